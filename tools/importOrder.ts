@@ -1,0 +1,77 @@
+// Checks that each room imports only rooms before it, and that no files import each other in a circle.
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize, relative, resolve } from 'node:path';
+import { ROOMS, roomOf } from './lib/rooms.ts';
+
+// Type-only imports leave no trace in the running program, so they are free in every direction.
+const IMPORT =
+  /(?:^|[\n;])\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]\s*\)/g;
+
+const withoutComments = (code: string) =>
+  code.replace(/\/\*[\s\S]*?\*\//g, '').replace(/(^|\s)\/\/.*$/gm, '$1');
+
+export function importsOf(code: string): string[] {
+  return [...withoutComments(code).matchAll(IMPORT)]
+    .map((match) => match[1] ?? match[2] ?? '')
+    .filter((path) => path.startsWith('.'));
+}
+
+const isTest = (path: string) => /\.test\.ts$|\/testing\//.test(path);
+
+function findCircle(graph: Map<string, string[]>): string[] | undefined {
+  const done = new Set<string>();
+  const path: string[] = [];
+  const visit = (file: string): string[] | undefined => {
+    if (done.has(file)) return undefined;
+    const at = path.indexOf(file);
+    if (at >= 0) return [...path.slice(at), file];
+    path.push(file);
+    for (const next of graph.get(file) ?? []) {
+      const circle = visit(next);
+      if (circle) return circle;
+    }
+    path.pop();
+    done.add(file);
+    return undefined;
+  };
+  for (const file of graph.keys()) {
+    const circle = visit(file);
+    if (circle) return circle;
+  }
+  return undefined;
+}
+
+export function checkImports(root = 'src'): string[] {
+  const faults: string[] = [];
+  const graph = new Map<string, string[]>();
+  const files = readdirSync(root, { recursive: true, encoding: 'utf8' }).filter((f) => /\.ts$/.test(f));
+  for (const file of files) {
+    if (isTest(file)) continue;
+    const room = roomOf(file);
+    if (!room) {
+      faults.push(`${file} stands in no room`);
+      continue;
+    }
+    const targets: string[] = [];
+    for (const path of importsOf(readFileSync(join(root, file), 'utf8'))) {
+      const target = relative(resolve(root), resolve(root, dirname(file), path));
+      const other = roomOf(normalize(target));
+      if (!other) faults.push(`${file} imports ${path}, which stands in no room`);
+      else if (ROOMS.indexOf(other) > ROOMS.indexOf(room)) {
+        faults.push(`${file} (${room}) must not import ${path} (${other})`);
+      } else if (isTest(target)) faults.push(`${file} imports ${path}, which is for tests`);
+      targets.push(target);
+    }
+    graph.set(file, targets);
+  }
+  const circle = findCircle(graph);
+  if (circle) faults.push(`a circle of imports: ${circle.join(' → ')}`);
+  return faults;
+}
+
+export function main(): void {
+  const faults = checkImports();
+  for (const fault of faults) console.error(fault);
+  if (faults.length > 0) process.exitCode = 1;
+  else console.log('Imports follow the order of the rooms.');
+}

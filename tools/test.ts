@@ -1,0 +1,34 @@
+// Every check and every test, in the order in which faults are cheapest to find.
+import { buildAll } from './build.ts';
+import { check } from './check.ts';
+import { findBrowser } from './lib/browser.ts';
+import { run, runPackage } from './lib/shell.ts';
+
+async function ensureBrowser(): Promise<boolean> {
+  if (findBrowser()) return true;
+  if (process.getuid?.() === 0) {
+    const env = { DEBIAN_FRONTEND: 'noninteractive' };
+    await run('apt-get', ['update', '-qq'], env);
+    await run(
+      'apt-get',
+      ['install', '-y', '-qq', '--no-install-recommends', 'chromium', 'fonts-liberation'],
+      env,
+    );
+  }
+  if (findBrowser()) return true;
+  console.error(
+    'Install Chromium (on Debian: apt-get install chromium), or name it in the setting CHROMIUM.',
+  );
+  return false;
+}
+
+export async function main(args: string[]): Promise<void> {
+  if (!(await ensureBrowser())) {
+    process.exitCode = 1;
+    return;
+  }
+  const sound = await check();
+  await buildAll();
+  const tests = await runPackage('vitest', ['run', ...args]);
+  if (!sound || tests !== 0) process.exitCode = 1;
+}
