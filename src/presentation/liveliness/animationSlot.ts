@@ -1,0 +1,91 @@
+/** One timed animation. It ends exactly once, on its end state, whether its time runs out or it is cut short. */
+export interface Tween {
+  /** Milliseconds; the tween ends in the first frame that lies beyond them. */
+  readonly duration: number;
+  /** Called once a frame with the milliseconds since the start, the last time with more than `duration`. */
+  frame(elapsed: number): void;
+  /** Applies the end state and does what follows; `cancelled` when something else cut the tween short. */
+  end(cancelled: boolean): void;
+}
+
+/** How the slot reaches its frame loop. */
+interface SlotOwner {
+  /** The slot has changed: the loop may need another frame. */
+  changed(): void;
+  /** Runs the work; an error is reported, gives false, and stops nobody else. */
+  attempt(work: () => void): boolean;
+}
+
+/**
+ * Holds the one running animation of a frame loop. Whoever starts another or stops it finds the running one
+ * settled on its end state when the call returns, so edits always work on a map at rest.
+ */
+export class AnimationSlot {
+  readonly #owner: SlotOwner;
+  #tween: Tween | undefined;
+  #elapsed = 0;
+  /** The tweens being settled now: the cancelled one, then those that its end started. */
+  #settling: Tween[] | undefined;
+
+  constructor(owner: SlotOwner) {
+    this.#owner = owner;
+  }
+
+  get onGoingAnimation(): boolean {
+    return this.#tween !== undefined;
+  }
+
+  /** True while a cancelled tween runs its end: a chain that should stop there starts no further step. */
+  get animationCancellationHappening(): boolean {
+    return this.#settling !== undefined;
+  }
+
+  /** Settles the running tween and starts this one. A tween started while another is being cancelled is settled in its turn. */
+  start(tween: Tween): void {
+    if (this.#settling) {
+      this.#settling.push(tween);
+      return;
+    }
+    this.#settle();
+    this.#tween = tween;
+    this.#elapsed = 0;
+    this.#owner.changed();
+  }
+
+  /** Settles the running tween and asks for a frame. Ignored while a tween is being settled already. */
+  stop(): void {
+    if (this.#settling) return;
+    this.#settle();
+    this.#owner.changed();
+  }
+
+  /** Brings a running animation to its end, so that an edit meets a settled map; costs nothing at rest. */
+  maybeFlushOnGoingAnimation(): void {
+    if (this.#tween) this.stop();
+  }
+
+  /** Moves the animation on by the milliseconds since the last frame; for the frame loop only. */
+  step(milliseconds: number): void {
+    const tween = this.#tween;
+    if (!tween) return;
+    this.#elapsed += milliseconds;
+    const elapsed = this.#elapsed;
+    const isSound = this.#owner.attempt(() => tween.frame(elapsed));
+    if (this.#tween !== tween) return;
+    if (!isSound) this.stop();
+    else if (elapsed > tween.duration) {
+      this.#tween = undefined;
+      this.#owner.attempt(() => tween.end(false));
+    }
+  }
+
+  /** Ends the running tween and whatever its end starts, one after another, so that long chains need no stack. */
+  #settle(): void {
+    if (!this.#tween) return;
+    const settling = [this.#tween];
+    this.#tween = undefined;
+    this.#settling = settling;
+    for (const tween of settling) this.#owner.attempt(() => tween.end(true));
+    this.#settling = undefined;
+  }
+}

@@ -1,0 +1,150 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { Tween } from './animationSlot.ts';
+import { fakeLoop } from './testing/fakeFrames.ts';
+
+const tween = (more: Partial<Tween> = {}): Tween => ({
+  duration: 300,
+  frame: () => {},
+  end: () => {},
+  ...more,
+});
+
+describe('FrameLoop', () => {
+  it('draws once for any number of requests, and nothing at rest', () => {
+    const draw = vi.fn();
+    const { loop, frames } = fakeLoop({ draw });
+    frames.run(160);
+    expect(draw).not.toHaveBeenCalled();
+    loop.needsRender();
+    loop.needsRender();
+    loop.skipCalc = true;
+    frames.run(160);
+    expect(draw).toHaveBeenCalledTimes(1);
+    expect(loop.skipCalc).toBe(false);
+  });
+
+  it('steps a 300 ms animation in 19 frames and draws its end state in the last', () => {
+    const log: string[] = [];
+    const { loop, frames } = fakeLoop({ draw: () => log.push('draw') });
+    loop.animation.start(
+      tween({ frame: (elapsed) => log.push(`${elapsed}`), end: (cancelled) => log.push(`end ${cancelled}`) }),
+    );
+    frames.run(480);
+    expect(log.filter((entry) => entry === 'draw')).toHaveLength(19);
+    expect(log.slice(-3)).toEqual(['304', 'end false', 'draw']);
+  });
+
+  it('draws every frame while an update callback is set, and once more after', () => {
+    const draw = vi.fn();
+    const { loop, frames } = fakeLoop({ draw });
+    loop.registerUpdateCallback(() => {});
+    frames.run(48);
+    loop.clearUpdateCallback();
+    frames.run(48);
+    expect(draw).toHaveBeenCalledTimes(4);
+  });
+
+  it('goes on after errors, drops the animation that throws, and reports an error once while it returns', () => {
+    const report = vi.fn();
+    const end = vi.fn();
+    let isBroken = true;
+    const draw = vi.fn(() => {
+      if (isBroken) throw new Error('drawing');
+    });
+    const { loop, frames } = fakeLoop({ draw, report });
+    const frame = vi.fn(() => {
+      throw new Error('moving');
+    });
+    loop.registerUpdateCallback(() => {});
+    loop.animation.start(tween({ frame, end }));
+    frames.run(160);
+    expect(frame).toHaveBeenCalledTimes(1);
+    expect(end).toHaveBeenCalledTimes(1);
+    expect(report.mock.calls.map(([error]) => String(error))).toEqual(['Error: moving', 'Error: drawing']);
+    isBroken = false;
+    frames.run(16);
+    isBroken = true;
+    frames.run(16);
+    expect(report).toHaveBeenCalledTimes(3);
+  });
+
+  it('stops after settling the animation and drawing the result; a stopped loop calls back at once', () => {
+    const log: string[] = [];
+    const { loop, frames } = fakeLoop({ draw: () => log.push('draw') });
+    loop.animation.start(tween({ end: () => log.push('end') }));
+    loop.stopAsync(() => log.push('stopped'));
+    frames.run(160);
+    expect(log).toEqual(['draw', 'end', 'draw', 'stopped']);
+    loop.stopAsync(() => log.push('at once'));
+    expect(log.at(-1)).toBe('at once');
+    loop.start();
+    loop.needsRender();
+    frames.run(16);
+    expect(log.at(-1)).toBe('draw');
+  });
+
+  it('moves animations only in frames that something else wants, where they do not draw by themselves', () => {
+    const frame = vi.fn();
+    const { loop, frames } = fakeLoop({ animationsDraw: false });
+    loop.animation.start(tween({ frame }));
+    frames.run(48);
+    expect(frame).not.toHaveBeenCalled();
+    loop.needsRender();
+    frames.run(48);
+    expect(frame).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('AnimationSlot', () => {
+  it('settles the running animation before the next one begins', () => {
+    const log: string[] = [];
+    const { loop, frames } = fakeLoop();
+    const named = (name: string) =>
+      tween({
+        frame: () => log.push(name),
+        end: (cancelled) =>
+          log.push(`${name} end ${cancelled} ${loop.animation.animationCancellationHappening}`),
+      });
+    loop.animation.start(named('a'));
+    frames.run(16);
+    loop.animation.start(named('b'));
+    frames.run(16);
+    expect(log).toEqual(['a', 'a end true true', 'b']);
+    loop.animation.maybeFlushOnGoingAnimation();
+    loop.animation.maybeFlushOnGoingAnimation();
+    expect(log.slice(3)).toEqual(['b end true true']);
+    expect(loop.animation.onGoingAnimation).toBe(false);
+  });
+
+  it('brings a long chain to its end within one stop, each step once', () => {
+    const { loop, frames } = fakeLoop();
+    let ended = 0;
+    const step = () => {
+      if (ended === 50_000) return;
+      loop.animation.start(
+        tween({
+          end: () => {
+            ended += 1;
+            loop.animation.stop();
+            step();
+          },
+        }),
+      );
+    };
+    step();
+    frames.run(16);
+    loop.animation.stop();
+    expect(ended).toBe(50_000);
+    expect(loop.animation.onGoingAnimation).toBe(false);
+  });
+
+  it('lets the end of one animation start the next without cancelling it', () => {
+    const { loop, frames } = fakeLoop();
+    const end = vi.fn();
+    loop.animation.start(tween({ end: () => loop.animation.start(tween({ end })) }));
+    frames.run(304);
+    expect(end).not.toHaveBeenCalled();
+    frames.run(304);
+    expect(end.mock.calls).toEqual([[false]]);
+  });
+});

@@ -1,0 +1,142 @@
+import { AnimationSlot } from './animationSlot.ts';
+
+/** Display refreshes: `requestAnimationFrame` in a page, a hand-driven one in tests. */
+export interface FrameScheduler {
+  request(frame: () => void): number;
+  withdraw(handle: number): void;
+}
+
+export interface FrameLoopParts {
+  frames: FrameScheduler;
+  /** Milliseconds that only ever grow. */
+  clock: { now(): number };
+  /** Draws what is open now, if anything is. */
+  draw(): void;
+  /** Told of an error inside a frame, once for as long as it keeps coming back. */
+  report(error: unknown): void;
+  /** Whether a running animation by itself keeps the loop drawing (true when not given). */
+  animationsDraw?: boolean;
+}
+
+export const pageFrames: FrameScheduler = {
+  request: (frame) => requestAnimationFrame(frame),
+  withdraw: (handle) => cancelAnimationFrame(handle),
+};
+
+/**
+ * Draws at most one picture for each display refresh, and only when something asked for it. Before each picture
+ * it moves the running animation on and calls the update callback.
+ */
+export class FrameLoop {
+  readonly animation: AnimationSlot;
+  /** The next picture skips the recalculation of boundary outlines; every picture clears it. */
+  skipCalc = false;
+  /** Nothing is drawn with a shadow. */
+  skipShadow = true;
+
+  readonly #parts: FrameLoopParts;
+  readonly #animationsDraw: boolean;
+  readonly #faults = new Set<string>();
+  #isWanted = false;
+  #update: (() => void) | undefined;
+  #pending: number | undefined;
+  #lastFrame: number;
+  #framesToStop = 0;
+  #onStopped: (() => void) | undefined;
+
+  constructor(parts: FrameLoopParts) {
+    this.#parts = parts;
+    this.#animationsDraw = parts.animationsDraw ?? true;
+    this.#lastFrame = parts.clock.now();
+    this.animation = new AnimationSlot({
+      changed: () => {
+        if (this.#animationsDraw) this.#isWanted = true;
+      },
+      attempt: (work) => this.#attempt(work),
+    });
+  }
+
+  get isRunning(): boolean {
+    return this.#pending !== undefined;
+  }
+
+  /** Runs a frame at once and goes on from there. */
+  start(): void {
+    if (!this.isRunning) this.#frame();
+  }
+
+  stop(): void {
+    if (this.#pending !== undefined) this.#parts.frames.withdraw(this.#pending);
+    this.#pending = undefined;
+    this.#framesToStop = 0;
+  }
+
+  /** Settles the animation in the next frame, draws the result in the one after, then stops and calls back. */
+  stopAsync(onStopped: () => void): void {
+    if (!this.isRunning) {
+      onStopped();
+      return;
+    }
+    this.#onStopped = onStopped;
+    this.#framesToStop = 2;
+  }
+
+  needsRender(): void {
+    this.#isWanted = true;
+  }
+
+  /** Calls back in every frame, and keeps the loop drawing, until cleared. */
+  registerUpdateCallback(callback: () => void): void {
+    this.#update = callback;
+    this.#isWanted = true;
+  }
+
+  clearUpdateCallback(): void {
+    this.#update = undefined;
+    this.#isWanted = true;
+  }
+
+  readonly #frame = (): void => {
+    // Asked for first, so that nothing which happens in this frame can end the loop.
+    this.#pending = this.#parts.frames.request(this.#frame);
+    const now = this.#parts.clock.now();
+    const sinceLast = now - this.#lastFrame;
+    this.#lastFrame = now;
+    if (this.#isWanted) this.#render(sinceLast);
+    if (this.#framesToStop > 0) this.#approachStop();
+  };
+
+  #render(sinceLast: number): void {
+    this.animation.step(sinceLast);
+    const updated = !this.#update || this.#attempt(this.#update);
+    const drawn = this.#attempt(() => this.#parts.draw());
+    if (updated && drawn) this.#faults.clear();
+    const isMoving = this.#animationsDraw && this.animation.onGoingAnimation;
+    this.#isWanted = isMoving || this.#update !== undefined;
+    this.skipCalc = false;
+  }
+
+  #approachStop(): void {
+    this.#framesToStop -= 1;
+    if (this.#framesToStop > 0) {
+      this.animation.stop();
+      return;
+    }
+    this.stop();
+    this.#onStopped?.();
+  }
+
+  #attempt(work: () => void): boolean {
+    try {
+      work();
+      return true;
+    } catch (error) {
+      const fault = String(error);
+      if (!this.#faults.has(fault)) {
+        this.#faults.add(fault);
+        this.#parts.report(error);
+      }
+      return false;
+    }
+  }
+}
