@@ -1,0 +1,28 @@
+/** How every coordinate is compared, written and read: the common ground of points, sizes and rectangles. */
+
+/** Two numbers within this distance count as the same coordinate. */
+const TOLERANCE = 0.001;
+
+export function fuzzyCompare(a: number, b: number): boolean {
+  return Math.abs(a - b) <= TOLERANCE;
+}
+
+/** Stored coordinates keep their whole part only; what is not a number writes 0. */
+export function wholeText(value: number): string {
+  return String(value | 0);
+}
+
+/** The whole number at the start of a text, also in hexadecimal after "0x"; NaN when there is none. */
+export function readWhole(text: string): number {
+  // biome-ignore lint/correctness/useParseIntRadix: a radix would turn the hexadecimal form off.
+  return Number.parseInt(text);
+}
+
+/** Compares values that may be absent: two absent ones are equal, an absent and a present one are not. */
+export function sameValue<T extends { equals(other: T): boolean }>(
+  a: T | null | undefined,
+  b: T | null | undefined,
+): boolean {
+  if (a == null || b == null) return a == null && b == null;
+  return a === b || a.equals(b);
+}

@@ -1,0 +1,56 @@
+import { describe, expect, it, vi } from 'vitest';
+import { GuidD } from './guid.ts';
+
+const CANONICAL = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
+
+describe('GuidD', () => {
+  it('reads every spelling of a GUID', () => {
+    const id = GuidD.from('1a2b3c4d-0000-1111-2222-333344445555');
+    for (const text of [
+      '{1A2B3C4D-0000-1111-2222-333344445555}',
+      '1A2B3C4D000011112222333344445555',
+      ' 1a2b3c4d-0000-1111-2222-333344445555 ',
+    ]) {
+      expect(GuidD.from(text)).toBe(id);
+    }
+    expect(GuidD.isEmpty(GuidD.from(''))).toBe(true);
+    expect(GuidD.from('00000000000000000000000000000000')).toBe(GuidD.empty);
+  });
+
+  it('turns any other text into a GUID of its own', () => {
+    const texts = [
+      'root',
+      'Root',
+      'topic 1',
+      'topic 2',
+      '"><script>',
+      '1a2b3c4d',
+      'é',
+      'ab',
+      'ba',
+      'aa',
+      'a',
+    ];
+    const ids = texts.map(GuidD.from);
+    for (const id of ids) expect(id).toMatch(CANONICAL);
+    expect(new Set(ids).size).toBe(texts.length);
+    // Stored maps refer to it.
+    expect(GuidD.from('root')).toBe('e413d467-ceaa-8754-8420-6b29dd1cafd1');
+  });
+
+  it('makes new ones, also where the page has no generator of its own', () => {
+    expect(GuidD.from(GuidD.create())).not.toBe(GuidD.create());
+    vi.stubGlobal('crypto', { getRandomValues: (bytes: Uint8Array) => bytes.fill(0xff) });
+    expect(GuidD.create()).toBe('ffffffff-ffff-4fff-bfff-ffffffffffff');
+    vi.unstubAllGlobals();
+  });
+
+  it('reads optional identifiers and lists', () => {
+    expect(GuidD.parseN(undefined)).toBeUndefined();
+    expect(GuidD.parseN('')).toBe(GuidD.empty);
+    expect(GuidD.parseNGuids(null)).toEqual([]);
+    expect(GuidD.parseNGuids('')).toEqual([]);
+    const id = GuidD.create();
+    expect(GuidD.parseNGuids(`${id},`)).toEqual([id, GuidD.empty]);
+  });
+});

@@ -1,0 +1,81 @@
+declare const brand: unique symbol;
+
+/**
+ * The identifier of an item: canonical GUID text (lower case, groups of 8, 4, 4, 4 and 12). Being texts,
+ * identifiers compare with `===` and serve as keys of a Map or a Set.
+ */
+export type GuidD = string & { readonly [brand]: true };
+
+const CANONICAL = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+const DIGITS = /^[0-9a-f]{32}$/;
+
+// The only places that make a GuidD out of a text: here it is known to be canonical.
+const EMPTY = '00000000-0000-0000-0000-000000000000' as GuidD;
+
+function fromDigits(digits: string): GuidD {
+  const groups = [digits.slice(0, 8), digits.slice(8, 12), digits.slice(12, 16), digits.slice(16, 20)];
+  return `${groups.join('-')}-${digits.slice(20)}` as GuidD;
+}
+
+export const GuidD = {
+  /** Means "none" wherever an identifier is expected. */
+  empty: EMPTY,
+
+  isEmpty(id: GuidD): boolean {
+    return id === EMPTY;
+  },
+
+  /** A new random identifier. */
+  create(): GuidD {
+    // Pages that are not served securely have no randomUUID.
+    if (typeof crypto.randomUUID === 'function') return crypto.randomUUID() as string as GuidD;
+    return fromBytes(crypto.getRandomValues(new Uint8Array(16)), 4);
+  },
+
+  /**
+   * Reads any spelling of a GUID (upper case, braces, no hyphens); an empty text is the empty identifier. Any
+   * other text becomes a GUID of its own, always the same one: hand-written identifiers stay distinct, and
+   * an identifier can be written anywhere without escaping.
+   */
+  from(text: string): GuidD {
+    if (CANONICAL.test(text)) return text as GuidD;
+    const bare = text.trim();
+    if (bare === '') return EMPTY;
+    const digits = bare.replace(/[{}()-]/g, '').toLowerCase();
+    return DIGITS.test(digits) ? fromDigits(digits) : fromBytes(hash(bare), 8);
+  },
+
+  /** Absent for an absent text; an empty text is the empty identifier. */
+  parseN(text: string | null | undefined): GuidD | undefined {
+    return text == null ? undefined : GuidD.from(text);
+  },
+
+  /** Reads a list joined by commas. */
+  parseNGuids(text: string | null | undefined): GuidD[] {
+    return text ? text.split(',').map(GuidD.from) : [];
+  },
+};
+
+function fromBytes(bytes: Uint8Array, version: 4 | 8): GuidD {
+  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  const variant = ((Number.parseInt(digits.charAt(16), 16) & 3) | 8).toString(16);
+  return fromDigits(digits.slice(0, 12) + version + digits.slice(13, 16) + variant + digits.slice(17));
+}
+
+/** 16 bytes from a text. Stored maps rely on it: never change it. */
+function hash(text: string): Uint8Array {
+  const lanes = new Uint32Array([0x811c9dc5, 0x9e3779b9, 0x85ebca6b, 0xc2b2ae35]);
+  const stir = (value: number) => {
+    let carry = value;
+    for (let i = 0; i < 4; i++) {
+      const mixed = Math.imul((lanes[i] ?? 0) ^ carry, 0x01000193 + 2 * i);
+      carry = mixed ^ (mixed >>> 15);
+      lanes[i] = carry;
+    }
+  };
+  for (let i = 0; i < text.length; i++) stir(text.charCodeAt(i));
+  for (let i = 0; i < 4; i++) stir(text.length);
+  const bytes = new DataView(new ArrayBuffer(16));
+  for (const [i, lane] of lanes.entries()) bytes.setUint32(4 * i, lane);
+  return new Uint8Array(bytes.buffer);
+}

@@ -1,0 +1,205 @@
+import { Point } from './point.ts';
+
+/**
+ * A 2D affine transform: (x, y) maps to (x·m11 + y·m21 + offsetX, x·m12 + y·m22 + offsetY). The six numbers
+ * are, in this order, the a, b, c, d, e, f of a canvas or CSS transform.
+ *
+ * The plain operations come after the present transform, those named ...Prepend before it. They change the
+ * matrix in place and give it back, so that calls chain. Angles are radians.
+ */
+export class MatrixF {
+  constructor(
+    public m11: number,
+    public m12: number,
+    public m21: number,
+    public m22: number,
+    public offsetX: number,
+    public offsetY: number,
+  ) {}
+
+  static get identity(): MatrixF {
+    return new MatrixF(1, 0, 0, 1, 0, 0);
+  }
+
+  private set(m11: number, m12: number, m21: number, m22: number, offsetX: number, offsetY: number): this {
+    this.m11 = m11;
+    this.m12 = m12;
+    this.m21 = m21;
+    this.m22 = m22;
+    this.offsetX = offsetX;
+    this.offsetY = offsetY;
+    return this;
+  }
+
+  setIdentity(): this {
+    return this.set(1, 0, 0, 1, 0, 0);
+  }
+
+  getCopy(): MatrixF {
+    return new MatrixF(this.m11, this.m12, this.m21, this.m22, this.offsetX, this.offsetY);
+  }
+
+  get determinant(): number {
+    return this.m11 * this.m22 - this.m12 * this.m21;
+  }
+
+  get hasInverse(): boolean {
+    return this.determinant !== 0;
+  }
+
+  get isIdentity(): boolean {
+    return (
+      this.m11 === 1 &&
+      this.m12 === 0 &&
+      this.m21 === 0 &&
+      this.m22 === 1 &&
+      this.offsetX === 0 &&
+      this.offsetY === 0
+    );
+  }
+
+  append(m: MatrixF): this {
+    return this.appendNumbers(m.m11, m.m12, m.m21, m.m22, m.offsetX, m.offsetY);
+  }
+
+  prepend(m: MatrixF): this {
+    return this.prependNumbers(m.m11, m.m12, m.m21, m.m22, m.offsetX, m.offsetY);
+  }
+
+  /** this × (a, b, c, d, e, f), without making a matrix for it. */
+  private appendNumbers(a: number, b: number, c: number, d: number, e: number, f: number): this {
+    const { m11, m12, m21, m22, offsetX, offsetY } = this;
+    return this.set(
+      m11 * a + m12 * c,
+      m11 * b + m12 * d,
+      m21 * a + m22 * c,
+      m21 * b + m22 * d,
+      offsetX * a + offsetY * c + e,
+      offsetX * b + offsetY * d + f,
+    );
+  }
+
+  /** (a, b, c, d, e, f) × this, without making a matrix for it. */
+  private prependNumbers(a: number, b: number, c: number, d: number, e: number, f: number): this {
+    const { m11, m12, m21, m22, offsetX, offsetY } = this;
+    return this.set(
+      a * m11 + b * m21,
+      a * m12 + b * m22,
+      c * m11 + d * m21,
+      c * m12 + d * m22,
+      e * m11 + f * m21 + offsetX,
+      e * m12 + f * m22 + offsetY,
+    );
+  }
+
+  translate(dx: number, dy: number): this {
+    this.offsetX += dx;
+    this.offsetY += dy;
+    return this;
+  }
+
+  rotate(angle: number): this {
+    const cos = Math.cos(angle);
+    const sin = Math.sin(angle);
+    return this.appendNumbers(cos, sin, -sin, cos, 0, 0);
+  }
+
+  scale(sx: number, sy: number): this {
+    return this.appendNumbers(sx, 0, 0, sy, 0, 0);
+  }
+
+  skew(skewX: number, skewY: number): this {
+    return this.appendNumbers(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0);
+  }
+
+  /** Turns about (cx, cy). */
+  rotateAt(angle: number, cx: number, cy: number): this {
+    return this.translate(-cx, -cy).rotate(angle).translate(cx, cy);
+  }
+
+  /** Scales away from (cx, cy), which stays in place. */
+  scaleAt(sx: number, sy: number, cx: number, cy: number): this {
+    return this.translate(-cx, -cy).scale(sx, sy).translate(cx, cy);
+  }
+
+  translatePrepend(dx: number, dy: number): this {
+    return this.prependNumbers(1, 0, 0, 1, dx, dy);
+  }
+
+  rotatePrepend(angle: number): this {
+    const cos = Math.cos(angle);
+    const sin = Math.sin(angle);
+    return this.prependNumbers(cos, sin, -sin, cos, 0, 0);
+  }
+
+  scalePrepend(sx: number, sy: number): this {
+    return this.prependNumbers(sx, 0, 0, sy, 0, 0);
+  }
+
+  skewPrepend(skewX: number, skewY: number): this {
+    return this.prependNumbers(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0);
+  }
+
+  // What is prepended last is applied first, so these two run in the opposite order of their counterparts.
+  rotateAtPrepend(angle: number, cx: number, cy: number): this {
+    return this.translatePrepend(cx, cy).rotatePrepend(angle).translatePrepend(-cx, -cy);
+  }
+
+  scaleAtPrepend(sx: number, sy: number, cx: number, cy: number): this {
+    return this.translatePrepend(cx, cy).scalePrepend(sx, sy).translatePrepend(-cx, -cy);
+  }
+
+  /** Throws when there is no inverse (see `hasInverse`), and then leaves the matrix as it was. */
+  invert(): this {
+    const { m11, m12, m21, m22, offsetX, offsetY, determinant: d } = this;
+    if (d === 0) throw new Error('Transform is not invertible.');
+    return this.set(
+      m22 / d,
+      -m12 / d,
+      -m21 / d,
+      m11 / d,
+      (m21 * offsetY - m22 * offsetX) / d,
+      (m12 * offsetX - m11 * offsetY) / d,
+    );
+  }
+
+  transform(p: Point): Point {
+    return new Point(
+      p.x * this.m11 + p.y * this.m21 + this.offsetX,
+      p.x * this.m12 + p.y * this.m22 + this.offsetY,
+    );
+  }
+
+  /** Replaces every point of the list by its mapped point. */
+  transformAll(points: Point[]): void {
+    points.forEach((p, i) => {
+      points[i] = this.transform(p);
+    });
+  }
+
+  /** First `first`, then `second`; both stay as they are. */
+  static multiply(first: MatrixF, second: MatrixF): MatrixF {
+    return first.getCopy().append(second);
+  }
+
+  /** Exactly, unlike points. */
+  equals(m: MatrixF): boolean {
+    return (
+      this.m11 === m.m11 &&
+      this.m12 === m.m12 &&
+      this.m21 === m.m21 &&
+      this.m22 === m.m22 &&
+      this.offsetX === m.offsetX &&
+      this.offsetY === m.offsetY
+    );
+  }
+
+  toString(): string {
+    return this.isIdentity ? 'Identity' : this.toCssString();
+  }
+
+  /** The six numbers, for `matrix(...)` in CSS. */
+  toCssString(): string {
+    return [this.m11, this.m12, this.m21, this.m22, this.offsetX, this.offsetY].join(',');
+  }
+}

@@ -1,0 +1,78 @@
+import { fuzzyCompare, readWhole } from './coordinates.ts';
+import { Point, PolarPoint } from './point.ts';
+import { random } from './random.ts';
+
+let firstOnCircle = true;
+
+/** Angles, random numbers and random places. */
+export const Math2 = {
+  fuzzyCompare,
+
+  degToRad(degrees: number): number {
+    return (degrees / 180) * Math.PI;
+  },
+
+  radToDeg(radians: number): number {
+    return (radians / Math.PI) * 180;
+  },
+
+  /** A whole number from 0 to `max`. */
+  randomLEInt(max: number): number {
+    return Math.floor(random.next() * (max + 1));
+  },
+
+  /** A whole number from 0 to `max` - 1: an index into a list of that length. */
+  randomLTInt(max: number): number {
+    return Math.floor(random.next() * max);
+  },
+
+  /** A whole number from `min` to `max`. */
+  randomIntInRange(min: number, max: number): number {
+    return min + Math.floor(random.next() * (max + 1 - min));
+  },
+
+  randomBool(): boolean {
+    return random.next() > 0.5;
+  },
+
+  /** A point of the square of that side around the origin; without a side, of a rectangle of 4000 by 3000. */
+  randomPoint(side?: number): Point {
+    const width = side ?? 4000;
+    const height = side ?? 3000;
+    return new Point(random.next() * width - width / 2, random.next() * height - height / 2);
+  },
+
+  /** At a whole number of degrees. */
+  randomPointOnCircle(center: Point, radius: number): Point {
+    return center.plus(new PolarPoint(Math2.degToRad(Math2.randomLEInt(360)), radius).toPoint());
+  },
+
+  /** As `randomPointOnCircle`, but the first one of the program run lies left of the centre. */
+  randomishPointOnCircle(center: Point, radius: number): Point {
+    if (!firstOnCircle) return Math2.randomPointOnCircle(center, radius);
+    firstOnCircle = false;
+    return center.plus(new PolarPoint(Math.PI, radius).toPoint());
+  },
+
+  /** Where the ray from the centre at `angle` leaves the ellipse with half-axes `a` (along x) and `b`. */
+  pointOnEllipse(a: number, b: number, angle: number): Point {
+    const tan = Math.tan(angle);
+    const u = Math.sqrt(b * b + a * a * tan * tan);
+    const point = new Point((a * b) / u, (a * b * tan) / u);
+    const degrees = Math.abs(Math2.radToDeg(angle) % 360);
+    return degrees > 90 && degrees < 270 ? point.times(-1) : point;
+  },
+};
+
+/** True for "true" in any letter case. */
+export function parseBool(text: string | null | undefined): boolean {
+  return text?.toLowerCase() === 'true';
+}
+
+/** The whole number at the start of a text; NaN when there is none, absent only for an absent text. */
+export function parseIntN(text: string | number | null | undefined): number | undefined {
+  return text == null ? undefined : readWhole(String(text));
+}
+
+/** Enumerations travel as their numbers; numbers that no enumeration knows are kept. */
+export const parseEnumN = parseIntN;

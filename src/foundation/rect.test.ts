@@ -1,0 +1,72 @@
+import { describe, expect, it } from 'vitest';
+import { Point, Size } from './point.ts';
+import { padMe, RectF } from './rect.ts';
+import { Thickness } from './thickness.ts';
+
+const ten = () => new RectF(0, 0, 10, 10);
+
+describe('RectF', () => {
+  it('orders its corners and keeps its size at 0 or above', () => {
+    expect(RectF.ofEdges(10, 0, 0, 10)).toEqual(ten());
+    expect(RectF.around(new Point(3, 0), new Point(0, 4), new Point(10, 10), new Point(5, 5))).toEqual(ten());
+    expect(new RectF(5, 5, -3, 4)).toEqual(RectF.at(new Point(5, 5), new Size(0, 4)));
+  });
+
+  it('moves by its position and centre and resizes from its top left corner', () => {
+    const rect = ten();
+    rect.x = 20;
+    expect(rect).toEqual(new RectF(20, 0, 10, 10));
+    rect.width = -5;
+    expect(rect).toEqual(new RectF(20, 0, 0, 10));
+    rect.setSize(new Size(4, 6));
+    rect.setCenter(new Point(0, 0));
+    expect(rect.toString()).toBe('-2,-3:2,3');
+    expect(rect.allPoints.join(' ')).toBe('-2,3 -2,-3 2,-3 2,3');
+  });
+
+  it('meets others at their edges', () => {
+    const touching = new RectF(10, 0, 10, 10);
+    expect(ten().contains(new Point(10, 5))).toBe(true);
+    expect(ten().isIntersecting(touching)).toBe(true);
+    expect(ten().isIntersecting(new RectF(10.1, 0, 1, 1))).toBe(false);
+    touching.intersect(ten());
+    expect(touching).toEqual(new RectF(10, 0, 0, 10));
+    touching.intersect(new RectF(20, 20, 10, 10));
+    expect(touching).toEqual(new RectF());
+  });
+
+  it('grows to hold points and rectangles', () => {
+    const rect = RectF.empty;
+    rect.union(new Point(10, -5));
+    rect.union(new RectF(-1, 0, 2, 20));
+    expect(rect).toEqual(RectF.ofEdges(-1, -5, 10, 20));
+    expect(new RectF(5, 5).isEmpty).toBe(false);
+  });
+
+  it('takes margins, also past its own middle', () => {
+    expect(ten().shrunkBy(8)).toEqual(RectF.ofEdges(2, 2, 8, 8));
+    const margin = new Thickness(1, 2, 3, 4);
+    expect(ten().grownBy(margin)).toEqual(RectF.ofEdges(-1, -2, 13, 14));
+    expect(ten().grownBy(margin).shrunkBy(margin)).toEqual(ten());
+    expect(RectF.ofEdges(0.5, -0.7, 10.2, 1.9).toString()).toBe('0,0:10,1');
+  });
+});
+
+it.each([
+  ['10', '10,10:90,40'],
+  ['0,0,18,0', '0,0:82,50'],
+  ['-5', '-5,-5:105,55'],
+  ['60', '60,60:60,60'],
+  ['10,10', '0,0:100,50'],
+  ['1, 2,3,4', '0,0:100,50'],
+  [undefined, '0,0:100,50'],
+])('a padding of %j', (padding, text) => {
+  expect(padMe(new RectF(0, 0, 100, 50), padding).toString()).toBe(text);
+});
+
+it('compares thicknesses exactly', () => {
+  expect(new Thickness(Number.NaN, 1, 2, 3).equals(new Thickness(Number.NaN, 1, 2, 3))).toBe(true);
+  expect(new Thickness(1).equals(new Thickness(1, 1, 1, 1.0001))).toBe(false);
+  expect(new Thickness(1, 1, 1, 1.0001).isUniform).toBe(true);
+  expect(new Thickness(5).size).toEqual(new Size(10, 10));
+});
