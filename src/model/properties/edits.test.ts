@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { TRAnimateEnum, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import {
+  getTRMethodType,
+  invertKind,
+  lastUserAction,
+  TRMainNameEnum,
+  TRMethodAliasEnum,
+  toAnimateType,
+  toDeleteEnum,
+  toTRMethodAliasEnum,
+} from './edits.ts';
+import * as tables from './fields.ts';
+
+test('the number of an edit tells what it does and how it is taken back', () => {
+  expect(Object.keys(TRMainNameEnum)).toHaveLength(108);
+  expect([228, 227, 223, 1002, 7].map(getTRMethodType)).toEqual([0, 1, 2, 0, 0]);
+  expect([101, 121, 104, 124, 185, 186, 195, 1009, 9999].map(invertKind)).toEqual([
+    121, 101, 124, 124, 186, 186, 196, 1009, 9999,
+  ]);
+  expect([183, 182, 229, 6010, 1902, 9999].map(lastUserAction)).toEqual([
+    'cut',
+    'deleted',
+    'icons--',
+    'pattern',
+    undefined,
+    undefined,
+  ]);
+  expect([191, 193, 197, 195, 1010].map(toAnimateType)).toEqual([
+    TRAnimateEnum.none,
+    TRAnimateEnum.fadeOutFadeIn,
+    TRAnimateEnum.position,
+    TRAnimateEnum.none,
+    TRAnimateEnum.fadeOutFadeIn_01000,
+  ]);
+});
+
+test('what is inverted twice is the same, and creating is taken back by deleting', () => {
+  const oneWay: number[] = [TRMainNameEnum.method_Create_MultiTopics, TRMainNameEnum.method_Create_CutPaste];
+  const formats: number[] = [281, 282, 283, 284];
+  for (const kind of Object.values(TRMethodAliasEnum)) {
+    const back = invertKind(kind);
+    if (back === kind) continue;
+    if (!oneWay.includes(kind)) expect(invertKind(back)).toBe(kind);
+    const type = getTRMethodType(kind);
+    const isSwitch = type === TRMethodTypeEnum.switch || formats.includes(kind);
+    expect(getTRMethodType(back) === type).toBe(isSwitch);
+  }
+});
+
+test('what has no method or cannot be deleted is refused', () => {
+  expect(toTRMethodAliasEnum(294)).toBe(294);
+  expect(() => toTRMethodAliasEnum(1001)).toThrow('Method is Property');
+  expect(toDeleteEnum(TRItemTypeEnum.boundary)).toBe(143);
+  expect(() => toDeleteEnum(TRItemTypeEnum.map)).toThrow("don't delete map");
+});
+
+test('every recorded field has a kind of edit', () => {
+  const kinds = new Set<number>([...Object.values(TRMainNameEnum), 9999]);
+  const ids = Object.values(tables).flatMap((table) => Object.values(table).map((field) => field.id));
+  expect(ids.filter((id) => !kinds.has(id))).toEqual([]);
+});

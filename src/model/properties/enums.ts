@@ -1,0 +1,332 @@
+// What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it stands.
+
+/** What kind of topic it is; a map style also files its topic entries by it. */
+export enum ETopicType {
+  styleTopicElement = 0,
+  centralElement = 1,
+  topicElement = 2,
+  calloutElement = 3,
+  floatingElement = 4,
+}
+
+/** The outline of a topic. */
+export enum ETopicShape {
+  automaticShape = 0,
+  noShape = 1,
+  roundedRectangleShape = 2,
+  rectangleShape = 3,
+  ovalShape = 4,
+  circleShape = 5,
+  hexagonShape = 6,
+  octagonShape = 7,
+  lineShape = 8,
+  roundedRectangleCalloutShape = 9,
+  rectangleCalloutShape = 10,
+  ovalCalloutShape = 11,
+  thoughtBallonShape = 12,
+  customImageTopicShape = 13,
+  underlineShape = 14,
+  rhombShape = 15,
+  parallelogramShape = 16,
+  trapezoidShape = 17,
+  referenceShape = 18,
+  factoryShape = 19,
+  process1Shape = 20,
+  process2Shape = 21,
+  externalDataShape = 22,
+  cartridgeShape = 23,
+  databaseShape = 24,
+  dot = 25,
+  rhombusShape = 26,
+}
+
+/** The connector between a topic and its parent. */
+export enum ETieShape {
+  curveTieShape = 0,
+  elbowTieShape = 1,
+  roundedElbowTieShape = 2,
+  angleTieShape = 3,
+  straightTieShape = 4,
+  noTieShape = 5,
+}
+
+/** How a map or a topic places its children; new maps use free placement. */
+export enum ELayoutType {
+  noMapLayout = 0,
+  fourDirectionLayout = 1,
+  mapLayout = 2,
+  leftMapLayout = 3,
+  rightMapLayout = 4,
+  orgLayout = 5,
+  upOrgLayout = 6,
+  downOrgLayout = 7,
+  splitTreeType = 8,
+  leftTreeType = 9,
+  rightTreeType = 10,
+  freeLayoutType = 11,
+}
+
+export enum EDirectionType {
+  directionCenter = 0,
+  directionRight = 1,
+  directionDown = 2,
+  directionLeft = 3,
+  directionUp = 4,
+}
+
+/** A spacing step between topics. */
+export enum ETopicSpace {
+  extraSmall = 0,
+  small = 1,
+  medium = 2,
+  large = 3,
+  extraLarge = 4,
+}
+
+export enum EAlignment {
+  alignLeft = 0,
+  alignRight = 1,
+  alignTop = 2,
+  alignBottom = 3,
+  alignCenter = 4,
+}
+
+/** Where a topic's picture or icons stand beside its text. */
+export enum EImagePosition {
+  imageTop = 0,
+  imageBottom = 1,
+  imageLeft = 2,
+  imageRight = 3,
+}
+
+export enum ENumberingType {
+  numeric = 0,
+  capitalRoman = 1,
+  smallRoman = 2,
+  capitalLetters = 3,
+  smallLetters = 4,
+}
+
+/** Bits that combine. */
+export enum ESpecialFlag {
+  none = 0,
+  floatingAsCentral = 1,
+}
+
+/** Steps of line width, named after their width in map units. */
+export enum EPenWidth {
+  halfPenWidth = 0,
+  onePenWidth = 1,
+  oneAndAHalfPenWidth = 2,
+  twoAndAQuarterPenWidth = 3,
+  threePenWidth = 4,
+  fourAndAHalfPenWidth = 5,
+  sixPenWidth = 6,
+  eightPenWidth = 7,
+  twelvePenWidth = 8,
+}
+
+export enum EPenPattern {
+  solidLinePenPattern = 0,
+  dashPenPattern = 1,
+  dotPenPattern = 2,
+  dashDotPenPattern = 3,
+  dashDotDotPenPattern = 4,
+}
+
+export enum ERelationshipShape {
+  bezierLineShape = 0,
+  straightLineShape = 1,
+  elbowLineShape = 2,
+  angledLineShape = 3,
+  normalAngledLineShape = 4,
+}
+
+/** What is drawn at an end of a relationship. */
+export enum ERelationshipEndpointShape {
+  noRelationshipEndpoint = 0,
+  dotRelationshipEndpoint = 1,
+  diamondRelationshipEndpoint = 2,
+  arrowRelationshipEndpoint = 3,
+  shearedArrowRelationshipEndpoint = 4,
+  triangleRelationshipEndpoint = 5,
+}
+
+export enum EDependencyType {
+  finishToStart = 0,
+  startToFinish = 1,
+  startToStart = 2,
+  finishToFinish = 3,
+}
+
+export enum EBoundaryShape {
+  curvedLinesBoundaryShape = 0,
+  straightLinesBoundaryShape = 1,
+  roundedRectangleBoundaryShape = 2,
+  rectangleBoundaryShape = 3,
+  wavesBoundaryShape = 4,
+  scallopsBoundaryShape = 5,
+  zigZagBoundaryShape = 6,
+  bracketBoundaryShape = 7,
+  arcBoundaryShape = 8,
+  shearedArcBoundaryShape = 9,
+  curveBoundaryShape = 10,
+}
+
+/** How the background picture covers the map. */
+export enum EBackgroundPlacement {
+  centerBackground = 0,
+  normalBackground = 1,
+  flipBackgroundHorizontally = 2,
+  flipBackgroundVertically = 3,
+  flipBackgroundHorizontallyAndVertically = 4,
+  fitBackground = 5,
+  fillBackground = 6,
+  stretchBackground = 7,
+  fixedOnScreen = 8,
+}
+
+/** How the foreground picture follows the view. */
+export enum EBackgroundTransform {
+  fixedOnMap = 0,
+  fixedOnMapSK = 1,
+  fixedOnScreen = 2,
+  parallax = 3,
+  parallaxSK = 4,
+}
+
+export enum EImageType {
+  pngImage = 0,
+  jpegImage = 1,
+  svgImage = 2,
+}
+
+/** The kind of element a style entry is for. */
+export enum EMapElementType {
+  unknownMapElement = 0,
+  topicMapElement = 1,
+  boundaryMapElement = 2,
+  relationshipMapElement = 3,
+  decorationMapElement = 4,
+}
+
+/** The kind of application that last wrote a map. */
+export enum EApplicationID {
+  ovDesktop = 0,
+  ovWeb = 1,
+  oViPad = 2,
+  oViPhone = 3,
+  ovApiExternal = 4,
+  ovWebApiExternal = 5,
+  external = 6,
+}
+
+export enum EAnimationEffect {
+  unknownAnimationEffect = 0,
+  noEffectAnimationEffect = 1,
+  fadeInAnimationEffect = 2,
+  fadeOutAnimationEffect = 3,
+  shadowAnimationEffect = 4,
+  blurAnimationEffect = 5,
+  glowAnimationEffect = 6,
+  skewAnimationEffect = 7,
+  rotateAnimationEffect = 8,
+  zoomInAnimationEffect = 9,
+  zoomOutAnimationEffect = 10,
+  fanOutAnimationEffect = 11,
+  translucentAnimationEffect = 12,
+  solidAnimationEffect = 14,
+}
+
+export enum EAnimationEffectType {
+  noneAnimationEffectType = 0,
+  fanOutPlaceAnimationEffectType = 1,
+  fanOutParallelAnimationEffectType = 2,
+  fanOutSequentialAnimationEffectType = 3,
+  skewLeftAnimationEffectType = 4,
+  skewRightAnimationEffectType = 5,
+  rotateLeftAnimationEffectType = 6,
+  rotateRightAnimationEffectType = 7,
+  rotateTopAnimationEffectType = 8,
+  rotateBottomAnimationEffectType = 9,
+  rotateClockwiseAnimationEffectType = 10,
+  rotateCounterclockwiseAnimationEffectType = 11,
+}
+
+export enum ESceneTransition {
+  unknownSceneTransition = 0,
+  panSceneTransition = 1,
+  jumpToSceneTransition = 2,
+}
+
+export enum EStartTrigger {
+  unknownStartTrigger = 0,
+  onClickStartTrigger = 1,
+  withPreviousStartTrigger = 2,
+  afterPreviousStartTrigger = 3,
+}
+
+export enum EHyperlinkType {
+  hyperlinkToPhoneNumber = 0,
+  hyperlinkToEMail = 1,
+  hyperlinkToWebPage = 2,
+  hyperlinkToFolder = 3,
+  hyperlinkToFile = 4,
+  hyperlinkToMap = 5,
+  hyperlinkToMapElement = 6,
+}
+
+export enum ECalendarType {
+  simple = 0,
+  standard = 1,
+  nightShift = 2,
+  twentyFourHours = 3,
+  custom = 4,
+  noCalendar = 5,
+}
+
+export enum EConstraintType {
+  asSoomAsPossibleConstraint = 0,
+  asLateAsPossibleConstraint = 1,
+  finishNoEarlierThanConstraint = 2,
+  finishNoLaterThenConstraint = 3,
+  mustFinishOnConstraint = 4,
+  mustStartOnConstraint = 5,
+  startNoEarlierThenConstraint = 6,
+  startNoLaterThenConstraint = 7,
+}
+
+export enum EDurationUnit {
+  minute = 0,
+  hour = 1,
+  day = 2,
+  week = 3,
+  month = 4,
+  year = 5,
+}
+
+export enum EExceptionType {
+  daily = 0,
+  yearlyMonthDay = 1,
+  yearlyPositional = 2,
+  monthlyMonthDay = 3,
+  monthlyPositional = 4,
+  weekly = 5,
+}
+
+export enum EExceptionPosition {
+  first = 0,
+  second = 1,
+  third = 2,
+  fourth = 3,
+}
+
+export enum EWeekDay {
+  monday = 0,
+  tuesday = 1,
+  wednesday = 2,
+  thursday = 3,
+  friday = 4,
+  saturday = 5,
+  sunday = 6,
+}

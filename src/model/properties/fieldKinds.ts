@@ -1,0 +1,70 @@
+// The rows of the field tables: what a persistent field holds, where it lives, and under which number its changes are recorded.
+import { GuidD } from '../../foundation/guid.ts';
+
+/** What a value is; cells hold the kinds 0 to 5, change records know them all. */
+export enum TRPropertyTypeEnum {
+  string = 0,
+  boolean = 1,
+  int32 = 2,
+  enum = 3,
+  guid = 4,
+  dateTime = 5,
+  complex = 6,
+  JSON = 7,
+  some = 9999,
+}
+
+/** The property id of fields whose changes no change record names. */
+export const NO_PROPERTY_ID = 9999;
+
+/**
+ * Where a field lives: in the live item's cell and in the stored record (most do),
+ * in the cell alone, or in the record alone.
+ */
+export type FieldPlace = 'both' | 'live' | 'stored';
+
+export interface Field<T, P extends FieldPlace = FieldPlace> {
+  readonly code: TRPropertyTypeEnum;
+  /** The number under which changes are recorded, or `NO_PROPERTY_ID`. */
+  readonly id: number;
+  readonly place: P;
+  /** Line feeds survive the stored XML form. */
+  readonly multiLine?: true;
+  /** What a new cell holds, and what it falls back to when the map's style tells nothing. */
+  readonly initial: T;
+}
+
+export type FieldTable = Readonly<Record<string, Field<unknown>>>;
+
+export type ValueOf<F> = F extends Field<infer T> ? T : never;
+
+type KeysIn<F extends FieldTable, P extends FieldPlace> = {
+  [K in keyof F]: F[K]['place'] extends P ? K : never;
+}[keyof F];
+
+export type CellNames<F extends FieldTable> = KeysIn<F, 'both' | 'live'>;
+export type StoredNames<F extends FieldTable> = KeysIn<F, 'both' | 'stored'>;
+
+/** The members of the stored record; a missing one is automatic. */
+export type ValuesOf<F extends FieldTable> = { [K in StoredNames<F>]?: ValueOf<F[K]> | undefined };
+
+const field = <T>(code: TRPropertyTypeEnum, initial: T, id: number): Field<T, 'both'> => ({
+  code,
+  id,
+  place: 'both',
+  initial,
+});
+
+export const textField = (id = NO_PROPERTY_ID) => field<string>(TRPropertyTypeEnum.string, '', id);
+export const flagField = (id = NO_PROPERTY_ID) => field<boolean>(TRPropertyTypeEnum.boolean, false, id);
+export const intField = (id = NO_PROPERTY_ID) => field<number>(TRPropertyTypeEnum.int32, 0, id);
+// Every enumeration of the model has a member 0.
+export const enumField = <E extends number>(id = NO_PROPERTY_ID) =>
+  field<E>(TRPropertyTypeEnum.enum, 0 as E, id);
+export const guidField = (id = NO_PROPERTY_ID) => field<GuidD>(TRPropertyTypeEnum.guid, GuidD.empty, id);
+/** Milliseconds since 1970, UTC. */
+export const dateField = () => field<number>(TRPropertyTypeEnum.dateTime, 0, NO_PROPERTY_ID);
+
+export const multiLine = <T>(row: Field<T, 'both'>): Field<T, 'both'> => ({ ...row, multiLine: true });
+export const liveOnly = <T>(row: Field<T, 'both'>): Field<T, 'live'> => ({ ...row, place: 'live' });
+export const storedOnly = <T>(row: Field<T, 'both'>): Field<T, 'stored'> => ({ ...row, place: 'stored' });

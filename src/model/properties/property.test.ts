@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
+import { TRItemTypeEnum } from './editEnums.ts';
+import type { EPenWidth } from './enums.ts';
+import { enumField, type Field, flagField, guidField, storedOnly, textField } from './fieldKinds.ts';
+import {
+  type CellOwner,
+  type CellsOf,
+  cellsOf,
+  defineCells,
+  type PropertyChange,
+  userValues,
+} from './property.ts';
+
+const FIELDS = {
+  fillColor: textField(1009),
+  refId: storedOnly(guidField()),
+  tieWidth: enumField<EPenWidth>(1010),
+  collapsed: flagField(1002),
+  styleId: guidField(),
+} as const;
+
+class PlainItem implements CellOwner {
+  readonly itemType = TRItemTypeEnum.topic;
+  automatic: Record<string, unknown> = { fillColor: 'red' };
+  asked = 0;
+  told: string[] = [];
+  recorded: [CellOwner, PropertyChange][] = [];
+  readonly recorder = {
+    addProperty: (item: CellOwner, change: PropertyChange) => this.recorded.push([item, change]),
+  };
+  constructor(readonly ancestor: CellOwner | null = null) {}
+  automaticValue<T>(name: string, field: Field<T>): T {
+    this.asked++;
+    return (this.automatic[name] ?? field.initial) as T;
+  }
+  propertyChanged(name: string): void {
+    this.told.push(name);
+  }
+}
+defineCells(PlainItem.prototype, FIELDS);
+const newItem = (ancestor?: CellOwner) => new PlainItem(ancestor) as PlainItem & CellsOf<typeof FIELDS>;
+
+test('an automatic value is computed once, at the first read, and told to nobody', () => {
+  const item = newItem();
+  expect([item.fillColor.getValue(), item.fillColor.getValue()]).toEqual(['red', 'red']);
+  expect([item.asked, item.told, item.fillColor.getNullableValue()]).toEqual([1, [], undefined]);
+
+  item.automatic.fillColor = 'blue';
+  expect(item.fillColor.getValue()).toBe('red');
+  item.fillColor.polish();
+  expect([item.fillColor.getValue(), item.told]).toEqual(['blue', ['fillColor']]);
+
+  item.fillColor.setValue('green');
+  item.fillColor.polish();
+  expect(item.fillColor.getValue()).toBe('green');
+  item.fillColor.polish(true);
+  expect([item.fillColor.getValue(), item.fillColor.isAutomatic()]).toEqual(['blue', true]);
+});
+
+test('silent writes tell the owner of a new value and record nothing', () => {
+  const item = newItem();
+  item.fillColor.setValue('red');
+  item.fillColor.setValue('red', true);
+  item.fillColor.setNullableValue('green');
+  item.fillColor.setNullableValue(undefined);
+  expect([item.fillColor.getValue(), item.fillColor.isAutomatic()]).toEqual(['red', true]);
+  item.fillColor.blockNotifications(true);
+  item.fillColor.setValue('black');
+  expect([item.told, item.recorded]).toEqual([['fillColor', 'fillColor'], []]);
+});
+
+test('an edit is recorded with the value that was shown', () => {
+  const item = newItem();
+  item.fillColor.changeValue('green');
+  item.tieWidth.changeToNValue(5);
+  item.collapsed.changeToNValue(true);
+  expect(item.recorded.map(([, change]) => change)).toEqual([
+    { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: true, value: 'green', isAuto: false },
+    { propertyName: 1010, propertyType: 3, oldValue: '0', oldIsAuto: true, value: '5', isAuto: false },
+    { propertyName: 1002, propertyType: 1, oldValue: 'false', oldIsAuto: true, value: 'true', isAuto: false },
+  ]);
+  expect(item.told).toEqual(['fillColor', 'tieWidth', 'collapsed']);
+});
+
+test('choosing the value already shown only makes it the user’s own', () => {
+  const item = newItem();
+  item.fillColor.changeValue('red');
+  expect([item.recorded, item.told, item.fillColor.isAutomatic()]).toEqual([[], [], false]);
+
+  // The way back is recorded every time, also without a new value.
+  item.fillColor.changeToNValue(undefined);
+  expect(item.recorded.map(([, change]) => change)).toEqual([
+    { propertyName: 1009, propertyType: 0, oldValue: 'red', oldIsAuto: false, value: 'red', isAuto: true },
+  ]);
+  expect(item.told).toEqual(['fillColor']);
+});
+
+test('changes of a part are recorded for the item that it belongs to', () => {
+  const topic = newItem();
+  const font = newItem(topic);
+  font.fillColor.changeValue('green');
+  expect(font.recorded[0]?.[0]).toBe(topic);
+});
+
+test('cells are made when first used, and records take what the user set in stored order', () => {
+  const item = newItem();
+  expect(cellsOf(item)).toEqual([]);
+  const id = GuidD.create();
+  item.styleId.setValue(id);
+  item.tieWidth.getValue();
+  item.fillColor.setValue('green');
+  expect(cellsOf(item).map((cell) => cell.name)).toEqual(['fillColor', 'tieWidth', 'styleId']);
+  expect(JSON.stringify(userValues<typeof FIELDS>(item))).toBe(`{"fillColor":"green","styleId":"${id}"}`);
+  expect('refId' in item).toBe(false);
+});

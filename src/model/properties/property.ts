@@ -1,0 +1,188 @@
+/**
+ * A live item's value cell. A cell knows whether the user set its value or whether it follows the map's style; an
+ * automatic value is computed at the first read and kept until its owner asks for a new one with `polish`.
+ */
+import type { TRItemTypeEnum } from './editEnums.ts';
+import type { CellNames, Field, FieldTable, TRPropertyTypeEnum, ValueOf, ValuesOf } from './fieldKinds.ts';
+
+/** What one edit did to one cell; values travel as texts. */
+export interface PropertyChange {
+  readonly propertyName: number;
+  readonly propertyType: TRPropertyTypeEnum;
+  readonly oldValue: string;
+  readonly oldIsAuto: boolean;
+  readonly value: string;
+  readonly isAuto: boolean;
+}
+
+/** Takes the changes of the step that the editing command has opened: the map's undo stack. */
+export interface ChangeRecorder {
+  addProperty(item: CellOwner, change: PropertyChange): void;
+}
+
+/** What a cell asks of the item that it belongs to. */
+export interface CellOwner {
+  readonly itemType: TRItemTypeEnum;
+  /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
+  readonly ancestor: CellOwner | null;
+  /** None for the items of the built-in libraries, which nobody edits. */
+  readonly recorder: ChangeRecorder | null;
+  automaticValue<T>(name: string, field: Field<T>): T;
+  /** Called after a cell holds its new value; the item may write or polish other cells in turn. */
+  propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void;
+}
+
+export class Property<T> {
+  private value: T;
+  private automatic = true;
+  private polished = false;
+  private blocked = false;
+
+  constructor(
+    readonly owner: CellOwner,
+    readonly name: string,
+    readonly field: Field<T>,
+  ) {
+    this.value = field.initial;
+  }
+
+  getValue(): T {
+    if (this.automatic && !this.polished) {
+      // Nobody is told of a value that only came to light by being read.
+      this.blocked = true;
+      this.polish();
+      this.blocked = false;
+    }
+    return this.value;
+  }
+
+  /** The value that the user set, or nothing while the cell is automatic: what a record stores. */
+  getNullableValue(): T | undefined {
+    return this.automatic ? undefined : this.value;
+  }
+
+  isAutomatic(): boolean {
+    return this.automatic;
+  }
+
+  isPolished(): boolean {
+    return this.polished;
+  }
+
+  /** Writes without a trace in the history: for loading, undo, redo and the model's own bookkeeping. */
+  setValue(value: T, isAutomatic = false, emitNotification = true): void {
+    this.takeFlag(isAutomatic);
+    if (value === this.value) return;
+    this.value = value;
+    if (emitNotification) this.notify();
+  }
+
+  /** As `setValue`; nothing makes the cell automatic, silently. */
+  setNullableValue(value: T | undefined): void {
+    if (value === undefined) this.setAutomatic(true);
+    else this.setValue(value);
+  }
+
+  /** Sets the flag and keeps the value; an automatic value is computed anew at the next read. */
+  setAutomatic(isAutomatic: boolean): void {
+    this.automatic = isAutomatic;
+    this.polished = false;
+  }
+
+  /** Computes the automatic value anew; a value that the user set stays, unless the cell is made automatic first. */
+  polish(setAutomatic = false): void {
+    if (setAutomatic) this.automatic = true;
+    if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
+  }
+
+  blockNotifications(block: boolean): void {
+    this.blocked = block;
+  }
+
+  /** A user's edit: recorded in the open step. A value that the cell shows already leaves no record. */
+  changeValue(value: T, isAutomatic = false, emitNotification = true): void {
+    const oldValue = this.getValue();
+    const oldIsAuto = this.automatic;
+    this.takeFlag(isAutomatic);
+    if (value === oldValue) return;
+    this.value = value;
+    this.record(oldValue, oldIsAuto);
+    if (emitNotification) this.notify();
+  }
+
+  /** A user's edit back to the style's value; recorded and told every time. */
+  changeToAutomatic(emitNotification = true): void {
+    const oldValue = this.getValue();
+    const oldIsAuto = this.automatic;
+    this.setAutomatic(true);
+    this.getValue();
+    this.record(oldValue, oldIsAuto);
+    if (emitNotification) this.notify();
+  }
+
+  /** As `changeValue`; nothing means automatic. */
+  changeToNValue(value: T | undefined): void {
+    if (value === undefined) this.changeToAutomatic();
+    else this.changeValue(value);
+  }
+
+  private takeFlag(isAutomatic: boolean): void {
+    this.automatic = isAutomatic;
+    if (isAutomatic) this.polished = true;
+  }
+
+  private notify(): void {
+    if (!this.blocked) this.owner.propertyChanged(this.name, this.field.id, this.field.code);
+  }
+
+  private record(oldValue: T, oldIsAuto: boolean): void {
+    this.owner.recorder?.addProperty(this.owner.ancestor ?? this.owner, {
+      propertyName: this.field.id,
+      propertyType: this.field.code,
+      oldValue: String(oldValue),
+      oldIsAuto,
+      value: String(this.getValue()),
+      isAuto: this.automatic,
+    });
+  }
+}
+
+/** The cells that a table of fields gives an item. */
+export type CellsOf<F extends FieldTable> = { readonly [K in CellNames<F>]: Property<ValueOf<F[K]>> };
+
+const CELLS = Symbol('cells');
+type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
+
+/**
+ * Gives a class the cells of its table, once per class: `defineCells(PTopic.prototype, TOPIC_FIELDS)`, with the types
+ * from `interface PTopic extends CellsOf<typeof TOPIC_FIELDS> {}`. A cell is made when it is first asked for, so the
+ * many fields that a map only carries cost an item nothing.
+ */
+export function defineCells(prototype: CellOwner, fields: FieldTable): void {
+  const names = Object.keys(fields);
+  names.forEach((name, index) => {
+    const field = fields[name];
+    if (!field || field.place === 'stored') return;
+    Object.defineProperty(prototype, name, {
+      get(this: CellHolder) {
+        this[CELLS] ??= [];
+        this[CELLS][index] ??= new Property(this, name, field);
+        return this[CELLS][index];
+      },
+    });
+  });
+}
+
+/** The cells that an item has used so far, in stored order; all others are automatic and were never read. */
+export function cellsOf(item: CellOwner): Property<unknown>[] {
+  return ((item as CellHolder)[CELLS] ?? []).filter(() => true); // leaves out the holes
+}
+
+/** What the user set, as the members of the item's stored record. */
+export function userValues<F extends FieldTable>(item: CellOwner & CellsOf<F>): ValuesOf<F> {
+  const values: Record<string, unknown> = {};
+  for (const cell of cellsOf(item)) {
+    if (cell.field.place === 'both' && !cell.isAutomatic()) values[cell.name] = cell.getValue();
+  }
+  return values as ValuesOf<F>; // names and value types of the cells come from the same table
+}
