@@ -1,0 +1,159 @@
+/**
+ * A record is a plain object; its schema says, member after member, how it is written and read. Everything here
+ * works for any schema: new records, JSON, XML and copies.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import {
+  attributeText,
+  documentText,
+  elementText,
+  parseXml,
+  type XmlElement,
+  type XmlParser,
+} from './xml.ts';
+
+/** How one member is stored. In XML it is an attribute or a child element; without a form it is not stored there. */
+export interface Member<T> {
+  /** The value in a new record. */
+  initial(): T;
+  json?: {
+    /** `undefined` leaves the member out. */
+    write(value: T): unknown;
+    /** Gets `undefined` for a missing member; throws a `RecordError` for a value that it cannot take. */
+    read(json: unknown): T;
+  };
+  attribute?: { write(value: T): string | undefined; read(text: string | undefined): T };
+  element?: { write(value: T, name: string): string; read(parent: XmlElement, name: string): T };
+}
+
+export interface Schema<T> {
+  /** Name of the record's XML element. */
+  readonly element: string;
+  /** In the order in which they are written. */
+  readonly members: readonly (readonly [name: string, member: Member<unknown>])[];
+  /** Ties the schema to the type of its records; never present. */
+  readonly recordType?: T;
+}
+
+/** A record that may remember the item it was copied from. The memory is not stored, nor copied. */
+export interface IDCopy {
+  oGuid?: GuidD | undefined;
+}
+
+export type MembersOf<T> = { [K in Exclude<keyof T, keyof IDCopy>]-?: Member<T[K]> };
+
+export function schemaOf<T>(element: string, members: MembersOf<T>): Schema<T> {
+  return { element, members: Object.entries<Member<unknown>>(members) };
+}
+
+/** Why a stored text cannot be read, and where: "topics.17.alert is no whole number". */
+export class RecordError extends Error {
+  override readonly name = 'RecordError';
+
+  constructor(
+    private readonly reason: string,
+    private readonly path: readonly string[] = [],
+  ) {
+    super([path.join('.'), reason].filter(Boolean).join(' '));
+  }
+
+  /** Runs a read; an error in it tells that it happened at `step`. */
+  static at<R>(step: string | number, read: () => R): R {
+    try {
+      return read();
+    } catch (error) {
+      throw error instanceof RecordError
+        ? new RecordError(error.reason, [String(step), ...error.path])
+        : error;
+    }
+  }
+}
+
+type Take = (member: Member<unknown>, name: string) => unknown;
+
+/** Absent members are left out of the object, which keeps records of many members small. */
+function collect(members: Schema<unknown>['members'], take: Take): Record<string, unknown> {
+  const values: Record<string, unknown> = {};
+  for (const [name, member] of members) {
+    const value = take(member, name);
+    if (value !== undefined) values[name] = value;
+  }
+  return values;
+}
+
+function build<T>(schema: Schema<T>, take: Take): T {
+  // `schemaOf` made sure that the members are exactly those of T.
+  return collect(schema.members, take) as T;
+}
+
+function valuesOf<T>(record: T): Readonly<Record<string, unknown>> {
+  return record as Readonly<Record<string, unknown>>;
+}
+
+export function newRecord<T>(schema: Schema<T>, values: Partial<T> = {}): T {
+  return { ...build(schema, (member) => member.initial()), ...values };
+}
+
+/** A plain object whose members stand in the schema's order. */
+export function toJson<T>(schema: Schema<T>, record: T): object {
+  const values = valuesOf(record);
+  return collect(schema.members, (member, name) => member.json?.write(values[name]));
+}
+
+/**
+ * Reads a parsed JSON value. Unknown members are skipped, missing ones are absent, a value of a wrong type fails
+ * the whole read with a `RecordError`. What is no object reads as one without members.
+ */
+export function fromJson<T>(schema: Schema<T>, json: unknown): T {
+  if (json === null || json === undefined) throw new RecordError('is missing');
+  const source = typeof json === 'object' && !Array.isArray(json) ? valuesOf(json) : {};
+  return build(schema, (member, name) =>
+    member.json ? RecordError.at(name, () => member.json?.read(source[name])) : member.initial(),
+  );
+}
+
+export function toJsonText<T>(schema: Schema<T>, record: T): string {
+  return JSON.stringify(toJson(schema, record));
+}
+
+export function fromJsonText<T>(schema: Schema<T>, text: string): T {
+  return fromJson(schema, JSON.parse(text));
+}
+
+/** A deep copy of what JSON carries. */
+export function copyOf<T>(schema: Schema<T>, record: T): T {
+  return fromJson(schema, toJson(schema, record));
+}
+
+export function toXml<T>(schema: Schema<T>, record: T, firstAttributes = ''): string {
+  const values = valuesOf(record);
+  let attributes = firstAttributes;
+  let children = '';
+  for (const [name, member] of schema.members) {
+    const text = member.attribute?.write(values[name]);
+    if (text !== undefined) attributes += attributeText(name, text);
+    if (member.element) children += member.element.write(values[name], name);
+  }
+  return elementText(schema.element, children, attributes);
+}
+
+/** Never fails: what is missing or unreadable is absent. */
+export function fromXml<T>(schema: Schema<T>, element: XmlElement): T {
+  return build(schema, (member, name) => {
+    if (member.attribute) return member.attribute.read(element.getAttribute(name) ?? undefined);
+    return member.element ? member.element.read(element, name) : member.initial();
+  });
+}
+
+/** A whole XML document with the record as its root. */
+export function toXmlText<T>(schema: Schema<T>, record: T): string {
+  return documentText((rootAttributes) => toXml(schema, record, rootAttributes));
+}
+
+/** Absent for an empty text; fails with a `RecordError` when the text is not XML. The root's name does not matter. */
+export function fromXmlText<T>(schema: Schema<T>, text: string, parser?: XmlParser): T | undefined {
+  if (text === '') return undefined;
+  const root = parseXml(text, parser);
+  if (!root) throw new RecordError('The text is not well-formed XML');
+  return fromXml(schema, root);
+}

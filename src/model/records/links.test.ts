@@ -1,0 +1,79 @@
+import { describe, expect, it } from 'vitest';
+import { EMergeSpecial, YUrl } from './links.ts';
+
+const ID = '12345678-ABCD-4321-9876-0123456789AB';
+const TOPIC = `topic:${ID}#t;`;
+
+const rewritten = (text: string) => YUrl.writeUrls(YUrl.parseUrls(text));
+
+describe('a link list', () => {
+  it.each([
+    ['empty parts vanish', 'http://a;;http://b;', 'http://a;http://b;'],
+    ['a repeated link stays twice', 'http://a;http://a', 'http://a;http://a;'],
+    [
+      'the upper-case escape separates, the lower-case one does not',
+      'http://a%3Bb;c%3bd',
+      'http://a;b;c%3bd;',
+    ],
+    ['map links take one form', `WEBMAP:x/${ID.toLowerCase()}/y\tMine`, `webmap:WebOrvella/${ID}/Map.ovmx;`],
+    ['a map link without a map vanishes', 'webmap:nothing;http://a', 'http://a;'],
+    ['topic links lose their description', `Topic:${ID.toLowerCase()}#t\tThere`, TOPIC],
+    ['topic links may lack the ending', `topic:${ID}\tThere`, TOPIC],
+    [
+      'other links keep theirs',
+      'MailTo:x@y\tX;file://f\tF;http://a\tA',
+      'MailTo:x@y\tX;file://f\tF;http://a\tA;',
+    ],
+  ])('%s', (_, text, expected) => {
+    expect(rewritten(text)).toBe(expected);
+  });
+
+  it('gives the address of the first link only when that is a web link', () => {
+    expect(YUrl.oneWithoutDescription('http://a b\tAbout;http://c')).toBe('http://a b');
+    expect(YUrl.oneWithoutDescription('file://f;http://a')).toBeUndefined();
+    expect(YUrl.oneWithoutDescription('')).toBe('');
+  });
+
+  it('takes a new link at its beginning, once', () => {
+    expect(YUrl.addOneLinkAtBegining('', 'http://a')).toBe('http://a');
+    expect(YUrl.addOneLinkAtBegining(`http://b;topic:${ID}`, 'http://a')).toBe(`http://a;http://b;${TOPIC}`);
+    expect(YUrl.addOneLinkAtBegining('http://b;http://a', 'http://a')).toBe('http://b;http://a');
+    expect(YUrl.addOneLinkAtBegining('file://a', 'file://a')).toBe('file://a;file://a;');
+  });
+
+  it('keeps an address whole that holds the separator', () => {
+    const address = 'http://a/?x=1;y=2%3B3';
+    for (const list of ['', 'http://b', 'file://f']) {
+      const links = YUrl.addOneLinkAtBegining(list, address);
+      expect(YUrl.oneWithoutDescription(links)).toBe('http://a/?x=1%3by=2%3b3');
+      expect(YUrl.addOneLinkAtBegining(links, address)).toBe(links);
+    }
+  });
+});
+
+describe('merging with web links', () => {
+  it('picks the web links', () => {
+    expect(EMergeSpecial.allWebLinks('file://f;http://a\tA;mailto:x;http://b')).toBe('http://a\tA;http://b;');
+    expect(EMergeSpecial.allWebLinks('file://f')).toBe('');
+    expect(EMergeSpecial.allWebLinks(undefined)).toBeUndefined();
+    expect(EMergeSpecial.oneWebLink('file://f;http://a\tA')).toBe('http://a\tA');
+  });
+
+  it('keeps the other links of the old list', () => {
+    expect(EMergeSpecial.mergeAllWebLinks('http://a;file://f', 'http://b;mailto:x')).toBe(
+      'http://b;mailto:x;file://f;',
+    );
+    expect(EMergeSpecial.mergeAllWebLinks('http://a;file://f', '')).toBe('file://f;');
+    expect(EMergeSpecial.mergeAllWebLinks('', 'http://b')).toBe('http://b');
+  });
+
+  it.each([
+    ['file://f;http://a;http://b', 'http://c', 'http://c;http://b;file://f;'],
+    ['file://f;http://a;http://b', 'http://a', 'http://a;file://f;'],
+    ['file://f', 'http://c', 'http://c;file://f;'],
+    ['file://f;http://a', '', 'file://f;'],
+    ['', 'http://c', 'http://c'],
+  ])('puts one link into %s', (old, link, expected) => {
+    expect(EMergeSpecial.mergeLink(old, link)).toBe(expected);
+  });
+});

@@ -1,0 +1,116 @@
+/** A topic's link list: several links in one text, each with an optional description. */
+import { GuidD } from '../../foundation/guid.ts';
+
+const BETWEEN_LINKS = ';';
+const BEFORE_DESCRIPTION = '\t';
+
+/** Inside a link the separator would cut it in two, also in its upper-case escape; the lower-case one is left alone. */
+function keepWhole(link: string): string {
+  return link.replace(/;|%3B/g, '%3b');
+}
+
+/** One link of a list, by its kind. */
+export class YUrl {
+  /** Another map. */
+  webMap: GuidD | undefined;
+  /** A topic of this map. */
+  topic: GuidD | undefined;
+  mail: string | undefined;
+  file: string | undefined;
+  /** A web address. Like mail and file links it keeps its description. */
+  url: string | undefined;
+
+  /** `base` is the link's text as it was given. */
+  private constructor(readonly base: string) {}
+
+  get isWebUrl(): boolean {
+    return this.url !== undefined;
+  }
+
+  get isFileUrl(): boolean {
+    return this.file !== undefined;
+  }
+
+  /** The kind shows in the first letters. Nothing for a map link that names no map. */
+  static parseUrl(text: string): YUrl | undefined {
+    const link = new YUrl(text);
+    const lower = text.toLowerCase();
+    if (lower.startsWith('webmap')) {
+      const id = lower.split('/')[1];
+      if (id === undefined) return undefined;
+      link.webMap = GuidD.from(id);
+    } else if (lower.startsWith('topic')) {
+      link.topic = GuidD.from(lower.replaceAll('topic:', '').split(/[#\t]/)[0] ?? '');
+    } else if (lower.startsWith('file')) link.file = text;
+    else if (lower.startsWith('mailto')) link.mail = text;
+    else link.url = text;
+    return link;
+  }
+
+  static parseUrls(text: string | undefined): YUrl[] {
+    if (!text) return [];
+    const parts = text.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS);
+    return parts.filter(Boolean).flatMap((part) => YUrl.parseUrl(part) ?? []);
+  }
+
+  writeUrl(): string {
+    if (this.webMap && !GuidD.isEmpty(this.webMap)) {
+      return `webmap:WebOrvella/${this.webMap.toUpperCase()}/Map.ovmx`;
+    }
+    if (this.topic && !GuidD.isEmpty(this.topic)) return `topic:${this.topic.toUpperCase()}#t`;
+    return keepWhole(this.mail || this.file || this.url || '');
+  }
+
+  static writeUrls(links: readonly YUrl[]): string {
+    const texts = links.map((link) => link.writeUrl()).filter(Boolean);
+    return texts.map((text) => text + BETWEEN_LINKS).join('');
+  }
+
+  /** The address of the first link, when that is a web link; later ones are not looked for. */
+  static oneWithoutDescription(text: string | undefined): string | undefined {
+    if (!text) return text;
+    return YUrl.parseUrls(text)[0]?.url?.split(BEFORE_DESCRIPTION)[0];
+  }
+
+  /** A web link that the list already holds leaves it as it is. */
+  static addOneLinkAtBegining(links: string, linkToAdd: string): string {
+    if (!linkToAdd) return links;
+    const added = keepWhole(linkToAdd);
+    if (!links) return added;
+    const present = YUrl.parseUrls(links);
+    if (present.some((link) => link.url === added)) return links;
+    return YUrl.writeUrls([...YUrl.parseUrls(added), ...present]);
+  }
+}
+
+function partition(links: readonly YUrl[]): { web: YUrl[]; others: YUrl[] } {
+  return { web: links.filter((link) => link.isWebUrl), others: links.filter((link) => !link.isWebUrl) };
+}
+
+/** Exchanges with programs that know web links only. */
+export const EMergeSpecial = {
+  allWebLinks(link: string | undefined): string | undefined {
+    return link && YUrl.writeUrls(partition(YUrl.parseUrls(link)).web);
+  },
+
+  /** The first web link, with its description. */
+  oneWebLink(link: string | undefined): string | undefined {
+    return link && partition(YUrl.parseUrls(link)).web[0]?.url;
+  },
+
+  /** The new list, then what the old one holds besides web links. */
+  mergeAllWebLinks(oldLink: string, newLink: string): string {
+    if (!oldLink) return newLink;
+    return YUrl.writeUrls([...YUrl.parseUrls(newLink), ...partition(YUrl.parseUrls(oldLink)).others]);
+  },
+
+  /** The old list with one link in the place of its first web link; without a new link it loses all its web links. */
+  mergeLink(oldLink: string, newLink: string): string {
+    const replacement = keepWhole(newLink);
+    if (!oldLink) return replacement;
+    const { web, others } = partition(YUrl.parseUrls(oldLink));
+    if (!replacement) return YUrl.writeUrls(others);
+    const otherWeb = web.filter((link) => link.url !== replacement).slice(1);
+    return YUrl.writeUrls([...YUrl.parseUrls(replacement), ...otherWeb, ...others]);
+  },
+};

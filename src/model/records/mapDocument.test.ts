@@ -1,0 +1,97 @@
+import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
+import { describe, expect, it } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
+import {
+  copyOf,
+  fromJsonText,
+  fromXmlText,
+  newRecord,
+  type Schema,
+  toJson,
+  toJsonText,
+  toXmlText,
+} from './kit.ts';
+import { type DMapDocument, mapSchema, publicCopy } from './mapDocument.ts';
+import { fullMap, idOf } from './testing/fullMap.ts';
+import { topicSchema } from './topicRecord.ts';
+
+const readXml = (xml: string) => fromXmlText(mapSchema, xml, new DOMParser({ onError: onErrorStopParsing }));
+
+/** The names of all members that occur somewhere in a JSON value. */
+function namesIn(json: unknown, names = new Set<string>()): Set<string> {
+  if (typeof json !== 'object' || json === null) return names;
+  for (const [name, value] of Object.entries(json))
+    namesIn(value, Array.isArray(json) ? names : names.add(name));
+  return names;
+}
+
+describe('a stored map', () => {
+  it('comes back whole from JSON', () => {
+    const map = fullMap();
+    const read = fromJsonText(mapSchema, toJsonText(mapSchema, map));
+    expect(read).toEqual(map);
+    expect(toJsonText(mapSchema, read)).toBe(toJsonText(mapSchema, map));
+  });
+
+  it('comes back whole from XML, but for links that only this program knows', () => {
+    const map = fullMap();
+    const withWebLinks = map.topics.map((topic) => ({
+      ...topic,
+      link: topic.link?.replace('file://notes.txt;', ''),
+    }));
+    expect(readXml(toXmlText(mapSchema, map))).toEqual({ ...map, topics: withWebLinks });
+  });
+
+  it('begins with the envelope that hosts expect', () => {
+    const empty = newRecord(mapSchema);
+    expect(toJsonText(mapSchema, empty)).toBe(`{"typ":"","obj":"","guid":"${GuidD.empty}"}`);
+    expect(toJsonText(mapSchema, { ...empty, met: 'OnCreateMap' })).toMatch(/^{"met":"OnCreateMap","typ":""/);
+    expect(fromJsonText(mapSchema, '{"met":"x","typ":"y","obj":"z","error":0}')).toEqual({
+      ...empty,
+      guid: undefined,
+    });
+  });
+
+  it('reads a selection and never writes it', () => {
+    const map = fromJsonText(mapSchema, `{"selection":["${idOf('A')}"]}`);
+    expect(map.selection).toEqual([idOf('A')]);
+    expect(copyOf(mapSchema, map).selection).toEqual([]);
+    expect(toXmlText(mapSchema, map)).not.toContain('selection');
+  });
+
+  it('goes public without what the service noted about its owner', () => {
+    const xml = toXmlText(mapSchema, publicCopy(fullMap()));
+    expect(xml).not.toContain('Ada');
+    expect(xml).not.toContain('_metaobj_');
+  });
+
+  it('is refused whole when one member deep inside is wrong, or the text ends early', () => {
+    const json = toJsonText(mapSchema, fullMap());
+    expect(() => fromJsonText(mapSchema, json.replace(/"alert":\d+/, '"alert":"5"'))).toThrow(
+      'topics.0.alert is no whole number',
+    );
+    expect(() => fromJsonText(mapSchema, json.slice(0, -1))).toThrow(SyntaxError);
+  });
+});
+
+describe('a stored topic', () => {
+  it('always tells its level, which never fails', () => {
+    expect(toJsonText(topicSchema, newRecord(topicSchema))).toBe(
+      `{"_level":0,"guid":"${GuidD.empty}","refId":"${GuidD.empty}"}`,
+    );
+    for (const level of ['"3"', '1.5', 'null']) {
+      expect(fromJsonText(topicSchema, `{"_level":${level}}`)._level).toBe(0);
+    }
+  });
+
+  it('forgets in a copy which item it came from', () => {
+    const topic = { ...newRecord(topicSchema), text: 'T', oGuid: idOf('A') };
+    expect(copyOf(topicSchema, topic)).toEqual({ ...topic, oGuid: undefined });
+  });
+});
+
+it('has a sample that uses every member', () => {
+  const schemaNames = (schema: Schema<DMapDocument>) => schema.members.map(([name]) => name);
+  const used = namesIn(toJson(mapSchema, { ...fullMap(), met: 'OnCreateMap' }));
+  expect(schemaNames(mapSchema).filter((name) => !used.has(name))).toEqual(['selection']);
+});

@@ -1,0 +1,84 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { ValuesOf } from '../properties/fieldKinds.ts';
+import { MAP_FIELDS } from '../properties/fields.ts';
+import { type Member, schemaOf } from './kit.ts';
+import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import { child, guidList, listOf, membersOf, text } from './members.ts';
+import {
+  backgroundImageSchema,
+  type DBackgroundImage,
+  type DForegroundImage,
+  type DIconLibrary,
+  type DImageLibrary,
+  type DMetaObj,
+  foregroundImageSchema,
+  iconLibrarySchema,
+  imageLibrarySchema,
+  metaObjSchema,
+} from './pictureRecords.ts';
+import { type DViewPresentation, viewPresentationSchema } from './presentationRecords.ts';
+import { attachmentSchema, type DAttachment } from './smallRecords.ts';
+import { type DMapStyle, mapStyleSchema } from './styleRecords.ts';
+import { type DTopic, topicSchema } from './topicRecord.ts';
+
+/** A whole map. Topics, relationships and boundaries stand in flat lists and name each other by identifier. */
+export interface DMapDocument extends ValuesOf<typeof MAP_FIELDS> {
+  /** Name of the host notice that the JSON travels with. */
+  met?: string | undefined;
+  typ: string;
+  obj: string;
+  /** The hosting service's own JSON about the map and its owner, kept as it came. */
+  _metadata_?: string | undefined;
+  backgroundImage?: DBackgroundImage | undefined;
+  foregroundImage?: DForegroundImage | undefined;
+  mapIcons?: DIconLibrary | undefined;
+  mapImages?: DImageLibrary | undefined;
+  mapStyles?: DMapStyle | undefined;
+  _metaobj_?: DMetaObj | undefined;
+  attachments: DAttachment[];
+  viewPresentations: DViewPresentation[];
+  boundaries: DBoundary[];
+  relationships: DRelationship[];
+  topics: DTopic[];
+  /** Read, never written. */
+  selection: GuidD[];
+}
+
+/** Part of the envelope in which hosts expect the JSON: written, never read. */
+function envelope<T>(initial: T): Member<T> {
+  return { initial: () => initial, json: { write: (value) => value, read: () => initial } };
+}
+
+const readOnly: Member<GuidD[]> = {
+  ...guidList,
+  json: { write: () => undefined, read: (json) => guidList.json?.read(json) ?? [] },
+  element: { write: () => '', read: (parent, name) => guidList.element?.read(parent, name) ?? [] },
+};
+
+export const mapSchema = schemaOf<DMapDocument>('mapDocument', {
+  met: envelope<string | undefined>(undefined),
+  typ: envelope(''),
+  obj: envelope(''),
+  ...membersOf(MAP_FIELDS),
+  _metadata_: text,
+  backgroundImage: child(backgroundImageSchema),
+  foregroundImage: child(foregroundImageSchema),
+  mapIcons: child(iconLibrarySchema),
+  mapImages: child(imageLibrarySchema),
+  mapStyles: child(mapStyleSchema),
+  _metaobj_: child(metaObjSchema),
+  attachments: listOf(attachmentSchema),
+  viewPresentations: listOf(viewPresentationSchema),
+  boundaries: listOf(boundarySchema),
+  relationships: listOf(relationshipSchema),
+  topics: listOf(topicSchema),
+  selection: readOnly,
+});
+
+/**
+ * The map as anybody may see it: without what the hosting service noted about its owner (names, mail addresses,
+ * keys), and without the thumbnail, which travels beside a published page.
+ */
+export function publicCopy(map: DMapDocument): DMapDocument {
+  return { ...map, _metadata_: undefined, _metaobj_: undefined };
+}

@@ -1,0 +1,33 @@
+/** What hangs below a topic or a map: fonts, notes, custom properties and attachments. */
+import type { ValuesOf } from '../properties/fieldKinds.ts';
+import { ATTACHMENT_FIELDS, CUSTOM_PROPERTY_FIELDS, FONT_FIELDS, NOTE_FIELDS } from '../properties/fields.ts';
+import { schemaOf } from './kit.ts';
+import { child, membersOf } from './members.ts';
+
+export interface DFont extends ValuesOf<typeof FONT_FIELDS> {}
+
+export const fontSchema = schemaOf<DFont>('font', membersOf(FONT_FIELDS));
+
+/** Pictures in the stored HTML are named by their identifiers. */
+export interface DNote extends ValuesOf<typeof NOTE_FIELDS> {
+  font?: DFont | undefined;
+}
+
+export const noteSchema = schemaOf<DNote>('note', { ...membersOf(NOTE_FIELDS), font: child(fontSchema) });
+
+/** Old notes are plain `text`, which counts as HTML. */
+export function htmlOfNote(note: DNote): string | undefined {
+  return note.html ?? note.text;
+}
+
+/** Its `data` is the Base64 form of the value's text. */
+export interface DCustomProperty extends ValuesOf<typeof CUSTOM_PROPERTY_FIELDS> {}
+
+export const customPropertySchema = schemaOf<DCustomProperty>(
+  'customProperty',
+  membersOf(CUSTOM_PROPERTY_FIELDS),
+);
+
+export interface DAttachment extends ValuesOf<typeof ATTACHMENT_FIELDS> {}
+
+export const attachmentSchema = schemaOf<DAttachment>('attachment', membersOf(ATTACHMENT_FIELDS));

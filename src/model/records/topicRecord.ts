@@ -1,0 +1,62 @@
+import { GuidD } from '../../foundation/guid.ts';
+import type { ValuesOf } from '../properties/fieldKinds.ts';
+import { TOPIC_FIELDS } from '../properties/fields.ts';
+import { type IDCopy, type Member, schemaOf } from './kit.ts';
+import { EMergeSpecial } from './links.ts';
+import {
+  always,
+  child,
+  guid,
+  guidList,
+  listOf,
+  membersOf,
+  startingAs,
+  text,
+  wholeNumber,
+} from './members.ts';
+import {
+  customPropertySchema,
+  type DCustomProperty,
+  type DFont,
+  type DNote,
+  fontSchema,
+  noteSchema,
+} from './smallRecords.ts';
+
+/** A topic of any kind. `refId` names the topic, relationship or boundary that carries it. */
+export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS>, IDCopy {
+  /** Depth in its tree when the record was made: 0 for central topics, floating topics and callouts. */
+  _level: number;
+  font?: DFont | undefined;
+  note?: DNote | undefined;
+  customProperties: DCustomProperty[];
+  attachmentIds: GuidD[];
+  /** The boundaries around this topic. */
+  boundaryIds: GuidD[];
+  iconIds: GuidD[];
+}
+
+/** Always written, and the one number that never fails a read. */
+const level: Member<number> = {
+  ...always(wholeNumber, 0),
+  json: { write: (value) => value, read: (json) => (Number.isInteger(json) ? Number(json) : 0) },
+};
+
+/** XML goes to other programs and back, which know web links only. */
+const links: Member<string | undefined> = {
+  ...text,
+  attribute: { write: (value) => value, read: EMergeSpecial.allWebLinks },
+};
+
+export const topicSchema = schemaOf<DTopic>('topic', {
+  _level: level,
+  ...membersOf(TOPIC_FIELDS),
+  link: links,
+  refId: startingAs(guid, GuidD.empty),
+  font: child(fontSchema),
+  note: child(noteSchema),
+  customProperties: listOf(customPropertySchema),
+  attachmentIds: guidList,
+  boundaryIds: guidList,
+  iconIds: guidList,
+});

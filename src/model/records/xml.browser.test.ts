@@ -1,0 +1,13 @@
+import { expect, it } from 'vitest';
+import { fromXmlText, toXmlText } from './kit.ts';
+import { mapSchema } from './mapDocument.ts';
+import { fullMap } from './testing/fullMap.ts';
+
+it("reads a whole map with the browser's parser, and refuses one that was cut off", () => {
+  const xml = toXmlText(mapSchema, fullMap());
+  const map = fromXmlText(mapSchema, xml);
+  expect(map && toXmlText(mapSchema, map)).toBe(xml.replaceAll('file://notes.txt;', ''));
+  for (const length of [1, xml.length / 2, xml.length - 1]) {
+    expect(() => fromXmlText(mapSchema, xml.slice(0, length))).toThrow('well-formed');
+  }
+});

@@ -1,0 +1,108 @@
+/** The text of an XML document: what is written into it, and what a parser makes of it. */
+
+/** Every element carries this prefix, and is looked up by its literal name. */
+const PREFIX = 'ovm:';
+
+const MAP_MODEL = 'http://www.orvella.example/ovmxschema/mapobjectmodel.xsd';
+
+/** What the root element of a whole document declares. */
+const ROOT_ATTRIBUTES = [
+  ['xmlns:xsi', 'http://www.w3.org/2001/XMLSchema-instance'],
+  ['xmlns:ovm', MAP_MODEL],
+  ['xsi:schemaLocation', MAP_MODEL],
+] as const;
+
+const PROLOG = '<?xml version="1.0" encoding="utf-8"?>';
+
+const ESCAPES: Readonly<Record<string, string>> = {
+  '&': '&amp;',
+  '"': '&quot;',
+  "'": '&#39;',
+  '<': '&lt;',
+  '>': '&gt;',
+};
+
+const NEEDS_CARE = /[&"'<>\p{Cc}\p{Cs}\u2028\uFFFE\uFFFF]/gu;
+
+/** Control characters and halves of surrogate pairs: one of them would spoil the whole document. */
+const FORBIDDEN = /[^\t\n\r\x7F-\u2028]/;
+
+/** Parsers turn a bare tab or line break in an attribute into a blank, so these are written as references. */
+function escapeXml(text: string): string {
+  return text.replace(
+    NEEDS_CARE,
+    (char) => ESCAPES[char] ?? (FORBIDDEN.test(char) ? '' : `&#${char.charCodeAt(0)};`),
+  );
+}
+
+export function attributeText(name: string, value: string): string {
+  return ` ${name}="${escapeXml(value)}"`;
+}
+
+export function elementText(name: string, content: string, attributes = ''): string {
+  return `<${PREFIX}${name}${attributes}>${content}</${PREFIX}${name}>`;
+}
+
+/** A whole document; `writeRoot` writes its root element, beginning with the given attributes. */
+export function documentText(writeRoot: (rootAttributes: string) => string): string {
+  return PROLOG + writeRoot(ROOT_ATTRIBUTES.map(([name, value]) => attributeText(name, value)).join(''));
+}
+
+/** The parts of a parsed document that reading uses; a browser's parser and any other DOM parser have them. */
+export interface XmlNode {
+  readonly nodeType: number;
+  readonly nodeName: string;
+  readonly nextSibling: XmlNode | null;
+}
+
+export interface XmlElement extends XmlNode {
+  readonly firstChild: XmlNode | null;
+  readonly textContent: string | null;
+  getAttribute(name: string): string | null;
+}
+
+interface XmlDocument {
+  readonly documentElement: XmlElement | null;
+  getElementsByTagName(name: string): { readonly length: number };
+}
+
+export interface XmlParser {
+  parseFromString(text: string, type: 'application/xml'): XmlDocument;
+}
+
+/**
+ * The root element, or null for a text that is not well-formed XML. Browsers answer such a text with a document
+ * that tells the error, as its root or somewhere inside what they could read; other parsers throw.
+ */
+export function parseXml(text: string, parser: XmlParser = new DOMParser()): XmlElement | null {
+  try {
+    const document = parser.parseFromString(text, 'application/xml');
+    return document.getElementsByTagName('parsererror').length > 0 ? null : document.documentElement;
+  } catch {
+    return null;
+  }
+}
+
+const ELEMENT_NODE = 1;
+
+function isElement(node: XmlNode): node is XmlElement {
+  return node.nodeType === ELEMENT_NODE;
+}
+
+/** The direct children with one of these names, in document order. */
+export function* childrenOf(parent: XmlElement, ...names: string[]): Generator<XmlElement> {
+  const wanted = names.map((name) => PREFIX + name);
+  for (let node = parent.firstChild; node; node = node.nextSibling) {
+    if (isElement(node) && wanted.includes(node.nodeName)) yield node;
+  }
+}
+
+export function childOf(parent: XmlElement, name: string): XmlElement | undefined {
+  for (const child of childrenOf(parent, name)) return child;
+  return undefined;
+}
+
+/** The name of an element without the prefix that all share. */
+export function nameOf(element: XmlElement): string {
+  return element.nodeName.slice(PREFIX.length);
+}
