@@ -79,6 +79,8 @@ describe('built-in picture libraries', () => {
     const pairs = [icons.icons, iconsMM.icons, iconsFM.icons, images.images, backgrounds.images]
       .flat()
       .map((picture) => `${picture.guid} ${picture.name}`);
-    expect(createHash('sha256').update(pairs.sort().join('\n')).digest('hex').slice(0, 16)).toBe('b3b10f7d59b7b2b4');
+    expect(createHash('sha256').update(pairs.sort().join('\n')).digest('hex').slice(0, 16)).toBe(
+      'b3b10f7d59b7b2b4',
+    );
   });
 });
