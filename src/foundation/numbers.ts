@@ -64,6 +64,12 @@ export const Math2 = {
   },
 };
 
+/** To the nearest whole number, a half to the even one: 76.5 gives 76, 127.5 gives 128. */
+export function roundToEven(value: number): number {
+  const rounded = Math.round(value);
+  return rounded - value === 0.5 && rounded % 2 !== 0 ? rounded - 1 : rounded;
+}
+
 /** True for "true" in any letter case. */
 export function parseBool(text: string | null | undefined): boolean {
   return text?.toLowerCase() === 'true';

@@ -1,0 +1,90 @@
+import { describe, expect, it } from 'vitest';
+import { HSLColor, OVColor, RGBColor } from './colors.ts';
+import { random } from './random.ts';
+
+describe('colour texts', () => {
+  it.each([
+    ['0xff8800', 0.3, '0xff88004c'],
+    ['0xff880080', 0.3, '0xff880026'],
+    ['0xff8800ff', 2, '0xff8800ff'],
+    ['0xff8800ff', -1, '0xff880000'],
+    ['0xff8800ff', Number.NaN, '0xff880000'],
+    ['0xff8800ff7', 0.5, '0xff880080'],
+  ])('%s with alpha times %d is %s', (color, factor, result) => {
+    expect(OVColor.multiplyAlphaInOvColor(color, factor)).toBe(result);
+  });
+
+  it.each([
+    ['0xFFaa0080', '#FFaa00', '0xFFaa0080'],
+    ['0xffaa00', '#ffaa00', '0xffaa00ff'],
+    ['0x123', '#123fff', '0x123fffff'],
+    ['0x', '#ffffff', '0xffffffff'],
+    ['', '#ffffff', '0xffffffff'],
+    ['#ff0000', '#ff0000', '#ff0000fff'],
+  ])('%j is drawn %s and completed to %s', (color, web, full) => {
+    expect(OVColor.convertOVColorToWebColor(color)).toBe(web);
+    expect(OVColor.fixOvColor(color)).toBe(full);
+  });
+
+  it('reads the alpha of full texts only', () => {
+    expect(OVColor.getOvColorAlpha('0xff000080')).toBe(128 / 255);
+    expect(OVColor.getOvColorAlpha('0xff0000')).toBeUndefined();
+    expect(OVColor.getOvColorAlpha('0xff0000801')).toBeUndefined();
+  });
+
+  it('takes web colours as they are', () => {
+    expect(OVColor.convertWebColorToOVColor('#FF0000')).toBe('0xFF0000');
+  });
+
+  it.each([
+    [255, 'ff'],
+    [7, '07'],
+    [256, 'f0'],
+    [300, 'fc'],
+    [4335, 'ff'],
+    [-5, '0f'],
+  ])('writes %d as %s', (value, text) => {
+    expect(OVColor.byte2Hex(value)).toBe(text);
+  });
+
+  it('hands out the rainbow round and round, and random colours', () => {
+    const colors = Array.from({ length: 11 }, OVColor.getRainbowColor);
+    expect([colors[0], colors[9], colors[10]]).toEqual(['0xe66665', '0x993366', '0xe66665']);
+    const real = random.next;
+    random.next = () => 0.9999;
+    expect(OVColor.randomOVColor()).toBe('0xffffff');
+    random.next = real;
+  });
+});
+
+describe('colour models', () => {
+  it.each([
+    ['0xzz0000', [4335, 0, 0, 255]],
+    ['#ff0000', [240, 0, 0, 255]],
+    ['0x1', [0, 0, 0, 255]],
+    ['0x01020304', [1, 2, 3, 4]],
+  ])('reads %s', (text, [r = 0, g = 0, b = 0, a]) => {
+    expect(RGBColor.fromOVColor(text)).toEqual(new RGBColor(r, g, b, a));
+  });
+
+  it('writes colours for the canvas', () => {
+    expect(RGBColor.fromOVColor('0xff000080').toWebRGBA()).toBe('rgba(255, 0, 0, 0.5019607843137255)');
+  });
+
+  it.each(['0x808080ff', '0xff00ffff', '0x12345678', '0xe66665ff', '0x00ff01ff', '0x000000ff', '0x0102ffff'])(
+    'keeps %s through HSL',
+    (color) => {
+      expect(HSLColor.fromOVColor(color).toOVColor()).toBe(color);
+    },
+  );
+
+  it('counts hues in sixths of a turn, red first', () => {
+    expect(HSLColor.fromOVColor('0xff00ff')).toEqual(new HSLColor(-1, 1, 0.5, 255));
+    expect(HSLColor.fromOVColor('0x808080')).toEqual(new HSLColor(0, 0, 128 / 255, 255));
+  });
+
+  it('inverts', () => {
+    expect(HSLColor.fromOVColor('0xffffff').invert().toOVColor()).toBe('0x000000ff');
+    expect(HSLColor.fromOVColor('0xff0000').invert().toOVColor()).toBe('0xff8000ff');
+  });
+});

@@ -1,0 +1,26 @@
+import { expect, it } from 'vitest';
+import { Grid } from './grid.ts';
+import { RectF } from './rect.ts';
+import { Thickness } from './thickness.ts';
+
+it('centres cells in columns and rows', () => {
+  const grid = [
+    [new RectF(0, 0, 10, 5), new RectF(0, 0, 20, 8)],
+    [new RectF(0, 0, 30, 4), new RectF(0, 0, 6, 6)],
+  ];
+  expect(Grid.getSizeAndSetPositions(grid, new Thickness(1, 2, 9, 9)).toString()).toBe('50,13');
+  const places = grid.flat().map((cell) => [cell.x, cell.y]);
+  expect(places).toEqual([
+    [6, 2],
+    [1, 7],
+    [21, 2.5],
+    [33, 8],
+  ]);
+});
+
+it('gives empty cells no room', () => {
+  const grid = Grid.create(4, 3);
+  grid[2]?.[1]?.setSize(new RectF(0, 0, 7, 8).getSize());
+  expect(Grid.getSizeAndSetPositions(grid, new Thickness(5)).toString()).toBe('7,8');
+  expect(grid[2]?.[1]?.toString()).toBe('5,5:12,13');
+});

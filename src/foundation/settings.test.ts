@@ -1,0 +1,65 @@
+import { describe, expect, it } from 'vitest';
+import { createProfile, createSettings } from './settings.ts';
+
+describe('createSettings', () => {
+  it('reads back what the shipped profiles say', () => {
+    expect(createSettings()).toMatchObject({
+      web: true,
+      isInWebView: false,
+      startFromQuery: true,
+      advancedRelationships: false,
+      spiderOn: false,
+      imageResolver: true,
+      imagesOffline64: false,
+      dragThreshold: 5,
+      glassenUrl: '/Editor/GlassenBig.html',
+    });
+    expect(createSettings(createProfile('android'))).toMatchObject({
+      web: false,
+      isInWebView: true,
+      android: true,
+      openKeyboardOnNewTopic: true,
+      dragThreshold: 15,
+      glassenUrl: 'GlassenBig.html',
+    });
+  });
+
+  it('turns off what an object leaves out, and keeps addresses and numbers', () => {
+    expect(createSettings({ globalUri: null })).toMatchObject({
+      web: false,
+      isInWebView: false,
+      imageResolver: false,
+      useSystemClipboard: false,
+      globalUri: '/global/',
+      dragThreshold: 5,
+      quickTourConfirm: 'Show Again?',
+    });
+  });
+
+  it('takes only true for some keys and any filled value for others', () => {
+    const settings = createSettings({
+      advancedRelationships: 'true',
+      spider: 1,
+      vivo: '',
+      hideNotes: 'no',
+      glassen: 4,
+    });
+    expect(settings).toMatchObject({
+      advancedRelationships: false,
+      spiderOn: true,
+      vivoOn: false,
+      hideNotes: true,
+      imagesOffline64: true,
+    });
+  });
+
+  it.each([
+    ['https://host/Editor/Create/x?style=5&central=0#top', 5, false],
+    ['/Editor/Demo?Style=+12abc&CENTRAL=1', 12, true],
+    ['??style=3&style=x&central', 3, true],
+    ['/Editor/Demo?style=x&central=true', 27, false],
+    ['/Editor/Demo', 27, true],
+  ])('reads %s', (address, defaultMapStyle, defaultMapWithCentral) => {
+    expect(createSettings(undefined, address)).toMatchObject({ defaultMapStyle, defaultMapWithCentral });
+  });
+});

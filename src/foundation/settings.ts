@@ -1,0 +1,187 @@
+/**
+ * The editor's settings. A page describes itself by a configuration object, `orvella`; it is read once, at
+ * start, into one typed object that is handed to whoever needs it.
+ */
+
+/** One key of the configuration object: how its value is read, and what the two shipped profiles say. */
+interface Key<T> {
+  read(value: unknown): T;
+  browser: T;
+  android: T;
+  /** The name in the configuration object, where it differs from the setting's. */
+  key?: string;
+}
+
+/** On only for the value `true`. */
+const strict = (browser: boolean, android = browser): Key<boolean> => ({
+  read: (value) => value === true,
+  browser,
+  android,
+});
+
+/** On for any value but an absent one, null, false, 0 and ''. */
+const truthy = (browser: boolean, android = browser): Key<boolean> => ({ read: Boolean, browser, android });
+
+const number = (browser: number, android = browser): Key<number> => ({
+  read: (value) => (typeof value === 'number' && Number.isFinite(value) ? value : browser),
+  browser,
+  android,
+});
+
+/** An absent text falls back to `missing`. */
+const text = (browser: string, android = browser, missing = browser): Key<string> => ({
+  read: (value) => (value == null ? missing : String(value)),
+  browser,
+  android,
+});
+
+const KEYS = {
+  // The host
+  /** Saving and closing go through the web service. */
+  web: truthy(true, false),
+  winrt: strict(false),
+  android: strict(false, true),
+  iOS: strict(false),
+  Qt: strict(false),
+  /** Viewer mode: 0 editor, 1 read-only, 2 minimal read, 3 minimal, 4 free, 5 social. */
+  glassen: number(0),
+  /** The page's address names the map to open. */
+  startFromQuery: strict(true, false),
+  /** Asks before the page is left. */
+  guardian: truthy(true, false),
+
+  // Where things are
+  /** Pictures without embedded data are loaded from their address; else the native host is asked for them. */
+  imageResolver: strict(true),
+  globalUri: text('/global/'),
+  glassenUrl: text('/Editor/GlassenBig.html', 'GlassenBig.html'),
+  tessalyFreeUrl: text('/Editor/TessalyFreeBig.html', 'TessalyFreeBig.html'),
+  tessalySocialUrl: text('/Editor/TessalySocialBig.html', 'TessalySocialBig.html'),
+  marketingSite: text('/'),
+  /** Where users without an account land when they leave. */
+  anonymousSite: text('/'),
+  gettingStartedUrl: text('/Help'),
+  onlineHelpUrl: text('/Help'),
+  /** The picture that stands for "some picture from the web". */
+  sampleWebPicture: text('/global/backgroundImages/Cloud/sky-1.jpg'),
+
+  // What the page offers
+  hideUpload: truthy(false, true),
+  imageEdit: truthy(true, false),
+  presentIn3D: truthy(true, false),
+  presentInVR: truthy(true, false),
+  hideTopMenus: truthy(false, true),
+  hideBottomMenus: truthy(false, true),
+  hidePresentation: truthy(false, true),
+  hideNotes: truthy(false),
+  /** Save stores the map's style in place of the map. */
+  saveStyleOnSaveButton: truthy(false),
+  textToSpeech: truthy(true, false),
+  quickTourConfirm: text("Don't show Beginner's Guide again?", undefined, 'Show Again?'),
+
+  // How the map behaves
+  /** The quick menu is offered on relationships and boundaries too. */
+  quickRB: strict(false),
+  /** Relationships may start and end at any item, also at other relationships. */
+  advancedRelationships: strict(false),
+  /** A new topic opens its text input at once. */
+  openKeyboardOnNewTopic: strict(false, true),
+  /** How far a finger moves, in canvas pixels, before its press becomes a drag. */
+  dragThreshold: number(5, 15),
+  /** Opening a map arranges only the trees that do not have the free layout. */
+  balanceTheBalancedImproved: strict(true),
+  useDevicePixelRatio: strict(true),
+  hideTieMenu: strict(false),
+  useSystemClipboard: strict(true),
+
+  // Outside services; one without an address is off
+  /** Web enrichment through the construct/layout service, else through the graph service. */
+  spiderOn: { ...truthy(false), key: 'spider' },
+  vivoOn: { ...truthy(false), key: 'vivo' },
+  photoSearchUrl: text(''),
+  photoPictureHost: text(''),
+  photoSearchKey: text(''),
+  clipArtSearchUrl: text(''),
+  /** Whose image results are unwrapped when they are dropped on the map. */
+  searchEngineHost: text(''),
+  speechUrl: text(''),
+  speechKey: text(''),
+  realtimeLoaderUrl: text(''),
+  realtimeLiveServer: text(''),
+  realtimeSandboxServer: text(''),
+  realtimeScopeHost: text(''),
+};
+
+/** What no configuration object says. */
+const STARTING_VALUES = {
+  /** Pictures come from the map's own data only. */
+  imagesOffline64: false,
+  isDemoUser: false,
+  isAnonymousUser: false,
+  /** Number of the built-in map style of new maps. */
+  defaultMapStyle: 27,
+  defaultMapWithCentral: true,
+
+  /** The last press came from a finger. */
+  actionWasFinger: false,
+  /** A press is down now. */
+  actionDown: false,
+
+  // Sizes of the menus on the canvas, in pixels on screen
+  quickMenuRadius: 22,
+  tieMenuRadius: 12,
+  reParentMenuRadius: 20,
+  resizeImageMenuD: 10,
+  /** After a finger action the menus are drawn and hit larger by one over this. */
+  fingerScaleFactor: 0.5,
+};
+
+type KeySettings = { [Name in keyof typeof KEYS]: ReturnType<(typeof KEYS)[Name]['read']> };
+
+export type Settings = KeySettings &
+  typeof STARTING_VALUES & {
+    /** Inside the web view of a native host: only when the page says so, by `web: false`. */
+    isInWebView: boolean;
+  };
+
+const keys: [string, Key<boolean | number | string>][] = Object.entries(KEYS);
+
+/** The configuration object that ships for browser pages or for the Android web view. */
+export function createProfile(host: 'browser' | 'android'): Record<string, unknown> {
+  const values = keys.map(([name, row]) => [row.key ?? name, row[host]]);
+  // The hook for pointer events; the map view puts its own in place.
+  return { thor: () => {}, ...Object.fromEntries(values) };
+}
+
+/**
+ * Reads the configuration object and the query of the page's address. Beware: a key that is absent turns its
+ * setting off, also where the shipped profiles turn it on.
+ */
+export function createSettings(orvella: object = createProfile('browser'), address = ''): Settings {
+  const values = keys.map(([name, row]) => [name, row.read(Reflect.get(orvella, row.key ?? name))]);
+  // The compiler cannot follow a table into an object of its names.
+  const fromKeys = Object.fromEntries(values) as KeySettings;
+  return {
+    ...STARTING_VALUES,
+    ...fromKeys,
+    isInWebView: Reflect.get(orvella, 'web') === false,
+    imagesOffline64: fromKeys.glassen > 0,
+    ...readQuery(address),
+  };
+}
+
+/** `style` and `central` tune new maps, in any letter case; the last one counts. */
+function readQuery(address: string): Partial<Settings> {
+  const found: Partial<Settings> = {};
+  const query = /\?+([^#]*)/.exec(address)?.[1] ?? '';
+  for (const part of query.split('&')) {
+    const [key = '', value] = part.split('=');
+    if (value === undefined) continue;
+    if (key.toLowerCase() === 'central') found.defaultMapWithCentral = value.trimEnd() === '1';
+    if (key.toLowerCase() === 'style') {
+      const style = Number.parseInt(value, 10);
+      if (!Number.isNaN(style)) found.defaultMapStyle = style;
+    }
+  }
+  return found;
+}

@@ -1,0 +1,40 @@
+import { afterEach, expect, it, vi } from 'vitest';
+import { TimeStuff, Uid } from './timers.ts';
+
+afterEach(() => vi.useRealTimers());
+
+it('runs 0 ms at once and everything else in a later turn', () => {
+  vi.useFakeTimers();
+  const done: string[] = [];
+  TimeStuff.async(() => done.push('async'));
+  TimeStuff.later(50, () => done.push('later'));
+  TimeStuff.later(0, () => done.push('now'));
+  expect(done).toEqual(['now']);
+  vi.advanceTimersByTime(49);
+  expect(done).toEqual(['now', 'async']);
+  vi.advanceTimersByTime(1);
+  expect(done).toEqual(['now', 'async', 'later']);
+});
+
+it('resolves a delay with its length', async () => {
+  vi.useFakeTimers();
+  const delay = TimeStuff.delay(200);
+  vi.advanceTimersByTime(200);
+  expect(await delay).toBe(200);
+  expect(await TimeStuff.delay(0)).toBe(0);
+});
+
+it('lets a repeated call through once in a while', () => {
+  let last = TimeStuff.initAmortizer();
+  const at = (time: number) => {
+    const setLast = (now: number) => {
+      last = now;
+    };
+    return TimeStuff.amortize(last, setLast, 100, { now: () => time });
+  };
+  expect([0, 50, 100, 101, 201, 202].map(at)).toEqual([true, false, false, true, false, true]);
+});
+
+it('numbers items from 1', () => {
+  expect([Uid.newUid(), Uid.newUid()]).toEqual([1, 2]);
+});

@@ -1,0 +1,56 @@
+/** Milliseconds that only ever grow, also when the computer's clock is set back. */
+export interface Clock {
+  now(): number;
+}
+
+export const pageClock: Clock = { now: () => performance.now() };
+
+/** Delayed calls. None can be taken back: who must be able to give up keeps a flag and tests it in the call. */
+export const TimeStuff = {
+  /**
+   * Up while the icons or pictures of a map change over several frames. Meanwhile further changes of icons
+   * and pictures are dropped.
+   */
+  globalAsyncLock: false,
+
+  /** 0 ms runs the action at once, before this returns. */
+  later(ms: number, action: () => void): void {
+    if (ms === 0) action();
+    else setTimeout(action, ms);
+  },
+
+  /** Runs the action when the present event has been dealt with. */
+  async(action: () => void): void {
+    TimeStuff.later(1, action);
+  },
+
+  delay(ms: number): Promise<number> {
+    return new Promise((resolve) => TimeStuff.later(ms, () => resolve(ms)));
+  },
+
+  /** A time before any call, so that the first one is let through. */
+  initAmortizer(): number {
+    return Number.NEGATIVE_INFINITY;
+  },
+
+  /** Lets a repeated call through, and notes its time, only when the last one is more than `ms` ago. */
+  amortize(last: number, setLast: (now: number) => void, ms: number, clock: Clock = pageClock): boolean {
+    const now = clock.now();
+    if (last >= now - ms) return false;
+    setLast(now);
+    return true;
+  },
+};
+
+let lastUid = 0;
+
+/** Numbers for items while the page lives; never stored or sent. */
+export const Uid = {
+  /** Stands for no item. */
+  invalid: -1,
+
+  newUid(): number {
+    lastUid += 1;
+    return lastUid;
+  },
+};
