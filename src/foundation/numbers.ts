@@ -56,11 +56,10 @@ export const Math2 = {
 
   /** Where the ray from the centre at `angle` leaves the ellipse with half-axes `a` (along x) and `b`. */
   pointOnEllipse(a: number, b: number, angle: number): Point {
-    const tan = Math.tan(angle);
-    const u = Math.sqrt(b * b + a * a * tan * tan);
-    const point = new Point((a * b) / u, (a * b * tan) / u);
-    const degrees = Math.abs(Math2.radToDeg(angle) % 360);
-    return degrees > 90 && degrees < 270 ? point.times(-1) : point;
+    const cos = Math.cos(angle);
+    const sin = Math.sin(angle);
+    const distance = (a * b) / Math.sqrt(b * b * cos * cos + a * a * sin * sin);
+    return new Point(distance * cos, distance * sin);
   },
 };
 

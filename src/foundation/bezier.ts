@@ -1,0 +1,191 @@
+import { Point, PolarPoint } from './point.ts';
+import { closestPoint } from './polyline.ts';
+import { RectF } from './rect.ts';
+
+/** How near a pointer must be to a control point to grab it, in map units. */
+const GRAB_RADIUS = 10;
+const SAMPLES = 100;
+
+/**
+ * The curve of a relationship. Its control points are kept as offsets from the ends, turned with the line
+ * from start to end, so that the curve keeps its shape when an end moves; `reCalc` gives the absolute points.
+ *
+ * The offsets count angles with y pointing up (counter-clockwise on the screen), unlike everything else here.
+ */
+export class Bezier {
+  startPoint = new Point();
+  endPoint = new Point();
+  controlPPoint1: PolarPoint;
+  controlPPoint2: PolarPoint;
+  controlPoint1: Point;
+  controlPoint2: Point;
+  middlePoint25 = new Point();
+  middlePoint50 = new Point();
+  middlePoint75 = new Point();
+
+  constructor(offset = Bezier.defaultControlPPoint()) {
+    this.controlPPoint1 = offset;
+    this.controlPPoint2 = offset.getCopy();
+    this.controlPoint1 = offset.toPoint();
+    this.controlPoint2 = offset.toPoint();
+  }
+
+  /** The flatter curve that follows the pointer while a relationship is being drawn. */
+  static forMover(): Bezier {
+    return new Bezier(Bezier.forMoverControlPPoint());
+  }
+
+  static defaultControlPPoint(): PolarPoint {
+    return new PolarPoint(Math.PI / 2, 250);
+  }
+
+  static forMoverControlPPoint(): PolarPoint {
+    return new PolarPoint(Math.PI / 2, 75);
+  }
+
+  /** Both handles on the straight line between the ends. */
+  static forStraightLineControlPPoint(cp: number): PolarPoint {
+    return new PolarPoint(cp === 2 ? Math.PI : 0, 75);
+  }
+
+  static lineAngle(startPoint: Point, endPoint: Point): number {
+    // Negated as a whole: a level line to the left must give -π, not π, as stored angles are relative to it.
+    return Math.atan2(-(endPoint.y - startPoint.y), endPoint.x - startPoint.x);
+  }
+
+  /** Brings the absolute points up to date; `lineAngle` stands in for the direction from start to end. */
+  reCalc(lineAngle: number | null = null): void {
+    const angle = lineAngle ?? Bezier.lineAngle(this.startPoint, this.endPoint);
+    this.controlPoint1 = fromOffset(this.startPoint, this.controlPPoint1, angle);
+    this.controlPoint2 = fromOffset(this.endPoint, this.controlPPoint2, angle);
+    this.middlePoint25 = this.pointOnBezier(0.25);
+    this.middlePoint50 = this.pointOnBezier(0.5);
+    this.middlePoint75 = this.pointOnBezier(0.75);
+  }
+
+  /**
+   * Takes over the offset of an absolute point. Gives the line angle it counted with (0 unless asked to
+   * calculate it), for the `reCalc` that must follow; null for a control point that does not exist.
+   */
+  setCP(cp: number, point: Point, calcLineAngle: boolean): number | null {
+    if (cp !== 1 && cp !== 2) return null;
+    const angle = calcLineAngle ? Bezier.lineAngle(this.startPoint, this.endPoint) : 0;
+    const from = this.getSoEP(cp);
+    this.setCPP(cp, new PolarPoint(Bezier.lineAngle(from, point) - angle, from.distanceTo(point)));
+    return angle;
+  }
+
+  /** Shortens an offset by the way that its end moved from an item's centre to its outline. */
+  setCP_A(cp: number, center: Point): void {
+    const offset = cp === 1 ? this.controlPPoint1 : this.controlPPoint2;
+    offset.distance -= this.getSoEP(cp).distanceTo(center);
+  }
+
+  /** Without an offset the default one; false for a control point that does not exist. */
+  setCPP(cp: number, offset: PolarPoint | null | undefined): boolean {
+    const copy = offset?.getCopy() ?? Bezier.defaultControlPPoint();
+    if (cp === 1) this.controlPPoint1 = copy;
+    else if (cp === 2) this.controlPPoint2 = copy;
+    else return false;
+    return true;
+  }
+
+  getCP(cp: number): Point {
+    return (cp === 1 ? this.controlPoint1 : this.controlPoint2).getCopy();
+  }
+
+  getCPP(cp: number): PolarPoint {
+    return (cp === 1 ? this.controlPPoint1 : this.controlPPoint2).getCopy();
+  }
+
+  /** The start or end point from which the control point is measured. */
+  getSoEP(cp: number): Point {
+    return (cp === 1 ? this.startPoint : this.endPoint).getCopy();
+  }
+
+  pointOnBezier(t: number): Point {
+    return pointOnCurve(this.startPoint, this.controlPoint1, this.controlPoint2, this.endPoint, t);
+  }
+
+  /** The middle of the first of 100 chords that passes nearer to the point than `minDist`. */
+  getIntersection(point: Point, minDist: number): Point | null {
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = this;
+    return hitCurve(startPoint, controlPoint1, controlPoint2, endPoint, point, minDist);
+  }
+
+  /** The first of 101 points of the curve that lies in the rectangle. */
+  getFirstPointIn(rect: RectF): Point | null {
+    return this.get101Points().find((p) => rect.contains(p)) ?? null;
+  }
+
+  /** The control point that a pointer grabs there, 0 for none. */
+  getIntersectedCP(point: Point): 0 | 1 | 2 {
+    if (point.insideCircle(this.controlPoint1, GRAB_RADIUS)) return 1;
+    return point.insideCircle(this.controlPoint2, GRAB_RADIUS) ? 2 : 0;
+  }
+
+  /** The line of the elbow shape. */
+  get7Points(): Point[] {
+    return [
+      this.startPoint,
+      this.middlePoint25,
+      this.controlPoint1,
+      this.middlePoint50,
+      this.controlPoint2,
+      this.middlePoint75,
+      this.endPoint,
+    ];
+  }
+
+  /** The line of the angled shape. */
+  get4Points(): Point[] {
+    return [this.startPoint, this.controlPoint1, this.controlPoint2, this.endPoint];
+  }
+
+  get101Points(): Point[] {
+    return sampleCurve(this.startPoint, this.controlPoint1, this.controlPoint2, this.endPoint);
+  }
+
+  /** Squares of 10 by 10 along the curve. */
+  get101Rects(): RectF[] {
+    return this.get101Points().map(({ x, y }) => new RectF(x - 5, y - 5, 10, 10));
+  }
+}
+
+function fromOffset(base: Point, offset: PolarPoint, lineAngle: number): Point {
+  const angle = lineAngle + offset.angle;
+  return new Point(base.x + offset.distance * Math.cos(angle), base.y - offset.distance * Math.sin(angle));
+}
+
+/** The point of a cubic curve at `t`; exactly its ends at 0 and 1. */
+function pointOnCurve(start: Point, cp1: Point, cp2: Point, end: Point, t: number): Point {
+  const s = 1 - t;
+  const a = s * s * s;
+  const b = 3 * t * s * s;
+  const c = 3 * t * t * s;
+  const d = t * t * t;
+  return new Point(
+    a * start.x + b * cp1.x + c * cp2.x + d * end.x,
+    a * start.y + b * cp1.y + c * cp2.y + d * end.y,
+  );
+}
+
+function sampleCurve(start: Point, cp1: Point, cp2: Point, end: Point): Point[] {
+  const points: Point[] = [];
+  for (let i = 0; i <= SAMPLES; i++) points.push(pointOnCurve(start, cp1, cp2, end, i / SAMPLES));
+  return points;
+}
+
+/** The middle of the first of a cubic curve's 100 chords that passes nearer to the point than `minDist`. */
+export function hitCurve(
+  start: Point,
+  cp1: Point,
+  cp2: Point,
+  end: Point,
+  point: Point,
+  minDist: number,
+): Point | null {
+  // A curve stays within the box of its four points: most curves of a map are far from the pointer.
+  const reach = RectF.around(start, cp1, cp2, end).grownBy(minDist);
+  return reach.contains(point) ? closestPoint(sampleCurve(start, cp1, cp2, end), point, minDist) : null;
+}

@@ -1,0 +1,96 @@
+import type { Bezier } from './bezier.ts';
+import { Point } from './point.ts';
+
+/**
+ * One line of text laid along a curve, character by character. `widths[i]` is the width of the text before
+ * character i, and the last entry that of the whole text. A text longer than the curve goes straight on.
+ */
+export class SplineCurvedText {
+  /** Length of the curve. */
+  readonly length: number;
+  /** Where each character starts, and where the last one ends. */
+  readonly points: Point[] = [];
+  /** Direction of each character: towards the start of the next one. */
+  readonly angles: number[] = [];
+  /** Length of the curve up to each of its 101 sample points. */
+  private readonly arcLengths: number[] = [0];
+
+  /** `forward` lays the text from the curve's start to its end, else from its end to its start. */
+  constructor(
+    private readonly bezier: Bezier,
+    private readonly forward: boolean,
+    widths: readonly number[],
+  ) {
+    let length = 0;
+    let from: Point | undefined;
+    for (const to of bezier.get101Points()) {
+      if (from) {
+        length += to.distanceTo(from);
+        this.arcLengths.push(length);
+      }
+      from = to;
+    }
+    this.length = length;
+    this.layOut(widths);
+  }
+
+  private layOut(widths: readonly number[]): void {
+    const { bezier, forward, length, points, angles } = this;
+    const start = Math.max(0, (length - (widths.at(-1) ?? 0)) / 2);
+    let last = this.pointAt(start);
+    points.push(last);
+    angles.push(last.angle(forward ? bezier.controlPoint1 : bezier.controlPoint2));
+
+    /** Where the straight continuation beyond the curve begins. */
+    let breaker: { point: Point; angle: number; width: number } | undefined;
+    for (const width of widths.slice(1)) {
+      let angle: number;
+      if (width < length) {
+        const next = this.pointAt(start + width);
+        angle = last.angle(next);
+        last = next;
+      } else {
+        breaker ??= { point: last, angle: last.angle(forward ? bezier.endPoint : bezier.startPoint), width };
+        angle = breaker.angle;
+        const beyond = width - breaker.width;
+        last = breaker.point.plus(new Point(beyond * Math.cos(angle), beyond * Math.sin(angle)));
+      }
+      angles[points.length - 1] = angle;
+      angles.push(angle);
+      points.push(last);
+    }
+  }
+
+  /** The point of the curve after that length, counted from where the text comes from. */
+  private pointAt(distance: number): Point {
+    const s = this.forward ? distance : this.length - distance;
+    let low = 0;
+    let high = this.arcLengths.length - 1;
+    while (low < high) {
+      const middle = (low + high) >> 1;
+      if ((this.arcLengths[middle] ?? 0) < s) low = middle + 1;
+      else high = middle;
+    }
+    // Sample `low` is the first one that is not before s.
+    const after = this.arcLengths[low] ?? 0;
+    const before = this.arcLengths[low - 1] ?? 0;
+    const t = after > before ? low - (after - s) / (after - before) : low;
+    return this.bezier.pointOnBezier(t / 100);
+  }
+
+  /** The ring around the lettering, for its height. It begins a little before the first character. */
+  polygon(height: number): Point[] {
+    const side = this.forward ? -Math.PI / 2 : Math.PI / 2;
+    const far = this.points.map((p, i) => {
+      const angle = (this.angles[i] ?? 0) + side;
+      return new Point(p.x + height * Math.cos(angle), p.y + height * Math.sin(angle));
+    });
+    return [...withLeadIn(this.points), ...withLeadIn(far).reverse()];
+  }
+}
+
+/** The points, with one more before the first, as far from it as the second. */
+function withLeadIn(points: readonly Point[]): Point[] {
+  const [first, second] = points;
+  return first && second ? [first.times(2).minus(second), ...points] : [...points];
+}

@@ -1,0 +1,171 @@
+import type { Point } from './point.ts';
+import type { RectF } from './rect.ts';
+
+/** Takes a path step by step: a canvas context, a `Path2D`, or a recorder of the 3D scene. */
+export interface PathTarget {
+  moveTo(x: number, y: number): void;
+  lineTo(x: number, y: number): void;
+  quadraticCurveTo(cx: number, cy: number, x: number, y: number): void;
+  bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): void;
+  arc(x: number, y: number, radius: number, startAngle: number, endAngle: number): void;
+  closePath(): void;
+}
+
+const MOVE = 0;
+const LINE = 1;
+const QUADRATIC = 2;
+const CUBIC = 3;
+const CIRCLE = 4;
+
+/**
+ * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
+ * Built with the words of a canvas path, then drawn, moved along with its item, as often as needed.
+ */
+export class BBPath implements PathTarget {
+  close = false;
+  /** Each step's kind followed by its coordinates: one flat list is the cheapest to build and to replay. */
+  private readonly steps: number[] = [];
+
+  moveTo(x: number, y: number): this {
+    this.steps.push(MOVE, x, y);
+    return this;
+  }
+
+  lineTo(x: number, y: number): this {
+    this.steps.push(LINE, x, y);
+    return this;
+  }
+
+  quadraticCurveTo(cx: number, cy: number, x: number, y: number): this {
+    this.steps.push(QUADRATIC, cx, cy, x, y);
+    return this;
+  }
+
+  bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): this {
+    this.steps.push(CUBIC, c1x, c1y, c2x, c2y, x, y);
+    return this;
+  }
+
+  /** A whole circle; no figure has a part of one. */
+  arc(x: number, y: number, radius: number): this {
+    this.steps.push(CIRCLE, x, y, radius);
+    return this;
+  }
+
+  closePath(): this {
+    this.close = true;
+    return this;
+  }
+
+  /** Replays the path, shifted by an offset; to begin a new path before and to fill or stroke it after is the caller's. */
+  draw(target: PathTarget, dx = 0, dy = 0): void {
+    const { steps } = this;
+    let at = 0;
+    const next = () => steps[at++] ?? 0;
+    const x = () => next() + dx;
+    const y = () => next() + dy;
+    while (at < steps.length) {
+      switch (next()) {
+        case MOVE:
+          target.moveTo(x(), y());
+          break;
+        case LINE:
+          target.lineTo(x(), y());
+          break;
+        case QUADRATIC:
+          target.quadraticCurveTo(x(), y(), x(), y());
+          break;
+        case CUBIC:
+          target.bezierCurveTo(x(), y(), x(), y(), x(), y());
+          break;
+        case CIRCLE:
+          target.arc(x(), y(), next(), 0, 2 * Math.PI);
+      }
+    }
+    if (this.close) target.closePath();
+  }
+}
+
+/** An open path through the points. */
+export function polylinePath(points: readonly Point[]): BBPath {
+  const path = new BBPath();
+  let started = false;
+  for (const { x, y } of points) {
+    if (started) path.lineTo(x, y);
+    else path.moveTo(x, y);
+    started = true;
+  }
+  return path;
+}
+
+export function polygonPath(points: readonly Point[]): BBPath {
+  return polylinePath(points).closePath();
+}
+
+export function rectPath({ left, top, right, bottom }: RectF): BBPath {
+  return new BBPath()
+    .moveTo(left, top)
+    .lineTo(right, top)
+    .lineTo(right, bottom)
+    .lineTo(left, bottom)
+    .closePath();
+}
+
+/** The corners are quadratic curves around the rectangle's own; a radius over half a side makes them overlap. */
+export function roundedRectPath({ left, top, right, bottom }: RectF, radius: number): BBPath {
+  return new BBPath()
+    .moveTo(left + radius, top)
+    .lineTo(right - radius, top)
+    .quadraticCurveTo(right, top, right, top + radius)
+    .lineTo(right, bottom - radius)
+    .quadraticCurveTo(right, bottom, right - radius, bottom)
+    .lineTo(left + radius, bottom)
+    .quadraticCurveTo(left, bottom, left, bottom - radius)
+    .lineTo(left, top + radius)
+    .quadraticCurveTo(left, top, left + radius, top)
+    .closePath();
+}
+
+export function circlePath(x: number, y: number, radius: number): BBPath {
+  return new BBPath()
+    .moveTo(x + radius, y)
+    .arc(x, y, radius)
+    .closePath();
+}
+
+export function ellipsePath(x: number, y: number, r1: number, r2: number): BBPath {
+  const path = new BBPath().moveTo(x - r1, y);
+  return arcTo(path, { x, y, r1, r2 }, 'left', 'top', 'right', 'bottom', 'left').closePath();
+}
+
+/** An ellipse along the axes: its centre, and its radii across and down. */
+export interface Ellipse {
+  x: number;
+  y: number;
+  r1: number;
+  r2: number;
+}
+
+const SIDES = { top: [0, -1], right: [1, 0], bottom: [0, 1], left: [-1, 0] } as const;
+type Side = keyof typeof SIDES;
+
+/** How long the handles of a cubic quarter circle are, in radii. */
+const HANDLE = 0.5522848;
+
+/** Adds quarter arcs from side to neighbouring side of an ellipse; the path stands at the first of them. */
+export function arcTo(path: BBPath, { x, y, r1, r2 }: Ellipse, from: Side, ...sides: Side[]): BBPath {
+  let [ux, uy] = SIDES[from];
+  for (const side of sides) {
+    const [vx, vy] = SIDES[side];
+    path.bezierCurveTo(
+      x + r1 * (ux + HANDLE * vx),
+      y + r2 * (uy + HANDLE * vy),
+      x + r1 * (vx + HANDLE * ux),
+      y + r2 * (vy + HANDLE * uy),
+      x + r1 * vx,
+      y + r2 * vy,
+    );
+    [ux, uy] = [vx, vy];
+  }
+  return path;
+}

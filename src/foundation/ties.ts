@@ -1,0 +1,202 @@
+// The line between a topic and its parent, in every shape. A tie wider than 1 is a band, a little wider at
+// the parent than at the topic.
+
+import { hitCurve } from './bezier.ts';
+import { areClose } from './connector.ts';
+import { BBPath, polygonPath, polylinePath } from './outlinePath.ts';
+import { Point } from './point.ts';
+import { closestPoint } from './polyline.ts';
+
+export interface Tie {
+  /** Where it leaves the parent. */
+  from: Point;
+  /** Where it reaches the topic. */
+  to: Point;
+  /** Direction from the parent's centre to the topic's, in radians. */
+  angle: number;
+  /** It leaves the parent's top or bottom: an elbow first runs up or down. */
+  vertical: boolean;
+}
+
+interface TieShape {
+  /** Stroked. */
+  thin(tie: Tie): BBPath;
+  /** Filled when closed, else stroked at its width. */
+  wide(tie: Tie, width: number): BBPath;
+  hit(tie: Tie, point: Point, minDist: number): Point | null;
+}
+
+/** The stored numbers of the tie shapes; any other one, as `noTieShape` (5), draws nothing. */
+const SHAPE = { curve: 0, elbow: 1, roundedElbow: 2, angle: 3, straight: 4 } as const;
+
+/** An elbow runs level into the topic for this long. */
+export const ge = 10;
+/** A bend of a rounded elbow begins and ends this far from its corner. */
+const ROUNDING = 3;
+
+/** Moves a point by lengths along and across a direction. */
+function offset({ x, y }: Point, angle: number, along: number, across: number): Point {
+  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
+  return new Point(x + along * cos - across * sin, y + along * sin + across * cos);
+}
+
+/** The parent end of a band: the corner on its clockwise side, the tip behind it, the other corner. */
+function parentEnd({ from, angle }: Tie, width: number): [Point, Point, Point] {
+  const half = width / 2 + 0.5;
+  return [offset(from, angle, 0, half), offset(from, angle, -width / 2, 0), offset(from, angle, 0, -half)];
+}
+
+/** The topic end of a band, in the same order. */
+function topicEnd({ to, angle }: Tie, width: number): [Point, Point, Point] {
+  const half = width / 2;
+  return [offset(to, angle, 0, half), offset(to, angle, half, 0), offset(to, angle, 0, -half)];
+}
+
+function straightBand(tie: Tie, width: number): BBPath {
+  const [fromSide, fromTip, fromOther] = parentEnd(tie, width);
+  const [toSide, toTip, toOther] = topicEnd(tie, width);
+  return polygonPath([fromOther, toOther, toTip, toSide, fromSide, fromTip]);
+}
+
+/** Heads for the topic, and arrives level. */
+function curveControls({ from, to }: Tie): [Point, Point] {
+  return [
+    new Point(from.x + 0.25 * (to.x - from.x), from.y + 0.25 * (to.y - from.y)),
+    new Point(from.x + 0.75 * (to.x - from.x), to.y),
+  ];
+}
+
+function thinCurve(tie: Tie): BBPath {
+  const [cp1, cp2] = curveControls(tie);
+  return new BBPath()
+    .moveTo(tie.from.x, tie.from.y)
+    .bezierCurveTo(cp1.x, cp1.y, cp2.x, cp2.y, tie.to.x, tie.to.y);
+}
+
+function curvedBand(tie: Tie, width: number): BBPath {
+  const [fromSide, fromTip, fromOther] = parentEnd(tie, width);
+  const [toSide, toTip, toOther] = topicEnd(tie, width);
+  const [cp1, cp2] = curveControls(tie);
+  const [half1, half2] = [width / 2 + 0.375, width / 2 + 0.125];
+  const [side1, side2] = [offset(cp1, tie.angle, 0, half1), offset(cp2, tie.angle, 0, half2)];
+  const [other1, other2] = [offset(cp1, tie.angle, 0, -half1), offset(cp2, tie.angle, 0, -half2)];
+  return new BBPath()
+    .moveTo(fromOther.x, fromOther.y)
+    .bezierCurveTo(other1.x, other1.y, other2.x, other2.y, toOther.x, toOther.y)
+    .lineTo(toTip.x, toTip.y)
+    .lineTo(toSide.x, toSide.y)
+    .bezierCurveTo(side2.x, side2.y, side1.x, side1.y, fromSide.x, fromSide.y)
+    .lineTo(fromTip.x, fromTip.y)
+    .closePath();
+}
+
+/** Where a slanted tie turns level. */
+const angleBend = ({ from, to }: Tie) => new Point(from.x + 0.75 * (to.x - from.x), to.y);
+
+const angleLine = (tie: Tie) => [tie.from, angleBend(tie), tie.to];
+
+function angleBand(tie: Tie, width: number): BBPath {
+  const { from, to } = tie;
+  const end = parentEnd(tie, width);
+  const down = to.y >= from.y;
+  const sameSigns = to.x >= from.x === down;
+  if (sameSigns) end.reverse();
+  const bend = angleBend(tie);
+  const ds = down ? width / 2 : -width / 2;
+  // Shifts the bend's corners sideways, so that the slanted leg keeps about the same width.
+  const mitre = (width / Math.PI) * Math.sin(bend.angle(from)) * (sameSigns ? 1 : -1);
+  return polygonPath([
+    ...end,
+    new Point(bend.x + mitre, bend.y + ds),
+    new Point(to.x, to.y + ds),
+    new Point(to.x, to.y - ds),
+    new Point(bend.x - mitre, bend.y - ds),
+  ]);
+}
+
+function elbowLine({ from, to, vertical }: Tie): Point[] {
+  if (vertical) return [from, new Point(from.x, to.y), to];
+  const x = to.x - ge * Math.sign(to.x - from.x);
+  return [from, new Point(x, from.y), new Point(x, to.y), to];
+}
+
+/** `fromHalf` is half the width at the parent, `half` from the first bend on. */
+function elbowBand(tie: Tie, half: number, fromHalf: number): BBPath {
+  const { from, to, vertical } = tie;
+  const [sx, sy] = [Math.sign(to.x - from.x), Math.sign(to.y - from.y)];
+  const bends = elbowLine(tie).slice(1, -1);
+  // One side of the band runs through the right corners of the bends, the other through the left ones.
+  const dy = to.x > from.x === to.y > from.y ? -half : half;
+  // A level tie to the left must start on the side on which it goes on, or the band pinches to nothing.
+  const start = sx === sy || (sx < 0 && sy === 0) ? -fromHalf : fromHalf;
+  const [startX, startY] = vertical ? [fromHalf, 0] : [0, start];
+  return polygonPath([
+    new Point(from.x + startX, from.y + startY),
+    ...bends.map((bend) => new Point(bend.x + half, bend.y + dy)),
+    new Point(to.x, to.y + dy),
+    new Point(to.x, to.y - dy),
+    ...[...bends].reverse().map((bend) => new Point(bend.x - half, bend.y - dy)),
+    new Point(from.x - startX, from.y - startY),
+  ]);
+}
+
+function roundedElbow(tie: Tie): BBPath {
+  const path = new BBPath().moveTo(tie.from.x, tie.from.y);
+  const line = elbowLine(tie);
+  line.forEach((corner, i) => {
+    const [before, after] = [line[i - 1], line[i + 1]];
+    if (!before || !after) return;
+    const start = offset(corner, before.angle(corner), -ROUNDING, 0);
+    const end = offset(corner, corner.angle(after), ROUNDING, 0);
+    path.lineTo(start.x, start.y).quadraticCurveTo(corner.x, corner.y, end.x, end.y);
+  });
+  return path.lineTo(tie.to.x, tie.to.y);
+}
+
+/** Too level for round corners. */
+const isLevel = ({ from, to, vertical }: Tie) => !vertical && areClose(from.y, to.y);
+
+const hitElbow: TieShape['hit'] = (tie, point, minDist) => closestPoint(elbowLine(tie), point, minDist);
+
+const SHAPES: Record<number, TieShape> = {
+  [SHAPE.curve]: {
+    thin: thinCurve,
+    wide: curvedBand,
+    hit: (tie, point, minDist) => hitCurve(tie.from, ...curveControls(tie), tie.to, point, minDist),
+  },
+  [SHAPE.elbow]: {
+    thin: (tie) => polylinePath(elbowLine(tie)),
+    wide: (tie, width) => elbowBand(tie, width / 2, width / 2 + 0.5),
+    hit: hitElbow,
+  },
+  [SHAPE.roundedElbow]: {
+    thin: (tie) => (isLevel(tie) ? polylinePath(elbowLine(tie)) : roundedElbow(tie)),
+    wide: (tie, width) => (isLevel(tie) ? elbowBand(tie, width / 2, width / 2) : roundedElbow(tie)),
+    hit: hitElbow,
+  },
+  [SHAPE.angle]: {
+    thin: (tie) => polylinePath(angleLine(tie)),
+    wide: angleBand,
+    hit: (tie, point, minDist) => closestPoint(angleLine(tie), point, minDist),
+  },
+  [SHAPE.straight]: {
+    thin: (tie) => polylinePath([tie.from, tie.to]),
+    wide: straightBand,
+    hit: (tie, point, minDist) => closestPoint([tie.from, tie.to], point, minDist),
+  },
+};
+
+/** What to draw for a tie: fill a closed path, stroke an open one at the tie's width. Null draws nothing. */
+export function tiePath(shape: number, tie: Tie, width: number): BBPath | null {
+  return width > 1 ? tieBand(shape, tie, width) : (SHAPES[shape]?.thin(tie) ?? null);
+}
+
+/** The band whatever the width, as the 3D scene needs it. */
+export function tieBand(shape: number, tie: Tie, width: number): BBPath | null {
+  return SHAPES[shape]?.wide(tie, width) ?? null;
+}
+
+/** The middle of the piece of the tie that passes nearer to the point than `minDist`. */
+export function hitTie(shape: number, tie: Tie, point: Point, minDist: number): Point | null {
+  return SHAPES[shape]?.hit(tie, point, minDist) ?? null;
+}
