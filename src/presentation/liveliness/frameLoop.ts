@@ -1,3 +1,4 @@
+import type { Clock } from '../../foundation/timers.ts';
 import { AnimationSlot } from './animationSlot.ts';
 
 /** Display refreshes: `requestAnimationFrame` in a page, a hand-driven one in tests. */
@@ -8,8 +9,7 @@ export interface FrameScheduler {
 
 export interface FrameLoopParts {
   frames: FrameScheduler;
-  /** Milliseconds that only ever grow. */
-  clock: { now(): number };
+  clock: Clock;
   /** Draws what is open now, if anything is. */
   draw(): void;
   /** Told of an error inside a frame, once for as long as it keeps coming back. */

@@ -1,0 +1,48 @@
+import { HSLColor } from '../../foundation/colors.ts';
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { FrameLoop } from './frameLoop.ts';
+import { CHANGE_MS } from './tweens.ts';
+
+const { linear } = EasingEquations;
+
+/**
+ * The colour brightens to white and darkens into the new one. The hue changes at white, where it cannot be
+ * seen; the darker the old colour, the sooner it gets there.
+ */
+export function interpolatedColor(from: HSLColor, to: HSLColor, elapsed: number, duration: number): HSLColor {
+  const saturation = linear(elapsed, from.saturation, to.saturation - from.saturation, duration);
+  const alpha = Math.trunc(Math.min(255, Math.max(0, linear(elapsed, from.a, to.a - from.a, duration))));
+  const bothLuminosities = from.luminosity + to.luminosity;
+  const white = bothLuminosities > 0 ? Math.trunc((duration * from.luminosity) / bothLuminosities) : 0;
+  if (elapsed < white) {
+    const luminosity = linear(elapsed, from.luminosity, 1 - from.luminosity, white);
+    return new HSLColor(from.hue, saturation, luminosity, alpha);
+  }
+  // A colour that turns black is white until the end, where no time is left to darken.
+  const darkening = duration - white;
+  const luminosity = darkening > 0 ? linear(elapsed - white, 1, to.luminosity - 1, darkening) : 1;
+  return new HSLColor(to.hue, saturation, luminosity, alpha);
+}
+
+/** Colours are colour texts; the last one is the very text that was handed in. */
+export function animateColor(
+  loop: FrameLoop,
+  from: string,
+  to: string,
+  update: (color: string) => void,
+  onEnd?: () => void,
+): void {
+  const fromHsl = HSLColor.fromOVColor(from);
+  const toHsl = HSLColor.fromOVColor(to);
+  loop.animation.start({
+    duration: CHANGE_MS,
+    frame: (elapsed) => {
+      update(interpolatedColor(fromHsl, toHsl, elapsed, CHANGE_MS).toOVColor());
+      loop.skipCalc = true;
+    },
+    end: () => {
+      update(to);
+      onEnd?.();
+    },
+  });
+}

@@ -1,0 +1,153 @@
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { FrameLoop } from './frameLoop.ts';
+import { CHANGE_MS } from './tweens.ts';
+
+const { cubicEaseIn, cubicEaseOut, expoEaseIn, expoEaseOut, quadEaseInOut } = EasingEquations;
+
+/** A layer's opacity on top of its own; null leaves the layer as it is drawn. */
+export type Alpha = number | null;
+
+/**
+ * What fades: one opacity for each of its seven layers. Of an item these are 0 fill, 1 tie, 2 outline,
+ * 3 selection mark, 4 text, 5 image, 6 icons and indicators; of the map 1 background and 2 foreground picture.
+ */
+export interface IAlphaville {
+  readonly alphas: Alpha[];
+}
+
+const TIE_LAYER = 1;
+
+/** The tie of a topic comes later and goes sooner than the rest, so it has an opacity of its own. */
+export function setAlphas(item: IAlphaville, rest: Alpha, tie: Alpha): void {
+  for (let layer = 0; layer < 7; layer++) item.alphas[layer] = layer === TIE_LAYER ? tie : rest;
+}
+
+function setAllAlphas(items: readonly IAlphaville[], rest: Alpha, tie: Alpha): void {
+  for (const item of items) setAlphas(item, rest, tie);
+}
+
+/** Takes both opacities; `frame` counts from 0 (before the fade starts) and is -1 at the end. */
+export type FadeInUpdate = (rest: Alpha, tie: Alpha, frame: number) => void;
+
+export function fadeIn(
+  loop: FrameLoop,
+  update: FadeInUpdate,
+  onEnd?: () => void,
+  duration = CHANGE_MS,
+): void {
+  let frame = 0;
+  update(0, 0, 0);
+  loop.animation.start({
+    duration,
+    frame: (t) => {
+      frame += 1;
+      update(quadEaseInOut(t, 0, 1, duration), cubicEaseIn(t, 0, 1, duration), frame);
+    },
+    end: () => {
+      update(null, null, -1);
+      onEnd?.();
+    },
+  });
+}
+
+export function fadeOut(
+  loop: FrameLoop,
+  update: (rest: Alpha, tie: Alpha) => void,
+  onEnd?: () => void,
+): void {
+  loop.animation.start({
+    duration: CHANGE_MS,
+    frame: (t) => update(quadEaseInOut(t, 1, -1, CHANGE_MS), cubicEaseOut(t, 1, -1, CHANGE_MS)),
+    end: () => {
+      update(null, null);
+      onEnd?.();
+    },
+  });
+}
+
+/** Fades items in. Only the first frame recalculates outlines, since the items are new in it. */
+export function animateAlphaIn(
+  loop: FrameLoop,
+  items: readonly IAlphaville[],
+  onEnd?: () => void,
+  duration?: number,
+): void {
+  const update: FadeInUpdate = (rest, tie, frame) => {
+    setAllAlphas(items, rest, tie);
+    loop.skipCalc = frame > 1;
+  };
+  fadeIn(loop, update, onEnd, duration);
+}
+
+/** Fades items out; `onEnd` hides or removes them before the next picture. */
+export function animateAlphaOutEnd(loop: FrameLoop, items: readonly IAlphaville[], onEnd: () => void): void {
+  const update = (rest: Alpha, tie: Alpha) => {
+    setAllAlphas(items, rest, tie);
+    loop.skipCalc = rest !== null;
+  };
+  fadeOut(loop, update, onEnd);
+}
+
+export function animateAlphaOutDelete(
+  loop: FrameLoop,
+  items: readonly (IAlphaville & { delete(): void })[],
+): void {
+  animateAlphaOutEnd(loop, items, () => {
+    for (const item of items) item.delete();
+  });
+}
+
+/** Fades out, makes a change that cannot be blended, and fades in again. The change is made exactly once. */
+export function fadeOutFadeIn(
+  loop: FrameLoop,
+  update: (rest: Alpha, tie: Alpha) => void,
+  inMiddle: () => void,
+  onEnd?: () => void,
+): void {
+  const half = CHANGE_MS / 2;
+  let isChanged = false;
+  const change = () => {
+    if (isChanged) return;
+    isChanged = true;
+    inMiddle();
+    loop.skipCalc = false;
+  };
+  loop.animation.start({
+    duration: CHANGE_MS,
+    frame: (elapsed) => {
+      const t = elapsed - half;
+      if (t < 0) update(cubicEaseOut(elapsed, 1, -1, half), expoEaseOut(elapsed, 1, -1, half));
+      else update(cubicEaseIn(t, 0, 1, half), expoEaseIn(t, 0, 1, half));
+      loop.skipCalc = true;
+      if (t >= 0) change();
+    },
+    end: () => {
+      update(null, null);
+      change();
+      onEnd?.();
+    },
+  });
+}
+
+export function animateFadeOutFadeIn(
+  loop: FrameLoop,
+  items: readonly IAlphaville[],
+  inMiddle: () => void,
+  onEnd?: () => void,
+): void {
+  fadeOutFadeIn(loop, (rest, tie) => setAllAlphas(items, rest, tie), inMiddle, onEnd);
+}
+
+/** Fades one layer only. */
+export function animateLayerOutIn(
+  loop: FrameLoop,
+  item: IAlphaville,
+  layer: number,
+  inMiddle: () => void,
+  onEnd?: () => void,
+): void {
+  const update = (alpha: Alpha) => {
+    item.alphas[layer] = alpha;
+  };
+  fadeOutFadeIn(loop, update, inMiddle, onEnd);
+}

@@ -1,0 +1,57 @@
+import { type Easing, EasingEquations } from '../../foundation/easing.ts';
+import { Point, PolarPoint, Size } from '../../foundation/point.ts';
+import type { FrameLoop } from './frameLoop.ts';
+
+/** How long the map's own changes take, in milliseconds. */
+export const CHANGE_MS = 300;
+
+const { quadEaseInOut } = EasingEquations;
+
+/** The value `elapsed` milliseconds into a change that takes `duration`. */
+type Interpolation<T> = (from: T, to: T, elapsed: number, duration: number) => T;
+
+const pointBy =
+  (ease: Easing): Interpolation<Point> =>
+  (from, to, t, d) =>
+    new Point(ease(t, from.x, to.x - from.x, d), ease(t, from.y, to.y - from.y, d));
+
+const interpolatedNumber: Interpolation<number> = (from, to, t, d) => quadEaseInOut(t, from, to - from, d);
+
+export const interpolatedP = pointBy(quadEaseInOut);
+
+export const interpolatedPP: Interpolation<PolarPoint> = (from, to, t, d) =>
+  new PolarPoint(
+    interpolatedNumber(from.angle, to.angle, t, d),
+    interpolatedNumber(from.distance, to.distance, t, d),
+  );
+
+export const interpolatedS: Interpolation<Size> = (from, to, t, d) =>
+  new Size(interpolatedNumber(from.width, to.width, t, d), interpolatedNumber(from.height, to.height, t, d));
+
+/** Every frame's value is a new one; the last is the very target that was handed in. */
+const tweenBy =
+  <T>(interpolate: Interpolation<T>) =>
+  (
+    loop: FrameLoop,
+    from: T,
+    to: T,
+    update: (value: T) => void,
+    onEnd?: () => void,
+    duration = CHANGE_MS,
+  ): void =>
+    loop.animation.start({
+      duration,
+      frame: (elapsed) => update(interpolate(from, to, elapsed, duration)),
+      end: () => {
+        update(to);
+        onEnd?.();
+      },
+    });
+
+export const animateDouble = tweenBy(interpolatedNumber);
+export const animatePoint = tweenBy(interpolatedP);
+export const animatePolarPoint = tweenBy(interpolatedPP);
+/** Runs a tenth too far and settles back: a topic or the map let go in a swipe. */
+export const animatePointFlickOutBack = tweenBy(pointBy(EasingEquations.backEaseOut));
+/** Swings about the target until it rests: a control point let go in a swipe. */
+export const animatePointFlickOutElastic = tweenBy(pointBy(EasingEquations.elasticEaseOut));

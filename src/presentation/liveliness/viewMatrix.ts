@@ -1,0 +1,85 @@
+/** What a view matrix is made of, and the matrices that turn, scale and move a view. All angles are radians. */
+import { MatrixF } from '../../foundation/matrix.ts';
+import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
+import type { FrameLoop } from './frameLoop.ts';
+import { animateDouble } from './tweens.ts';
+
+/** A view matrix without its skew. */
+export interface MatrixValues {
+  translation: Point;
+  scaleX: number;
+  scaleY: number;
+  rotation: number;
+}
+
+export function extract({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): MatrixValues {
+  return {
+    translation: new Point(offsetX, offsetY),
+    scaleX: Math.hypot(m11, m12),
+    scaleY: Math.hypot(m21, m22),
+    rotation: Math.atan2(m12, m11),
+  };
+}
+
+/** The same place and (horizontal) scale, upright. */
+export function onlyScaleAndTrans({ translation, scaleX }: MatrixValues): MatrixF {
+  return new MatrixF(scaleX, 0, 0, scaleX, translation.x, translation.y);
+}
+
+export function interpolated(from: MatrixF, to: MatrixF, part: number): MatrixF {
+  const between = (a: number, b: number) => a + (b - a) * part;
+  return new MatrixF(
+    between(from.m11, to.m11),
+    between(from.m12, to.m12),
+    between(from.m21, to.m21),
+    between(from.m22, to.m22),
+    between(from.offsetX, to.offsetX),
+    between(from.offsetY, to.offsetY),
+  );
+}
+
+/** Turns the map by minus the angle about one of its points. */
+export function rotatedAt(matrix: MatrixF, center: MapPoint, angle: number): MatrixF {
+  return matrix.getCopy().rotateAtPrepend(-angle, center.x, center.y);
+}
+
+export function scaledAt(matrix: MatrixF, center: MapPoint, scale: number): MatrixF {
+  return matrix.getCopy().scaleAtPrepend(scale, scale, center.x, center.y);
+}
+
+export function skewed(matrix: MatrixF, skewX: number, skewY: number): MatrixF {
+  return matrix.getCopy().skewPrepend(skewX, skewY);
+}
+
+/** Shows a point of the map at a place of the surface (usually its middle), upright and at this scale. */
+export function resetedAt(place: SurfacePoint, center: MapPoint, scale = 1): MatrixF {
+  return new MatrixF(scale, 0, 0, scale, place.x - scale * center.x, place.y - scale * center.y);
+}
+
+/** How much slower than the map a parallax background moves. */
+const PARALLAX = 0.25;
+
+/** Where a parallax background has its middle, in the frame of `onlyScaleAndTrans`; `rest` is where the untouched view has the map's origin. */
+export function parallaxByFactor(values: MatrixValues, rest: SurfacePoint): Point {
+  const { translation, scaleX, scaleY, rotation } = values;
+  const x = (-PARALLAX * (translation.x - rest.x)) / scaleX;
+  const y = (-PARALLAX * (translation.y - rest.y)) / scaleY;
+  const [cos, sin] = [Math.cos(-rotation), Math.sin(-rotation)];
+  return new Point(x * cos - y * sin, y * cos + x * sin);
+}
+
+/** Glides from one view to another; `show` sets the view's matrix. */
+export function animateMatrix(
+  loop: FrameLoop,
+  from: MatrixF,
+  to: MatrixF,
+  show: (matrix: MatrixF) => void,
+  onEnd?: () => void,
+  duration?: number,
+): void {
+  const update = (part: number) => {
+    show(interpolated(from, to, part));
+    loop.skipCalc = part < 1;
+  };
+  animateDouble(loop, 0, 1, update, onEnd, duration);
+}
