@@ -33,6 +33,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
           testTimeout: 30_000,
           hookTimeout: 60_000,

@@ -1,14 +1,13 @@
-import { resolve } from 'node:path';
-import files from '@fastify/static';
-import fastify from 'fastify';
+import { createService } from './service.ts';
+import { readSettings } from './settings.ts';
 
+/** Runs the service until it is told to end, and prints where it listens. */
 export async function start(): Promise<void> {
-  const app = fastify();
-  await app.register(files, { root: resolve('dist/page') });
-  app.get('/', (_request, reply) => reply.redirect('/Editor/Create/'));
-  app.get('/Editor/*', (_request, reply) => reply.sendFile('editor.html'));
-  const host = process.env.HOST ?? '127.0.0.1';
-  const port = Number(process.env.PORT ?? 8080);
-  const address = await app.listen({ host, port });
+  const settings = readSettings();
+  const app = await createService(settings);
+  const address = await app.listen({ host: settings.host, port: settings.port });
   console.log(`Tessaly listens on ${address}/`);
+  for (const signal of ['SIGINT', 'SIGTERM'] as const) {
+    process.once(signal, () => void app.close().then(() => process.exit()));
+  }
 }

@@ -1,53 +1,90 @@
 // Builds everything that the service serves, and the service itself, into dist/.
-import { build, type InlineConfig } from 'vite';
+import { existsSync, readdirSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { basename, resolve } from 'node:path';
+import { build, type InlineConfig, runnerImport } from 'vite';
+import { isUpToDate, markBuilt } from './lib/stamps.ts';
 
-const quiet: InlineConfig = { configFile: false, logLevel: 'warn' };
+const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 
-/** The classic scripts that a host may replace, by the name they are served under. */
-const SCRIPTS: Record<string, string> = {};
+/** One page for browsers, one for native hosts. */
+const PAGES = ['src/page/editor.html', 'src/page/host.html'];
+/** Classic scripts that load before the modules; a host may replace each of them. */
+const SCRIPTS = 'src/shell/scripts';
+const PICTURES = 'tools/pictures/build.ts';
 
-async function buildPage(): Promise<void> {
+interface Step {
+  name: string;
+  /** Files and folders that the result depends on. */
+  sources: readonly string[];
+  output: string;
+  run(output: string): Promise<unknown>;
+}
+
+const STEPS: readonly Step[] = [
+  { name: 'page', sources: ['src'], output: 'dist/page', run: buildPages },
+  { name: 'scripts', sources: ['src'], output: 'dist/scripts', run: buildScripts },
+  { name: 'pictures', sources: ['tools/pictures', SCRIPTS], output: 'dist/pictures', run: buildPictures },
+  { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
+];
+
+async function buildPages(output: string): Promise<void> {
+  const input = PAGES.filter((page) => existsSync(page));
   await build({
     ...quiet,
     root: 'src/page',
-    base: '/',
-    build: {
-      outDir: '../../dist/page',
-      emptyOutDir: true,
-      rollupOptions: { input: ['src/page/editor.html'] },
-    },
+    build: { outDir: resolve(output), emptyOutDir: true, rollupOptions: { input } },
   });
 }
 
-async function buildScripts(): Promise<void> {
-  for (const [name, entry] of Object.entries(SCRIPTS)) {
-    await build({
-      ...quiet,
-      publicDir: false,
-      build: {
-        outDir: 'dist/page/scripts',
-        emptyOutDir: false,
-        lib: { entry, formats: ['iife'], name: '_', fileName: () => `${name}.js` },
-      },
-    });
-  }
+async function buildScripts(output: string): Promise<void> {
+  const entries = existsSync(SCRIPTS)
+    ? readdirSync(SCRIPTS).filter((name) => /(?<!\.test)\.ts$/.test(name))
+    : [];
+  await Promise.all(
+    entries.map((entry) => {
+      const name = basename(entry, '.ts');
+      const lib = {
+        entry: `${SCRIPTS}/${entry}`,
+        formats: ['iife' as const],
+        name,
+        fileName: () => `${name}.js`,
+      };
+      return build({
+        ...quiet,
+        publicDir: false,
+        build: { outDir: output, emptyOutDir: false, lib },
+      });
+    }),
+  );
 }
 
-async function buildService(): Promise<void> {
+async function buildPictures(output: string): Promise<void> {
+  if (!existsSync(PICTURES)) return;
+  const { module } = await runnerImport<{ buildPictures(folder: string): Promise<void> }>(resolve(PICTURES));
+  await module.buildPictures(output);
+}
+
+async function buildService(output: string): Promise<void> {
   await build({
     ...quiet,
     publicDir: false,
-    build: { ssr: 'server/main.ts', outDir: 'dist/server', emptyOutDir: true, target: 'node20' },
+    build: { ssr: 'server/main.ts', outDir: output, emptyOutDir: true, target: 'node20' },
   });
 }
 
+/** Builds what is missing or older than its sources. */
 export async function buildAll(): Promise<void> {
-  await buildPage();
-  await buildScripts();
-  await buildService();
+  for (const { name, sources, output, run } of STEPS) {
+    const inputs = [...sources, 'tools/build.ts', 'package-lock.json'];
+    if (isUpToDate(name, inputs, output)) continue;
+    console.log(`Building ${output}`);
+    await rm(output, { recursive: true, force: true });
+    await run(output);
+    markBuilt(name, inputs, output);
+  }
 }
 
 export async function main(): Promise<void> {
   await buildAll();
-  console.log('Built dist/');
 }

@@ -1,7 +1,9 @@
 // Runs a TypeScript tool of this project through the build tool's own loader, so that Node needs no other.
 import { resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { runnerImport } from 'vite';
 
 const [tool, ...args] = process.argv.slice(2);
 const { module } = await runnerImport(resolve(tool), { logLevel: 'error', server: { hmr: false } });
-await module.main(args);
+// The loader has closed by now, so a tool that goes on to a built program gets Node's own import.
+await module.main(args, (file) => import(pathToFileURL(resolve(file)).href));

@@ -1,9 +1,10 @@
 // Builds what is missing or out of date, then runs the service.
-import { pathToFileURL } from 'node:url';
 import { buildAll } from './build.ts';
 
-export async function main(): Promise<void> {
+type Service = typeof import('../server/main.ts');
+
+export async function main(_args: string[], load: (file: string) => Promise<Service>): Promise<void> {
   await buildAll();
-  const { start } = await import(/* @vite-ignore */ pathToFileURL('dist/server/main.js').href);
+  const { start } = await load('dist/server/main.js');
   await start();
 }

@@ -1,0 +1,40 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { ServiceProcess } from './testing/service.ts';
+
+let service: ServiceProcess;
+beforeAll(async () => {
+  service = await ServiceProcess.start();
+});
+afterAll(() => service.stop());
+
+const post = (path: string, map: unknown) =>
+  fetch(service.address + path, { method: 'POST', body: JSON.stringify(map) }).then((reply) => reply.json());
+const mapOf = (count: number) => ({ name: 'Kept', topics: [{ text: `${count}.`.repeat(400_000) }] });
+
+test('a service killed while it saves leaves the last stored map or the next one, whole', async () => {
+  const { mapKey, mapInstanceId } = await post('/Editor/FirstSave?close=false', mapOf(0));
+  let confirmed = 0;
+  for (let round = 1; round <= 12; round++) {
+    const ids = `mapKey=${mapKey}&mapInstanceId=${mapInstanceId}`;
+    const sent = confirmed + 1;
+    const saves = (async () => {
+      for (let count = sent; ; count++) {
+        await post(`/Editor/Save?${ids}&close=false`, mapOf(count));
+        confirmed = count;
+      }
+    })().catch(() => 'cut off');
+    await new Promise((resolve) => setTimeout(resolve, 10 + round * 7));
+    await service.kill();
+    await saves;
+    await service.run();
+    const { result } = await post(`/UserSpace/ForceOpen?mapKey=${mapKey}&readOnly=true`, {});
+    const [, , , , readerId] = result.split('/');
+    const reply = await fetch(`${service.address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=${readerId}`);
+    const { topics } = await reply.json();
+    const found = Number.parseInt(topics[0].text, 10);
+    expect([confirmed, confirmed + 1]).toContain(found);
+    expect(topics).toEqual(mapOf(found).topics);
+    confirmed = found;
+  }
+  expect(confirmed).toBeGreaterThan(0);
+});

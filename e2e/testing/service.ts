@@ -1,0 +1,102 @@
+// The built product for end-to-end tests: the service on a fresh data folder, and a browser on it.
+import { type ChildProcess, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
+import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
+import { findBrowser } from '../../tools/lib/browser.ts';
+
+const START = "import('./dist/server/main.js').then((service) => service.start())";
+
+/** The built service as a process of its own. */
+export class ServiceProcess {
+  address = '';
+  private child: ChildProcess | undefined;
+
+  private constructor(readonly dataFolder: string) {}
+
+  static async start(): Promise<ServiceProcess> {
+    const service = new ServiceProcess(await mkdtemp(join(tmpdir(), 'tessaly-')));
+    await service.run();
+    return service;
+  }
+
+  /** Starts it, or starts it again after `kill`; the port stays the same. */
+  async run(): Promise<void> {
+    const env = {
+      ...process.env,
+      HOST: '127.0.0.1',
+      PORT: this.address ? new URL(this.address).port : '0',
+      DATA_DIR: this.dataFolder,
+    };
+    const child = spawn(process.execPath, ['-e', START], { env, stdio: ['ignore', 'pipe', 'inherit'] });
+    this.child = child;
+    let said = '';
+    for await (const part of child.stdout) {
+      said += part;
+      const address = /http:\S+(?=\/\s)/.exec(said)?.[0];
+      if (address) {
+        this.address = address;
+        return;
+      }
+    }
+    throw new Error(`The service did not start: ${said}`);
+  }
+
+  /** Ends it at once, whatever it is doing. */
+  async kill(signal: NodeJS.Signals = 'SIGKILL'): Promise<void> {
+    const { child } = this;
+    if (!child || child.exitCode !== null || child.signalCode !== null) return;
+    const ended = once(child, 'exit');
+    child.kill(signal);
+    await ended;
+  }
+
+  async stop(): Promise<void> {
+    await this.kill('SIGTERM');
+    await rm(this.dataFolder, { recursive: true, force: true });
+  }
+}
+
+export interface Product {
+  service: ServiceProcess;
+  /** The test's own window: no cookies, no storage, no earlier maps in it. */
+  page: Page;
+  context: BrowserContext;
+  /** Errors that pages threw in this test. A test that expects some empties the list. */
+  errors: Error[];
+}
+
+/**
+ * Call it once at the top of a test file: one service and one browser for the file, a fresh page for each test.
+ * Paths such as `page.goto('/Editor/Create/')` lead to the service. An uncaught error in a page fails the test.
+ */
+export function useProduct(): Product {
+  let browser: Browser;
+  const product = { errors: [] as Error[] } as Product;
+  beforeAll(async () => {
+    const executablePath = findBrowser();
+    if (!executablePath) throw new Error('No Chromium found; the setting CHROMIUM can name one.');
+    [product.service, browser] = await Promise.all([
+      ServiceProcess.start(),
+      chromium.launch({ executablePath, args: ['--disable-background-networking'] }),
+    ]);
+  });
+  beforeEach(async () => {
+    product.errors = [];
+    product.context = await browser.newContext({ baseURL: product.service.address });
+    product.context.on('weberror', (error) => product.errors.push(error.error()));
+    product.page = await product.context.newPage();
+  });
+  afterEach(async () => {
+    await product.context.close();
+    if (product.errors[0]) throw product.errors[0];
+  });
+  afterAll(async () => {
+    await browser?.close();
+    await product.service?.stop();
+  });
+  return product;
+}

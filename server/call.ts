@@ -1,0 +1,51 @@
+// What every call of the editor gets, whatever its subject.
+import type { FastifyReply, FastifyRequest } from 'fastify';
+import { readId } from './ids.ts';
+import { Refusal } from './refusal.ts';
+import type { ServiceSettings } from './settings.ts';
+import type { Turns } from './store/files.ts';
+import type { MapStore } from './store/maps.ts';
+import type { PictureStore } from './store/pictures.ts';
+import type { Windows } from './store/windows.ts';
+import type { Suggestions } from './suggestions.ts';
+
+export interface Service {
+  settings: ServiceSettings;
+  maps: MapStore;
+  windows: Windows;
+  pictures: PictureStore;
+  /** Calls about one map run one after the other. */
+  turns: Turns;
+  suggestions: Suggestions;
+}
+
+export class Call {
+  constructor(
+    readonly service: Service,
+    readonly request: FastifyRequest,
+    readonly reply: FastifyReply,
+  ) {}
+
+  /** A value of the query; empty when it is missing. */
+  query(name: string): string {
+    const value = (this.request.query as Record<string, string | string[] | undefined>)[name];
+    return (Array.isArray(value) ? value[0] : value) ?? '';
+  }
+
+  /** The posted text, whatever content type it came under. */
+  get text(): string {
+    return typeof this.request.body === 'string' ? this.request.body : '';
+  }
+
+  /** The part of a page's address behind its route. */
+  get rest(): string {
+    return (this.request.params as { '*'?: string })['*'] ?? '';
+  }
+
+  /** The key of a stored map, from the query. */
+  async storedMap(): Promise<string> {
+    const key = readId(this.query('mapKey'));
+    if (!key || !(await this.service.maps.head(key))) throw new Refusal(404, 'There is no such map.');
+    return key;
+  }
+}

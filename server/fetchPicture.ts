@@ -1,0 +1,111 @@
+// Fetches a picture from an address that a user dropped on a map. The service stands inside a private network
+// and the address comes from anywhere, so only public addresses are asked, also after a redirect.
+import { lookup as resolveName } from 'node:dns';
+import { get as getPlain } from 'node:http';
+import { get as getSecure } from 'node:https';
+import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { Refusal } from './refusal.ts';
+import { MOST_PICTURE_BYTES } from './store/pictures.ts';
+
+const PATIENCE = 15_000;
+const MOST_REDIRECTS = 5;
+
+const PRIVATE: readonly [string, number][] = [
+  ['0.0.0.0', 8],
+  ['10.0.0.0', 8],
+  ['100.64.0.0', 10],
+  ['127.0.0.0', 8],
+  ['169.254.0.0', 16],
+  ['172.16.0.0', 12],
+  ['192.0.0.0', 24],
+  ['192.168.0.0', 16],
+  ['198.18.0.0', 15],
+  ['224.0.0.0', 4],
+  ['240.0.0.0', 4],
+  ['::', 127],
+  ['64:ff9b::', 96],
+  ['64:ff9b:1::', 48],
+  ['2002::', 16],
+  ['fc00::', 7],
+  ['fe80::', 10],
+  ['ff00::', 8],
+];
+
+const closed = new BlockList();
+for (const [net, bits] of PRIVATE) closed.addSubnet(net, bits, isIP(net) === 6 ? 'ipv6' : 'ipv4');
+
+export const isPrivateAddress = (ip: string): boolean => closed.check(ip, isIP(ip) === 6 ? 'ipv6' : 'ipv4');
+
+export type AddressTest = (ip: string) => boolean;
+
+/** Resolves a name and refuses it when any of its addresses is closed; the connection then uses what was tested. */
+function safeLookup(isClosed: AddressTest): LookupFunction {
+  return (name, options, done) => {
+    resolveName(name, { ...options, all: true }, (error, found) => {
+      const first = found?.[0];
+      if (error || !first) return done(error ?? new Error(`${name} has no address`), '');
+      if (found.some(({ address }) => isClosed(address))) return done(refusal(), '');
+      if (options.all) return done(null, found);
+      return done(null, first.address, first.family);
+    });
+  };
+}
+
+const refusal = () => new Refusal(403, 'This address lies in a private network.');
+
+function readUrl(text: string, base?: URL): URL {
+  const url = URL.canParse(text, base?.href) ? new URL(text, base) : undefined;
+  if (url?.protocol !== 'http:' && url?.protocol !== 'https:') {
+    throw new Refusal(400, 'A picture address must begin with http:// or https://.');
+  }
+  return url;
+}
+
+/** One request: the picture's bytes, or the address where to ask next. */
+function ask(url: URL, isClosed: AddressTest, signal: AbortSignal): Promise<Buffer | string> {
+  const literal = url.hostname.replace(/^\[|\]$/g, '');
+  if (isIP(literal) && isClosed(literal)) throw refusal();
+  const get = url.protocol === 'https:' ? getSecure : getPlain;
+  const headers = { accept: 'image/png, image/jpeg' };
+  return new Promise((resolve, reject) => {
+    const request = get(url, { lookup: safeLookup(isClosed), signal, headers }, async (response) => {
+      const { statusCode = 0, headers } = response;
+      try {
+        if (statusCode >= 300 && statusCode < 400 && headers.location) return resolve(headers.location);
+        if (statusCode !== 200) throw new Refusal(502, `The address answered ${statusCode}.`);
+        const parts: Buffer[] = [];
+        let size = 0;
+        for await (const part of response as AsyncIterable<Buffer>) {
+          size += part.length;
+          if (size > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
+          parts.push(part);
+        }
+        resolve(Buffer.concat(parts));
+      } catch (error) {
+        reject(error);
+      } finally {
+        response.destroy();
+      }
+    });
+    request.on('error', reject);
+  });
+}
+
+export async function fetchPicture(
+  address: string,
+  isClosed: AddressTest = isPrivateAddress,
+): Promise<Buffer> {
+  const signal = AbortSignal.timeout(PATIENCE);
+  let url = readUrl(address);
+  try {
+    for (let asked = 0; asked <= MOST_REDIRECTS; asked++) {
+      const answer = await ask(url, isClosed, signal);
+      if (typeof answer !== 'string') return answer;
+      url = readUrl(answer, url);
+    }
+  } catch (error) {
+    if (error instanceof Refusal) throw error;
+    throw new Refusal(502, 'The picture could not be fetched from its address.');
+  }
+  throw new Refusal(502, 'The address leads from one to the next without end.');
+}

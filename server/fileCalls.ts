@@ -1,0 +1,22 @@
+// Maps that are kept as files on the user's own machine.
+import type { Call } from './call.ts';
+import { packMap, unpackMap } from './mapFile.ts';
+import { Refusal } from './refusal.ts';
+import { parseObject, readMapText } from './store/mapText.ts';
+import { cleanName } from './titles.ts';
+
+export async function saveAsFile(call: Call): Promise<unknown> {
+  const file = await packMap(readMapText(call.text).record, call.service.pictures);
+  return { base64: Buffer.from(file).toString('base64') };
+}
+
+export async function openFile(call: Call): Promise<unknown> {
+  const { base64, name } = parseObject(call.text);
+  if (typeof base64 !== 'string') throw new Refusal(400, 'The request holds no file.');
+  const title = typeof name === 'string' ? cleanName(name) : '';
+  call.reply.type('application/json; charset=utf-8');
+  return unpackMap(Buffer.from(base64, 'base64'), title, call.service.pictures);
+}
+
+/** Nothing is kept of a map that was never stored here. */
+export const forgetFile = async (): Promise<unknown> => ({ error: 0 });

@@ -1,0 +1,113 @@
+import { look } from '../src/foundation/look.ts';
+import type { MapSummary } from './store/maps.ts';
+
+export interface MapRow extends MapSummary {
+  /** Another window has the map open. */
+  isHeld: boolean;
+}
+
+const ESCAPES: Record<string, string> = {
+  '&': '&amp;',
+  '<': '&lt;',
+  '>': '&gt;',
+  '"': '&quot;',
+  "'": '&#39;',
+};
+const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (letter) => ESCAPES[letter] ?? letter);
+
+const time = new Intl.DateTimeFormat('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
+const day = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long' });
+const dayOfYear = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long', year: 'numeric' });
+
+export function whenChanged(changed: Date, now: Date): string {
+  const midnight = new Date(now.getFullYear(), now.getMonth(), now.getDate());
+  const yesterday = new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1);
+  if (changed >= midnight) return `Today, ${time.format(changed)}`;
+  if (changed >= yesterday) return `Yesterday, ${time.format(changed)}`;
+  return (changed.getFullYear() === now.getFullYear() ? day : dayOfYear).format(changed);
+}
+
+const STYLE = `
+*{box-sizing:border-box;margin:0}
+body{min-height:100vh;background:${look.canvas};color:${look.ink};font:15px/1.45 ${look.font};padding:max(28px,env(safe-area-inset-top)) max(20px,4vw) 48px}
+main{max-width:1120px;margin:auto}
+header{display:flex;flex-wrap:wrap;align-items:center;gap:16px 24px;margin-bottom:36px}
+h1{display:flex;align-items:center;gap:10px;font-size:22px;font-weight:700;letter-spacing:-.01em;margin-right:auto}
+h1 svg{width:34px;height:34px}
+.new{display:flex;gap:4px;padding:4px;background:${look.rail};border-radius:${look.radius}px;box-shadow:${look.shadow};flex:0 1 420px}
+.new input{flex:1;min-width:0;height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 14px;background:${look.surface};color:inherit;font:inherit;font-size:16px}
+.new input::placeholder{color:${look.quiet};opacity:1}
+button{min-height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 18px;background:${look.accent};color:#fff;font:inherit;font-weight:650;cursor:pointer;white-space:nowrap;transition:filter ${look.pageMotion}ms}
+button:hover{filter:brightness(.92)}
+:focus-visible{outline:3px solid ${look.active};outline-offset:2px}
+ul{list-style:none;padding:0;display:grid;grid-template-columns:repeat(auto-fill,minmax(min(100%,228px),1fr));gap:22px}
+li{position:relative;display:flex;flex-direction:column;background:${look.surface};border-radius:${look.radius}px;box-shadow:${look.shadow};transition:transform ${look.pageMotion}ms}
+li:not(.held):hover{transform:translateY(-2px)}
+li:target{outline:3px solid ${look.active};outline-offset:3px}
+.picture{aspect-ratio:4/3;display:grid;place-items:center;overflow:hidden;border-radius:${look.radius}px ${look.radius}px 0 0;border-bottom:1px solid ${look.line};background:${look.canvas};color:${look.off}}
+.picture img{width:100%;height:100%;object-fit:cover;display:block}
+.picture svg{width:84px;height:84px}
+.held .picture img{opacity:.45}
+.text{padding:13px 16px 15px;display:grid;gap:3px}
+h2{font-size:15px;font-weight:650;overflow:hidden;text-overflow:ellipsis;white-space:nowrap}
+h2 a{color:inherit;text-decoration:none}
+h2 a::after{content:"";position:absolute;inset:0;border-radius:${look.radius}px}
+h2 a:focus-visible{outline:0}
+h2 a:focus-visible::after{outline:3px solid ${look.active};outline-offset:2px}
+.text p{color:${look.quiet};font-size:13px}
+.held button{margin-top:10px;width:100%;background:${look.chosen};color:${look.ink}}
+.none{text-align:center;padding:9vh 20px;color:${look.quiet}}
+.none svg{width:120px;height:120px;color:${look.active};margin-bottom:14px}
+.none h2{color:${look.ink};font-size:19px;margin-bottom:4px}
+@media (max-width:560px){header{margin-bottom:26px}h1{width:100%}.new{flex:1 1 100%}
+ul{gap:12px}li{flex-direction:row}.picture{width:112px;aspect-ratio:1;flex:none;border-radius:${look.radius}px 0 0 ${look.radius}px;border:0;border-right:1px solid ${look.line}}
+.text{flex:1;min-width:0;align-content:center}}
+@media (prefers-reduced-motion:reduce){*{transition:none!important}}
+`;
+
+/** A topic with four branches: the product's sign, and the picture of a map that has none yet. */
+const SIGN = `<svg viewBox="0 0 48 48" fill="none" stroke="currentColor" stroke-width="2.6" stroke-linecap="round" aria-hidden="true"><path d="M17 21C11 20 12 11 6 11M17 27C11 28 12 37 6 37M31 21c6-1 5-10 11-10M31 27c6 1 5 10 11 10"/><rect x="15" y="17" width="18" height="14" rx="5" fill="currentColor" stroke="none"/></svg>`;
+const ICON = `data:image/svg+xml,${encodeURIComponent(SIGN.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"').replaceAll('currentColor', look.accent))}`;
+
+function mapCard({ key, name, changed, hasThumbnail, isHeld }: MapRow, now: Date): string {
+  const title = escapeHtml(name);
+  const picture = hasThumbnail
+    ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
+    : SIGN;
+  const text = isHeld
+    ? `<h2 title="${title}">${title}</h2><p>Open in another window</p>
+<form method="post" action="/UserSpace/OpenAnyway/${key}"><button title="The other window can save no more">Open here anyway</button></form>`
+    : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>
+<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time></p>`;
+  return `<li id="${key}"${isHeld ? ' class="held"' : ''}><div class="picture">${picture}</div><div class="text">${text}</div></li>`;
+}
+
+/** The page of stored maps. It works without a script. */
+export function listPage(maps: readonly MapRow[], now: Date): string {
+  const cards = maps.map((map) => mapCard(map, now)).join('\n');
+  const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
+  return `<!doctype html>
+<html lang="en">
+<head>
+<meta charset="utf-8">
+<title>Tessaly</title>
+<meta name="viewport" content="width=device-width, initial-scale=1">
+<meta name="theme-color" content="${look.canvas}">
+<link rel="icon" href="${escapeHtml(ICON)}">
+<style>${STYLE}</style>
+</head>
+<body>
+<main>
+<header>
+<h1><span style="color:${look.accent};display:contents">${SIGN}</span>Tessaly</h1>
+<form class="new" action="/UserSpace/New">
+<input name="title" aria-label="Name of the new map" placeholder="Name of the new map" maxlength="200" autocomplete="off"${maps.length ? '' : ' autofocus'}>
+<button>New map</button>
+</form>
+</header>
+${maps.length ? `<ul aria-label="Your maps">\n${cards}\n</ul>` : none}
+</main>
+</body>
+</html>
+`;
+}

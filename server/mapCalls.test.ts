@@ -1,0 +1,148 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { type RunningService, runService, someMap } from './testing/service.ts';
+import { titleToAddress } from './titles.ts';
+
+let service: RunningService;
+beforeEach(async () => {
+  service = await runService();
+});
+afterEach(async () => {
+  vi.useRealTimers();
+  await service.stop();
+});
+
+const query = (values: Record<string, string>) => new URLSearchParams(values).toString();
+
+/** Saves a new map and answers what the editor keeps of the reply. */
+async function create(title = 'Über alles / 100 %'): Promise<{ mapKey: string; mapInstanceId: string }> {
+  const page = `${service.address}/Editor/Create/${titleToAddress(title)}?style=5`;
+  const reply = await service.call('/Editor/FirstSave?close=false', someMap(), { referer: page });
+  return reply as { mapKey: string; mapInstanceId: string };
+}
+
+const save = (ids: { mapKey: string; mapInstanceId: string }, map: unknown, close = false) =>
+  service.call(`/Editor/Save?${query(ids)}&overwrite=false&close=${close}`, map);
+
+/** Follows a link of the list, and answers the ids that the editor finds in the page's address. */
+async function open(mapKey: string): Promise<{ mapKey: string; mapInstanceId: string } | undefined> {
+  const { headers } = await service.get(`/UserSpace/Open/${mapKey}`);
+  const [, , route, key = '', id = ''] = (headers.get('location') ?? '').split('/');
+  return route === 'Edit' ? { mapKey: key, mapInstanceId: id } : undefined;
+}
+
+const load = async (ids: { mapKey: string; mapInstanceId: string }) =>
+  (await service.get(`/Editor/Load?${query(ids)}`)).json();
+
+test('a map is made with the title of its page, saved, closed, listed and opened again', async () => {
+  const ids = await create();
+  expect(ids).toMatchObject({ error: 0, name: 'Über alles / 100 %', eMail: 'me@localhost' });
+  const thumb64 = Buffer.from('a picture').toString('base64');
+  const changed = someMap('Changed <b>', { name: 'Über alles / 100 %', _metaobj_: { thumb64 } });
+  expect(await save(ids, { ...changed, _metadata_: 'old', met: 'OnCreateMap' }, true)).toEqual({ error: 0 });
+
+  const list = await (await service.get('/UserSpace/Index')).text();
+  expect(list).toContain('>Über alles / 100 %</a>');
+  expect(await (await service.get(`/UserSpace/Thumbnail/${ids.mapKey}`)).text()).toBe('a picture');
+
+  const again = await open(ids.mapKey);
+  const { _metadata_, ...map } = await load(again ?? ids);
+  expect(map).toEqual({ ...changed, error: 0, _import_: 0 });
+  expect(JSON.parse(_metadata_)).toMatchObject({
+    ...again,
+    isShared: false,
+    userId: expect.stringMatching(/^\w{8}-/),
+  });
+  expect(await (await service.get('/Editor/SearchSuggestions?term=chan')).json()).toEqual(['Changed <b>']);
+});
+
+describe('a map that one window has open', () => {
+  test('is refused to others until forced; then the first can save no more', async () => {
+    const first = await create();
+    expect(await open(first.mapKey)).toBeUndefined();
+    expect(await (await service.get('/UserSpace/Index')).text()).toContain('Open here anyway');
+
+    const { result } = await service.call(`/UserSpace/ForceOpen?mapKey=${first.mapKey}&readOnly=false`);
+    const second = { mapKey: first.mapKey, mapInstanceId: String(result).split('/')[4] ?? '' };
+    expect(await load(second)).toMatchObject({ error: 0 });
+    expect(await save(first, someMap('stale'))).toEqual({ error: 3 });
+    expect(await save(second, someMap('fresh'))).toEqual({ error: 0 });
+    // An address opens its map once, so a copied tab cannot save beside the first.
+    expect(await load(second)).toEqual({ error: 3 });
+  });
+
+  test('is free to others after three silent minutes, and until then nothing is lost', async () => {
+    vi.useFakeTimers({ toFake: ['Date'] });
+    const ids = await create();
+    const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
+    pass(2);
+    await service.post('/Editor/IAmAlive', query({ ...ids, mapName: 'x', dt: 'now' }));
+    pass(2);
+    expect(await open(ids.mapKey)).toBeUndefined();
+    pass(1.1);
+    expect(await save(ids, someMap('late, but alone'))).toEqual({ error: 0 });
+    pass(3.1);
+    const other = await open(ids.mapKey);
+    expect(await load(other ?? ids)).toMatchObject({ error: 0, topics: [{ text: 'late, but alone' }] });
+    expect(await save(ids, someMap('too late'))).toEqual({ error: 3 });
+  });
+
+  test('can be read meanwhile, without taking it', async () => {
+    const ids = await create();
+    const { result } = await service.call(`/UserSpace/ForceOpen?mapKey=${ids.mapKey}&readOnly=true`);
+    const [, , route, mapKey = '', mapInstanceId = ''] = String(result).split('/');
+    expect(route).toBe('Read');
+    expect(await load({ mapKey, mapInstanceId })).toMatchObject({ error: 0 });
+    expect(await save({ mapKey, mapInstanceId }, someMap('read only'))).toEqual({ error: 3 });
+    expect(await save(ids, someMap('still mine'))).toEqual({ error: 0 });
+  });
+
+  test('stays with its window when the service starts anew', async () => {
+    const ids = await create();
+    const next = await runService(service.dataFolder);
+    const reply = await next.call(`/Editor/Save?${query(ids)}&close=false`, someMap('after the restart'));
+    expect(reply).toEqual({ error: 0 });
+    await next.stop();
+  });
+});
+
+test('a discarded map is free at once, and a kept address opens it anew', async () => {
+  const ids = await create();
+  const { headers } = await service.get(`/UserSpace/Open/${ids.mapKey}`);
+  expect(headers.get('location')).toBe(`/UserSpace/Index#${ids.mapKey}`);
+  expect(await service.call(`/Editor/Discard?${query(ids)}`)).toEqual({ error: 0 });
+  const kept = await service.get(`/Editor/Edit/${ids.mapKey}/${ids.mapInstanceId}/TXlNYXA_`);
+  const [, , , mapKey = '', mapInstanceId = ''] = (kept.headers.get('location') ?? '').split('/');
+  expect(await load({ mapKey, mapInstanceId })).toMatchObject({ error: 0 });
+});
+
+test('an imported map keeps its own name, whatever the page was called', async () => {
+  const page = `${service.address}/Editor/Create/${titleToAddress('First')}`;
+  const reply = await service.call('/Editor/FirstSave?close=false', someMap('x', { name: 'From a file' }), {
+    referer: page,
+  });
+  expect(reply.name).toBe('From a file');
+});
+
+test.each([
+  ['no JSON', 'mapKey=1'],
+  ['a list', '[]'],
+  ['a map without topics', someMap('x', { topics: [] })],
+  ['nothing', ''],
+])('a save that holds %s is refused and changes nothing', async (_what, body) => {
+  const ids = await create();
+  const reply = await service.post(`/Editor/Save?${query(ids)}&close=false`, body);
+  expect(reply.status).toBe(400);
+  expect(await reply.json()).toMatchObject({ error: 400, message: expect.any(String) });
+  await service.call(`/Editor/Discard?${query(ids)}`);
+  expect(await load((await open(ids.mapKey)) ?? ids)).toMatchObject({ topics: [{ text: 'Root' }] });
+});
+
+test('saves that meet are stored one after the other, each whole', async () => {
+  const ids = await create();
+  const texts = Array.from({ length: 12 }, (_, i) => `${i}`.repeat(50_000));
+  const replies = await Promise.all(texts.map((text) => save(ids, someMap(text))));
+  expect(replies).toEqual(texts.map(() => ({ error: 0 })));
+  await service.call(`/Editor/Discard?${query(ids)}`);
+  const map = await load((await open(ids.mapKey)) ?? ids);
+  expect(texts).toContain(map.topics[0].text);
+});

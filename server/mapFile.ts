@@ -1,0 +1,58 @@
+// The native map file: a zip with the map's record and the uploaded pictures that it names.
+import { unzipSync, type Zippable, zipSync } from 'fflate';
+import { readId } from './ids.ts';
+import { Refusal } from './refusal.ts';
+import { readMapText } from './store/mapText.ts';
+import { MOST_PICTURE_BYTES, type PictureStore } from './store/pictures.ts';
+
+export const MOST_MAP_BYTES = 64 * 1024 * 1024;
+
+const MAP = 'map.json';
+const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;
+const IDS = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
+
+export async function packMap(record: string, pictures: PictureStore): Promise<Uint8Array> {
+  const files: Zippable = { [MAP]: Buffer.from(record) };
+  const known = await pictures.ids();
+  // A map names its pictures in several places, notes among them; an identifier is one wherever it stands.
+  const named = new Set((record.match(IDS) ?? []).map((id) => id.toLowerCase()));
+  for (const id of named) {
+    const picture = known.has(id) ? await pictures.read(id) : undefined;
+    if (picture) files[`pictures/${id}.${picture.extension}`] = [picture.bytes, { level: 0 }];
+  }
+  return zipSync(files);
+}
+
+/** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
+export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {
+  const files = readZip(file);
+  const map = files[MAP];
+  if (!map) throw new Refusal(400, 'This is no map file.');
+  const { record } = readMapText(Buffer.from(map).toString('utf8'), (own) => name || own);
+  for (const [path, bytes] of Object.entries(files)) {
+    const id = readId(PICTURE.exec(path)?.[1] ?? '');
+    // A picture that cannot be kept must not keep the map shut.
+    if (id) await pictures.add(id, bytes).catch(ignoreRefusal);
+  }
+  return record;
+}
+
+function ignoreRefusal(error: unknown): void {
+  if (!(error instanceof Refusal)) throw error;
+}
+
+function readZip(file: Uint8Array): Record<string, Uint8Array> {
+  let total = 0;
+  try {
+    // Files are unpacked into the size that they declare, so a small file cannot fill the memory.
+    return unzipSync(file, {
+      filter: ({ name, originalSize }) => {
+        const most = name === MAP ? MOST_MAP_BYTES : PICTURE.test(name) ? MOST_PICTURE_BYTES : 0;
+        total += originalSize;
+        return originalSize <= most && total <= 2 * MOST_MAP_BYTES;
+      },
+    });
+  } catch {
+    throw new Refusal(400, 'This is no map file, or a damaged one.');
+  }
+}

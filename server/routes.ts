@@ -1,0 +1,58 @@
+import type { Call } from './call.ts';
+import { forgetFile, openFile, saveAsFile } from './fileCalls.ts';
+import * as maps from './mapCalls.ts';
+import { MOST_MAP_BYTES } from './mapFile.ts';
+import * as pages from './pages.ts';
+import * as pictures from './pictureCalls.ts';
+import { MOST_PICTURE_BYTES } from './store/pictures.ts';
+
+type Answer = (call: Call) => Promise<unknown>;
+/** Method, path, what answers, and the most bytes of a body where it may be large. */
+type Route = readonly ['GET' | 'POST', string, Answer, number?];
+
+/** Bytes grow by a third in Base64. */
+const inBase64 = (bytes: number) => Math.ceil((bytes * 4) / 3) + 1024;
+
+const suggestions: Answer = (call) => call.service.suggestions.find(call.query('term'));
+
+/** Everything that the service answers, besides the files of the built product. Letter case is all one. */
+export const ROUTES: readonly Route[] = [
+  ['GET', '/', pages.toList],
+  ['GET', '/UserSpace/Index', pages.list],
+  ['GET', '/UserSpace/Thumbnail/*', pages.thumbnail],
+  ['GET', '/UserSpace/New', pages.newMap],
+  ['GET', '/UserSpace/Open/*', pages.openMap],
+  ['POST', '/UserSpace/OpenAnyway/*', pages.openAnyway],
+  ['GET', '/Account/*', pages.toList],
+
+  ['GET', '/Editor', pages.editor],
+  ['GET', '/Editor/*', pages.editor],
+  ['GET', '/Editor/Edit/*', pages.editorOnMap],
+  ['GET', '/Editor/Read/*', pages.editorOnMap],
+
+  ['GET', '/Editor/Load', maps.load],
+  ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],
+  ['GET', '/Editor/MapCreated', maps.mapCreated],
+  ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
+  ['POST', '/Editor/Discard', maps.discard],
+  ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
+  ['POST', '/Editor/IAmAlive', maps.isAlive],
+  ['GET', '/Editor/GetTemplate', maps.getTemplate],
+
+  ['POST', '/Editor/SaveAsAnonymous', saveAsFile, MOST_MAP_BYTES],
+  ['POST', '/Editor/OpenAsAnonymous', openFile, inBase64(MOST_MAP_BYTES)],
+  ['POST', '/Editor/DiscardAnonymous', forgetFile],
+
+  ['POST', '/Editor/UploadImage', pictures.uploadFile, MOST_PICTURE_BYTES],
+  ['GET', '/Editor/UploadError', pictures.uploadError],
+  ['GET', '/Editor/UploadErrorFormat', pictures.uploadError],
+  ['POST', '/Editor/UploadImageWithUrl', pictures.uploadFromAddress],
+  ['POST', '/Editor/UploadImageWithData', pictures.uploadData, inBase64(MOST_PICTURE_BYTES)],
+  ['GET', '/Editor/DownloadImage', pictures.download],
+
+  ['GET', '/Editor/SearchSuggestions', suggestions],
+  ...['GlassenBig', 'TessalyFreeBig', 'TessalySocialBig'].flatMap((name): Route[] => [
+    ['GET', `/Editor/${name}`, pages.viewer(name)],
+    ['GET', `/Editor/${name}.html`, pages.viewer(name)],
+  ]),
+];

@@ -1,0 +1,87 @@
+import { mkdir } from 'node:fs/promises';
+import { join, resolve } from 'node:path';
+import multipart from '@fastify/multipart';
+import files from '@fastify/static';
+import fastify, { type FastifyInstance } from 'fastify';
+import { Call, type Service } from './call.ts';
+import { guardFor } from './guards.ts';
+import { Refusal } from './refusal.ts';
+import { ROUTES } from './routes.ts';
+import type { ServiceSettings } from './settings.ts';
+import { removeDrafts, Turns } from './store/files.ts';
+import { MapStore } from './store/maps.ts';
+import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
+import { Windows } from './store/windows.ts';
+import { Suggestions } from './suggestions.ts';
+
+const DAY = 86_400_000;
+
+async function openStores(settings: ServiceSettings): Promise<Service> {
+  await mkdir(settings.dataFolder, { recursive: true });
+  await removeDrafts(settings.dataFolder);
+  const maps = new MapStore(join(settings.dataFolder, 'maps'));
+  return {
+    settings,
+    maps,
+    windows: new Windows((key) => maps.folderOf(key)),
+    pictures: new PictureStore(join(settings.dataFolder, 'pictures')),
+    turns: new Turns(),
+    suggestions: new Suggestions(maps),
+  };
+}
+
+/** Puts the service together; the caller lets it listen. */
+export async function createService(settings: ServiceSettings): Promise<FastifyInstance> {
+  const service = await openStores(settings);
+  const app = fastify({
+    forceCloseConnections: true,
+    routerOptions: { caseSensitive: false, ignoreTrailingSlash: true },
+  });
+
+  app.addHook('onRequest', guardFor(settings));
+  app.addHook('onSend', async (_request, reply) => {
+    reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
+  });
+  app.setErrorHandler((error, request, reply) => {
+    const status = error instanceof Refusal ? error.status : statusOf(error);
+    if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
+    const message =
+      status === 500 ? 'Something went wrong in the service.' : String((error as Error).message);
+    return reply.code(status).send({ error: status, message });
+  });
+  app.setNotFoundHandler((_request, reply) =>
+    reply.code(404).send({ error: 404, message: 'There is nothing at this address.' }),
+  );
+
+  // The editor posts map records under the content type of a form, so every body but an upload is read as text.
+  app.removeAllContentTypeParsers();
+  app.addContentTypeParser('*', { parseAs: 'string' }, (_request, body, done) => done(null, body));
+  await app.register(multipart, { limits: { files: 1, fileSize: MOST_PICTURE_BYTES } });
+
+  const built = resolve(settings.builtFolder);
+  await app.register(files, { root: join(built, 'page'), index: false, wildcard: true });
+  const others = { decorateReply: false, index: false as const };
+  await app.register(files, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
+  await app.register(files, {
+    ...others,
+    root: join(built, 'pictures', 'global'),
+    prefix: '/global/',
+    maxAge: 30 * DAY,
+  });
+
+  for (const [method, url, answer, bodyLimit] of ROUTES) {
+    app.route({
+      method,
+      url,
+      ...(bodyLimit ? { bodyLimit } : {}),
+      handler: (request, reply) => answer(new Call(service, request, reply)),
+    });
+  }
+  return app;
+}
+
+/** Faults of the request carry their status; any other is ours. */
+function statusOf(error: unknown): number {
+  const status = error instanceof Error && 'statusCode' in error ? error.statusCode : 500;
+  return typeof status === 'number' && status >= 400 ? status : 500;
+}

@@ -1,0 +1,29 @@
+/** Where the service listens, where it keeps things, and whose maps they are. */
+export interface ServiceSettings {
+  host: string;
+  port: number;
+  /** Further names under which the service is reached, besides this machine's own. */
+  names: string[];
+  dataFolder: string;
+  /** The one local person; the editor shows this name. */
+  person: string;
+  /** The built product: `page/` and `pictures/` stand in it. */
+  builtFolder: string;
+  templateFolder: string;
+}
+
+export function readSettings(env: NodeJS.ProcessEnv = process.env): ServiceSettings {
+  const port = Number(env.PORT || 8080);
+  if (!Number.isInteger(port) || port < 0 || port > 65_535) {
+    throw new Error(`PORT must be a number from 0 to 65535, and is "${env.PORT}".`);
+  }
+  return {
+    host: env.HOST || '127.0.0.1',
+    port,
+    names: (env.HOST_NAMES ?? '').split(',').flatMap((name) => name.trim().toLowerCase() || []),
+    dataFolder: env.DATA_DIR || 'data',
+    person: env.USER_NAME || 'me',
+    builtFolder: 'dist',
+    templateFolder: 'server/templates',
+  };
+}

@@ -1,0 +1,61 @@
+import { randomUUID } from 'node:crypto';
+import { open, readdir, rename, rm } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+const DRAFT = '.part';
+
+/**
+ * Writes beside the old file, flushes, and moves the new one over it.
+ * A reader, or whoever comes after a crash, finds the old content or the new one, whole.
+ */
+export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+  const draft = `${path}.${randomUUID()}${DRAFT}`;
+  try {
+    const file = await open(draft, 'wx');
+    try {
+      await file.writeFile(content);
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+    await rename(draft, path);
+  } catch (error) {
+    await rm(draft, { force: true });
+    throw error;
+  }
+  await flushFolder(dirname(path));
+}
+
+/** Makes the names in a folder last; systems that cannot open a folder do so by themselves. */
+export async function flushFolder(folder: string): Promise<void> {
+  const opened = await open(folder, 'r').catch(() => undefined);
+  await opened?.sync().catch(() => undefined);
+  await opened?.close();
+}
+
+/** Removes what a killed service left half-written. */
+export async function removeDrafts(folder: string): Promise<void> {
+  for (const name of await readdir(folder, { recursive: true })) {
+    if (name.endsWith(DRAFT)) await rm(join(folder, name), { force: true });
+  }
+}
+
+export function isMissing(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+/** Runs the work on one thing strictly one after the other; different things don't wait for each other. */
+export class Turns {
+  private readonly last = new Map<string, Promise<unknown>>();
+
+  take<T>(thing: string, work: () => Promise<T>): Promise<T> {
+    const turn = (this.last.get(thing) ?? Promise.resolve()).then(work);
+    const settled = turn
+      .catch(() => undefined)
+      .then(() => {
+        if (this.last.get(thing) === settled) this.last.delete(thing);
+      });
+    this.last.set(thing, settled);
+    return turn;
+  }
+}

@@ -1,0 +1,43 @@
+// What the service knows of a map's record: its name, its thumbnail, and that it is one.
+import { Refusal } from '../refusal.ts';
+import { cleanName } from '../titles.ts';
+
+export interface MapText {
+  name: string;
+  /** PNG of the whole map, in Base64; empty when the map could not be drawn. */
+  thumb64: string;
+  /** The record as JSON text. */
+  record: string;
+}
+
+/** Members that travel with a reply and are no part of the map. */
+const OF_REPLIES = ['error', '_import_', '_metadata_', 'met'];
+
+export const isObject = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+export function parseObject(text: string): Record<string, unknown> {
+  let value: unknown;
+  try {
+    value = JSON.parse(text);
+  } catch {
+    throw new Refusal(400, 'The request holds no readable JSON.');
+  }
+  if (!isObject(value)) throw new Refusal(400, 'The request holds no JSON object.');
+  return value;
+}
+
+/** Reads a posted map. `nameFor` may give it another name than the one it carries. */
+export function readMapText(text: string, nameFor: (name: string) => string = (name) => name): MapText {
+  const map = parseObject(text);
+  // The editor writes at least a hidden topic, so a record without any is no map, and must not replace one.
+  if (!Array.isArray(map.topics) || map.topics.length === 0) throw new Refusal(400, 'This is no map.');
+  for (const member of OF_REPLIES) delete map[member];
+  map.name = nameFor(typeof map.name === 'string' ? cleanName(map.name) : '');
+  const drawn = isObject(map._metaobj_) ? map._metaobj_.thumb64 : '';
+  return {
+    name: String(map.name),
+    thumb64: typeof drawn === 'string' ? drawn : '',
+    record: JSON.stringify(map),
+  };
+}

@@ -1,0 +1,97 @@
+import { randomUUID } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { mkdir, readdir, readFile, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { createInterface } from 'node:readline';
+import { readId } from '../ids.ts';
+import { flushFolder, isMissing, replaceFile } from './files.ts';
+import type { MapText } from './mapText.ts';
+
+export interface MapSummary {
+  key: string;
+  name: string;
+  changed: Date;
+  hasThumbnail: boolean;
+}
+
+type Head = Pick<MapText, 'name' | 'thumb64'>;
+
+/**
+ * The stored maps: one folder each, named by the map's key. Its file has two lines of JSON:
+ * what a list shows of the map, then the map. So both change at one stroke, and a list reads no whole map.
+ */
+export class MapStore {
+  constructor(private readonly folder: string) {}
+
+  folderOf(key: string): string {
+    const id = readId(key);
+    if (!id) throw new Error(`"${key}" is no map key`);
+    return join(this.folder, id);
+  }
+
+  async create(map: MapText): Promise<string> {
+    const key = randomUUID();
+    await mkdir(this.folderOf(key), { recursive: true });
+    await this.replace(key, map);
+    await flushFolder(this.folder);
+    return key;
+  }
+
+  async replace(key: string, { name, thumb64, record }: MapText): Promise<void> {
+    const head: Head = { name, thumb64 };
+    await replaceFile(this.fileOf(key), `${JSON.stringify(head)}\n${record}\n`);
+  }
+
+  /** The map's record as JSON text. */
+  async read(key: string): Promise<string | undefined> {
+    if (!readId(key)) return undefined;
+    try {
+      const text = await readFile(this.fileOf(key), 'utf8');
+      return text.slice(text.indexOf('\n') + 1).trimEnd();
+    } catch (error) {
+      if (isMissing(error)) return undefined;
+      throw error;
+    }
+  }
+
+  async head(key: string): Promise<Head | undefined> {
+    if (!readId(key)) return undefined;
+    const stream = createReadStream(this.fileOf(key), 'utf8');
+    try {
+      for await (const line of createInterface({ input: stream })) return JSON.parse(line) as Head;
+    } catch (error) {
+      if (!isMissing(error)) throw error;
+    } finally {
+      stream.destroy();
+    }
+    return undefined;
+  }
+
+  /** Every stored map with its last change, the latest first. */
+  async changes(): Promise<{ key: string; changed: Date }[]> {
+    const keys = await readdir(this.folder).catch(() => []);
+    const found = await Promise.all(
+      keys.map(async (key) => {
+        const file = readId(key) && (await stat(this.fileOf(key)).catch(() => undefined));
+        return file ? [{ key, changed: file.mtime }] : [];
+      }),
+    );
+    return found.flat().sort((a, b) => b.changed.getTime() - a.changed.getTime());
+  }
+
+  async list(): Promise<MapSummary[]> {
+    const maps = await this.changes();
+    const found = await Promise.all(
+      maps.map(async (map) => {
+        // One unreadable map must not hide the others.
+        const head = await this.head(map.key).catch(() => undefined);
+        return head ? [{ ...map, name: head.name, hasThumbnail: head.thumb64 !== '' }] : [];
+      }),
+    );
+    return found.flat();
+  }
+
+  private fileOf(key: string): string {
+    return join(this.folderOf(key), 'map.jsonl');
+  }
+}

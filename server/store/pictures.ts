@@ -1,0 +1,51 @@
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { readId } from '../ids.ts';
+import { Refusal } from '../refusal.ts';
+import { isMissing, replaceFile } from './files.ts';
+import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
+
+export const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
+
+export interface Picture extends PictureFormat {
+  bytes: Buffer;
+}
+
+/** Uploaded pictures, each found by its identifier alone: whichever map, folder or name a request tells besides. */
+export class PictureStore {
+  constructor(private readonly folder: string) {}
+
+  /** Keeps a picture. One that is there already stays: maps and browsers rely on it. */
+  async add(id: string, bytes: Uint8Array): Promise<PictureFormat> {
+    const name = readId(id);
+    if (!name) throw new Refusal(400, 'The picture has no proper identifier.');
+    if (bytes.length > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
+    const format = readPictureFormat(bytes);
+    if (!format) throw new Refusal(415, 'Only PNG and JPEG pictures can be kept.');
+    const there = await this.read(name);
+    if (there && !there.bytes.equals(bytes)) throw new Refusal(409, 'Another picture has this identifier.');
+    if (!there) {
+      await mkdir(this.folder, { recursive: true });
+      await replaceFile(join(this.folder, name), bytes);
+    }
+    return format;
+  }
+
+  async read(id: string): Promise<Picture | undefined> {
+    const name = readId(id);
+    if (!name) return undefined;
+    try {
+      const bytes = await readFile(join(this.folder, name));
+      const format = readPictureFormat(bytes);
+      return format && { ...format, bytes };
+    } catch (error) {
+      if (isMissing(error)) return undefined;
+      throw error;
+    }
+  }
+
+  async ids(): Promise<Set<string>> {
+    const names = await readdir(this.folder).catch(() => []);
+    return new Set(names.flatMap((name) => readId(name) ?? []));
+  }
+}

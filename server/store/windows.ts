@@ -1,0 +1,88 @@
+// Which window may save a map. A window is known by the instance id under which it opened the map.
+import { randomUUID } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isMissing, replaceFile } from './files.ts';
+
+/** A window that has been silent for so long may be replaced by another. */
+export const SILENCE = 3 * 60_000;
+
+const MOST_TICKETS = 1000;
+
+interface Holder {
+  id: string;
+  /** When it last gave a sign of life, in epoch milliseconds; 0 once it has closed the map. */
+  seen: number;
+}
+
+/** Calls about one map must take turns, since each reads who holds the map and then acts on it. */
+export class Windows {
+  /** Ids that stand in a page address and have not opened their map yet. */
+  private readonly tickets = new Map<string, { key: string; readOnly: boolean }>();
+
+  constructor(private readonly folderOf: (key: string) => string) {}
+
+  /** An id for a page that is about to open the map. It opens it once, so a copied address opens nothing. */
+  ticket(key: string, readOnly = false): string {
+    const id = randomUUID();
+    this.tickets.set(id, { key, readOnly });
+    for (const oldest of this.tickets.keys()) {
+      if (this.tickets.size <= MOST_TICKETS) break;
+      this.tickets.delete(oldest);
+    }
+    return id;
+  }
+
+  hasTicket(key: string, id: string): boolean {
+    return this.tickets.get(id)?.key === key;
+  }
+
+  /** Lets the window open the map, unless another one has it. */
+  async open(key: string, id: string): Promise<boolean> {
+    const ticket = this.tickets.get(id);
+    if (ticket?.key !== key) return false;
+    if (!ticket.readOnly) {
+      const mine = await this.isHolder(key, id);
+      if (!mine && (await this.isHeld(key))) return false;
+      await this.hold(key, id);
+    }
+    this.tickets.delete(id);
+    return true;
+  }
+
+  /** Makes the window the map's only one: whichever had it can save no more. Also a sign of life. */
+  async hold(key: string, id: string): Promise<void> {
+    await this.write(key, { id, seen: Date.now() });
+  }
+
+  async isHeld(key: string): Promise<boolean> {
+    const holder = await this.holder(key);
+    return holder !== undefined && Date.now() - holder.seen < SILENCE;
+  }
+
+  /** Whether the window may save the map. Also a silent or a closed one may, until another has opened it. */
+  async isHolder(key: string, id: string): Promise<boolean> {
+    return (await this.holder(key))?.id === id;
+  }
+
+  async close(key: string, id: string): Promise<void> {
+    if (await this.isHolder(key, id)) await this.write(key, { id, seen: 0 });
+  }
+
+  private async holder(key: string): Promise<Holder | undefined> {
+    try {
+      return JSON.parse(await readFile(this.fileOf(key), 'utf8')) as Holder;
+    } catch (error) {
+      if (isMissing(error)) return undefined;
+      throw error;
+    }
+  }
+
+  private async write(key: string, holder: Holder): Promise<void> {
+    await replaceFile(this.fileOf(key), JSON.stringify(holder));
+  }
+
+  private fileOf(key: string): string {
+    return join(this.folderOf(key), 'window.json');
+  }
+}
