@@ -1,4 +1,6 @@
 /** Recorded views: positions of the 2D view and poses of the 3D camera. Their numbers are stored as texts. */
+import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
+import { MatrixF } from '../../foundation/matrix.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { FRAME_3D_FIELDS, MATRIX_FIELDS, PRESENTATION_FIELDS } from '../properties/fields.ts';
 import { schemaOf } from './kit.ts';
@@ -22,3 +24,63 @@ export const viewPresentationSchema = schemaOf<DViewPresentation>('viewPresentat
   matrices: listOf(matrixSchema),
   obj3DFrames: listOf(obj3DFrameSchema),
 });
+
+/** NaN for a missing or unreadable text. */
+const numberOf = (text: string | undefined) => Number.parseFloat(text ?? '');
+
+export function toMatrix({ m11, m12, m21, m22, offsetX, offsetY }: DMatrix): MatrixF {
+  return new MatrixF(
+    numberOf(m11),
+    numberOf(m12),
+    numberOf(m21),
+    numberOf(m22),
+    numberOf(offsetX),
+    numberOf(offsetY),
+  );
+}
+
+export function fromMatrix({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): DMatrix {
+  return {
+    m11: String(m11),
+    m12: String(m12),
+    m21: String(m21),
+    m22: String(m22),
+    offsetX: String(offsetX),
+    offsetY: String(offsetY),
+  };
+}
+
+type Part = 'position' | 'up' | 'rotation' | 'quaternion';
+
+export function toObject3DFrame(record: DObj3DFrame): Object3DFrame {
+  const xyz = (part: Part): [number, number, number] => [
+    numberOf(record[`${part}X`]),
+    numberOf(record[`${part}Y`]),
+    numberOf(record[`${part}Z`]),
+  ];
+  return new Object3DFrame(
+    new Vector3F(...xyz('position')),
+    new Vector3F(...xyz('up')),
+    new EulerF(...xyz('rotation'), record.rotationOrder),
+    new QuaternionF(...xyz('quaternion'), numberOf(record.quaternionW)),
+  );
+}
+
+export function fromObject3DFrame({ position, up, rotation, quaternion }: Object3DFrame): DObj3DFrame {
+  return {
+    positionX: String(position.x),
+    positionY: String(position.y),
+    positionZ: String(position.z),
+    upX: String(up.x),
+    upY: String(up.y),
+    upZ: String(up.z),
+    rotationX: String(rotation.x),
+    rotationY: String(rotation.y),
+    rotationZ: String(rotation.z),
+    rotationOrder: rotation.order,
+    quaternionX: String(quaternion.x),
+    quaternionY: String(quaternion.y),
+    quaternionZ: String(quaternion.z),
+    quaternionW: String(quaternion.w),
+  };
+}

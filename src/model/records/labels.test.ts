@@ -1,0 +1,26 @@
+import { describe, expect, it } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
+import { asFreshDTopic, asFreshTextNode, canBeTextNode, isAutomaticLabel } from './labels.ts';
+import { idOf } from './testing/fullMap.ts';
+
+describe('labels', () => {
+  it('turn into callouts and back', () => {
+    const label = {
+      guid: idOf('label'),
+      text: 'T',
+      html: '<i>T</i>',
+      fontColor: '0x123456',
+      font: { size: 9 },
+    };
+    const callout = asFreshDTopic(label);
+    expect(canBeTextNode(callout)).toBe(true);
+    expect(asFreshTextNode(callout)).toEqual(label);
+    expect(asFreshDTopic({}).guid).not.toBe(GuidD.empty);
+  });
+
+  it('count as automatic while nothing is set that shows', () => {
+    expect(isAutomaticLabel({ guid: idOf('label'), html: '<b>', font: { guid: idOf('font') } })).toBe(true);
+    expect(isAutomaticLabel({ font: { underline: false } })).toBe(false);
+    expect(isAutomaticLabel({ text: '' })).toBe(false);
+  });
+});

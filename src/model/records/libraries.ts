@@ -1,0 +1,97 @@
+/** Folders and markers of icon and image libraries: paths, and members that exist. */
+import { GuidD } from '../../foundation/guid.ts';
+import type { DIcon, DIconLibrary, DImageLibrary } from './pictureRecords.ts';
+
+interface Folder {
+  guid?: GuidD | undefined;
+  name?: string | undefined;
+  subGroupIds: readonly GuidD[];
+}
+
+/** From a picture's identifier and name to its path, outermost folder first. */
+export type PathOf = (id: GuidD, name: string | undefined) => string;
+
+/** A picture or folder stands in the first folder that lists it. */
+function pathFinder<F extends Folder>(
+  folders: readonly F[],
+  picturesOf: (folder: F) => readonly GuidD[],
+): PathOf {
+  const ofPicture = new Map<GuidD, F>();
+  const ofFolder = new Map<GuidD, F>();
+  const file = (ids: readonly GuidD[], folder: F, index: Map<GuidD, F>) => {
+    for (const id of ids) if (!index.has(id)) index.set(id, folder);
+  };
+  for (const folder of folders) {
+    if (!folder.guid) continue;
+    file(picturesOf(folder), folder, ofPicture);
+    file(folder.subGroupIds, folder, ofFolder);
+  }
+  return (id, name = '') => {
+    const path = [name];
+    const passed = new Set<F>();
+    let folder = ofPicture.get(id);
+    // Folders may list each other in a circle.
+    while (folder?.guid && !passed.has(folder)) {
+      path.unshift(folder.name ?? '');
+      passed.add(folder);
+      folder = GuidD.isEmpty(folder.guid) ? undefined : ofFolder.get(folder.guid);
+    }
+    return path.join('/');
+  };
+}
+
+export function iconPaths({ iconGroups }: Pick<DIconLibrary, 'iconGroups'>): PathOf {
+  return pathFinder(iconGroups, (group) => group.iconIds);
+}
+
+export function imagePaths({ imageGroups }: Pick<DImageLibrary, 'imageGroups'>): PathOf {
+  return pathFinder(imageGroups, (group) => group.imageIds);
+}
+
+/** Keeps those identifiers, each once, that one of the records has. */
+function keeperOf(records: readonly { guid?: GuidD | undefined }[]): (ids: readonly GuidD[]) => GuidD[] {
+  const held = new Set(records.map(({ guid }) => guid));
+  return (ids) => [...new Set(ids)].filter((id) => held.has(id));
+}
+
+/**
+ * The library as it is used: its groups and markers name only what it holds, and every icon of a marker knows that
+ * marker. Stored and built-in libraries may leave that out.
+ */
+export function linkIcons(library: DIconLibrary): DIconLibrary {
+  const keepIcons = keeperOf(library.icons);
+  const keepMarkers = keeperOf(library.iconMarkers);
+  const keepGroups = keeperOf(library.iconGroups);
+  const icons = library.icons.map((icon) => ({ ...icon }));
+  const iconMarkers = library.iconMarkers.map((marker) => ({
+    ...marker,
+    iconIds: keepIcons(marker.iconIds),
+  }));
+  // Of icons with the same identifier the last one counts.
+  const iconOf = new Map<GuidD | undefined, DIcon>(icons.map((icon) => [icon.guid, icon]));
+  for (const { guid = GuidD.empty, name = '', iconIds } of iconMarkers) {
+    for (const id of iconIds) {
+      const icon = iconOf.get(id);
+      if (icon)
+        Object.assign(icon, { markerGuiD: guid, markerName: name, markerOrder: icon.markerOrder ?? 0 });
+    }
+  }
+  const iconGroups = library.iconGroups.map((group) => ({
+    ...group,
+    iconIds: keepIcons(group.iconIds),
+    iconMarkerIds: keepMarkers(group.iconMarkerIds),
+    subGroupIds: keepGroups(group.subGroupIds),
+  }));
+  return { ...library, icons, iconMarkers, iconGroups };
+}
+
+export function linkImages(library: DImageLibrary): DImageLibrary {
+  const keepImages = keeperOf(library.images);
+  const keepGroups = keeperOf(library.imageGroups);
+  const imageGroups = library.imageGroups.map((group) => ({
+    ...group,
+    imageIds: keepImages(group.imageIds),
+    subGroupIds: keepGroups(group.subGroupIds),
+  }));
+  return { ...library, imageGroups };
+}

@@ -1,0 +1,181 @@
+import { describe, expect, it } from 'vitest';
+import { ETopicShape, ETopicType } from '../properties/enums.ts';
+import { newRecord } from './kit.ts';
+import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import { loadOrder } from './loadOrder.ts';
+import { type DMapDocument, mapSchema } from './mapDocument.ts';
+import { fullMap, idOf } from './testing/fullMap.ts';
+import { type DTopic, topicSchema } from './topicRecord.ts';
+
+const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+
+function topic(name: string, topicType: ETopicType, host?: string, more: Partial<DTopic> = {}): DTopic {
+  const refId = host === undefined ? undefined : idOf(host);
+  return newRecord(topicSchema, { guid: idOf(name), message: name, topicType, refId, ...more });
+}
+
+function relationship(name: string, end1: string, end2: string, more: Partial<DRelationship> = {}) {
+  const ends = { ref1Id: idOf(end1), ref2Id: idOf(end2) };
+  return newRecord(relationshipSchema, { guid: idOf(name), message: name, ...ends, ...more });
+}
+
+const boundary = (name: string, more: Partial<DBoundary> = {}) =>
+  newRecord(boundarySchema, { guid: idOf(name), message: name, ...more });
+
+const inside = (...boundaries: string[]) => ({ boundaryIds: boundaries.map(idOf) });
+
+const mapOf = (parts: Partial<DMapDocument>) => newRecord(mapSchema, parts);
+const order = (parts: Partial<DMapDocument>) =>
+  loadOrder(mapOf(parts))
+    .items.map(({ record }) => record.message)
+    .join(' ');
+
+/** Drawn without shape and colours. */
+const bare = { lineColor: '0x00000000', fillColor: '0x00000000', shape: ETopicShape.noShape };
+
+describe('load order', () => {
+  it('puts everything after what it hangs on', () => {
+    const topics = [
+      topic('C', centralElement),
+      topic('K', calloutElement, 'A'),
+      topic('on R', calloutElement, 'R'),
+      topic('on X', calloutElement, 'X'),
+      topic('F', floatingElement),
+      topic('A', topicElement, 'C', inside('X')),
+      topic('B', topicElement, 'C', inside('X')),
+      topic('A1', topicElement, 'A'),
+      topic('B1', topicElement, 'B'),
+    ];
+    const relationships = [
+      relationship('RR', 'R', 'X'),
+      relationship('R', 'A', 'F'),
+      relationship('self', 'B', 'B'),
+    ];
+    expect(order({ topics, relationships, boundaries: [boundary('X')] })).toBe(
+      'C A A1 K B B1 X on X self F R on R RR',
+    );
+  });
+
+  it.each<[string, DTopic[], string]>([
+    [
+      'the hidden central topic',
+      [topic('H', centralElement), topic('C', centralElement), topic('F', floatingElement)],
+      'C F',
+    ],
+    [
+      'a topic stored twice',
+      [topic('H', centralElement), topic('F', floatingElement), topic('F', floatingElement)],
+      'F',
+    ],
+    [
+      'topics that hang on nothing',
+      [topic('F', floatingElement), topic('A', topicElement, 'no'), topic('B', topicElement)],
+      'F',
+    ],
+    ['topics that hang on each other', [topic('A', topicElement, 'B'), topic('B', topicElement, 'A')], ''],
+    [
+      'a callout that shares its host’s identifier',
+      [topic('F', floatingElement), topic('F', calloutElement, 'F')],
+      'F',
+    ],
+  ])('leaves out %s', (_, topics, expected) => {
+    expect(order({ hasCentral: false, topics })).toBe(expected);
+  });
+
+  it('leaves out lines whose ends or topics are missing, and lines that end on each other', () => {
+    const topics = [
+      topic('F', floatingElement, undefined, inside('X')),
+      topic('A', topicElement, 'no', inside('X')),
+    ];
+    const relationships = [
+      relationship('R', 'F', 'A'),
+      relationship('R1', 'F', 'R2'),
+      relationship('R2', 'F', 'R1'),
+      relationship('half', 'F', 'F', { ref2Id: undefined }),
+    ];
+    expect(
+      order({ topics, relationships, boundaries: [boundary('X'), boundary('Y', { parents: [idOf('F')] })] }),
+    ).toBe('F');
+  });
+
+  it('survives a circle of callouts and lines with one identifier', () => {
+    const topics = [topic('F', floatingElement, undefined, inside('X')), topic('X', calloutElement, 'X')];
+    expect(order({ topics, boundaries: [boundary('X')] })).toBe('F X');
+  });
+
+  it('names a boundary’s topics from the topics, unless it names them itself', () => {
+    const topics = ['A', 'B'].map((name) => topic(name, floatingElement, undefined, inside('X', 'Y')));
+    const boundaries = [boundary('X'), boundary('Y', { parents: [idOf('B')] })];
+    const map = mapOf({ topics, boundaries });
+    const parents = loadOrder(map).items.flatMap((item) =>
+      item.kind === 'boundary' ? [item.record.parents] : [],
+    );
+    expect(parents).toEqual([[idOf('A'), idOf('B')], [idOf('B')]]);
+    expect(map.boundaries[0]?.parents).toEqual([]);
+  });
+
+  it('tells whether the central topic has a position', () => {
+    const central = (posReal?: string) =>
+      mapOf({ topics: [topic('C', centralElement, undefined, { posReal })] });
+    expect(
+      [central('1,2'), central(''), central(), mapOf({})].map((map) => loadOrder(map).centralHasPosReal),
+    ).toEqual([true, false, false, true]);
+  });
+
+  it('reaches every item of a map that uses everything', () => {
+    const map = fullMap();
+    expect(loadOrder(map).items).toHaveLength(
+      map.topics.length + map.relationships.length + map.boundaries.length,
+    );
+  });
+});
+
+describe('a callout without shape and colours on a relationship', () => {
+  const F = topic('F', floatingElement);
+  const load = (callouts: DTopic[], more: Partial<DRelationship> = {}, others: DRelationship[] = []) => {
+    const relationships = [relationship('R', 'F', 'F', more), ...others];
+    const { items } = loadOrder(mapOf({ topics: [F, ...callouts], relationships }));
+    const label = items.flatMap((item) => (item.kind === 'relationship' ? [item.record.textNode] : []))[0];
+    return { label: label?.text, order: items.map(({ record }) => record.message).join(' ') };
+  };
+  const callout = (name: string, more: Partial<DTopic> = {}) =>
+    topic(name, calloutElement, 'R', { ...bare, text: name, ...more });
+
+  it('becomes its label: the last one, unless the relationship has a text', () => {
+    expect(load([callout('K1'), callout('K2')])).toEqual({ label: 'K2', order: 'F R' });
+    expect(load([callout('K')], { textNode: { fontColor: '0x000000' } })).toEqual({
+      label: 'K',
+      order: 'F R',
+    });
+    expect(load([callout('K')], { textNode: { text: '' } })).toEqual({ label: '', order: 'F R' });
+  });
+
+  it('stays a callout when it shows a shape, or carries what a label cannot hold', () => {
+    const stays = { label: undefined, order: 'F R K' };
+    const carried: Partial<DTopic>[] = [
+      { fillColor: '0xffffffff' },
+      { shape: ETopicShape.automaticShape },
+      { note: { html: 'A note' } },
+      { link: 'http://a' },
+      { imageId: idOf('picture') },
+      { iconIds: [idOf('icon')] },
+      { customProperties: [{ name: 'Price' }] },
+    ];
+    for (const more of carried) expect(load([callout('K', more)])).toEqual(stays);
+    expect(load([callout('K'), topic('child', topicElement, 'K')]).order).toBe('F R K child');
+    expect(load([callout('K')], {}, [relationship('R2', 'K', 'F')]).order).toBe('F R K R2');
+    expect(load([callout('K', { note: { html: '', font: {} }, imageId: idOf('') })]).order).toBe('F R');
+  });
+});
+
+// Work that grew with the square of the number would run out of time.
+it('orders 20,000 topics in one chain and one boundary, with 20,000 relationships to the first', () => {
+  const count = 20_000;
+  const numbers = Array.from({ length: count }, (_, i) => i);
+  const topics = numbers.map((i) =>
+    i === 0 ? topic('0', centralElement) : topic(`${i}`, topicElement, `${i - 1}`, inside('X')),
+  );
+  const relationships = numbers.map((i) => relationship(`R${i}`, '0', `${i}`));
+  const map = mapOf({ topics, relationships, boundaries: [boundary('X')] });
+  expect(loadOrder(map).items).toHaveLength(2 * count + 1);
+});

@@ -1,0 +1,174 @@
+/** The order in which a stored map's items can be made live one by one: each after everything it hangs on. */
+import type { GuidD } from '../../foundation/guid.ts';
+import { ETopicType } from '../properties/enums.ts';
+import { asFreshTextNode, canBeTextNode, carriesMoreThanText } from './labels.ts';
+import type { DBoundary, DRelationship } from './lineRecords.ts';
+import type { DMapDocument } from './mapDocument.ts';
+import type { MapItemRecord } from './mapItems.ts';
+import type { DTopic } from './topicRecord.ts';
+
+export interface LoadOrder {
+  /**
+   * What can be reached from the central topic and the floating ones. These records are complete: a boundary names
+   * its topics, and a relationship has taken over the callout that is its label.
+   */
+  items: MapItemRecord[];
+  /** False when the central topic has no stored position, so that the map has to be laid out. */
+  centralHasPosReal: boolean;
+}
+
+/** Lists by identifier. */
+class Lists<T> {
+  private readonly lists = new Map<GuidD, T[]>();
+
+  of(id: GuidD | undefined): readonly T[] {
+    return (id && this.lists.get(id)) || [];
+  }
+
+  add(id: GuidD | undefined, value: T): void {
+    if (!id) return;
+    const list = this.lists.get(id);
+    if (list) list.push(value);
+    else this.lists.set(id, [value]);
+  }
+}
+
+/** What hangs on what. */
+class MapIndex {
+  central: DTopic | undefined;
+  readonly floating: DTopic[] = [];
+  readonly children = new Lists<DTopic>();
+  /** By topic, relationship or boundary. */
+  readonly callouts = new Lists<DTopic>();
+  /** The topics that name a boundary; its own list of them does not count here. */
+  readonly topicsInside = new Lists<GuidD>();
+  readonly boundaries = new Lists<DBoundary>();
+  readonly relationships = new Lists<DRelationship>();
+
+  constructor(map: DMapDocument) {
+    this.addTopics(map);
+    for (const boundary of map.boundaries) {
+      for (const topic of this.topicsInside.of(boundary.guid)) this.boundaries.add(topic, boundary);
+    }
+    for (const relationship of map.relationships) {
+      this.relationships.add(relationship.ref1Id, relationship);
+      this.relationships.add(relationship.ref2Id, relationship);
+    }
+  }
+
+  private addTopics({ topics, hasCentral }: DMapDocument): void {
+    const known = new Set<GuidD | undefined>();
+    // A map without a central topic is stored with a hidden one, for programs that need it.
+    let dropCentral = hasCentral === false;
+    for (const topic of topics) {
+      if (known.has(topic.guid)) continue;
+      known.add(topic.guid);
+      if (topic.topicType === ETopicType.centralElement && dropCentral) {
+        dropCentral = false;
+        continue;
+      }
+      this.addTopic(topic);
+      for (const boundary of topic.boundaryIds) if (topic.guid) this.topicsInside.add(boundary, topic.guid);
+    }
+  }
+
+  private addTopic(topic: DTopic): void {
+    if (topic.topicType === ETopicType.centralElement) this.central = topic;
+    else if (topic.topicType === ETopicType.floatingElement) this.floating.push(topic);
+    else if (topic.topicType === ETopicType.calloutElement) this.callouts.add(topic.refId, topic);
+    else if (topic.topicType === ETopicType.topicElement) this.children.add(topic.refId, topic);
+  }
+}
+
+const asTopic = (record: DTopic): MapItemRecord => ({ kind: 'topic', record });
+const asBoundary = (record: DBoundary): MapItemRecord => ({ kind: 'boundary', record });
+const asRelationship = (record: DRelationship): MapItemRecord => ({ kind: 'relationship', record });
+
+/** What was placed so far. */
+class Placed {
+  private readonly ids = new Set<GuidD | undefined>();
+  /** How many of its topics are placed: counted, since a boundary may go round thousands. */
+  private readonly topicsInside = new Map<DBoundary, number>();
+
+  constructor(private readonly index: MapIndex) {}
+
+  add({ kind, record }: MapItemRecord): void {
+    this.ids.add(record.guid);
+    if (kind !== 'topic') return;
+    for (const boundary of this.index.boundaries.of(record.guid)) {
+      this.topicsInside.set(boundary, (this.topicsInside.get(boundary) ?? 0) + 1);
+    }
+  }
+
+  /** An item that still waits for others is tried again from each of them. */
+  isReady({ kind, record }: MapItemRecord): boolean {
+    if (this.ids.has(record.guid)) return false;
+    if (kind === 'topic') return true;
+    if (kind === 'relationship') return this.has(record.ref1Id) && this.has(record.ref2Id);
+    return this.topicsInside.get(record) === this.index.topicsInside.of(record.guid).length;
+  }
+
+  private has(id: GuidD | undefined): boolean {
+    return id !== undefined && this.ids.has(id);
+  }
+}
+
+export function loadOrder(map: DMapDocument): LoadOrder {
+  const index = new MapIndex(map);
+  const placed = new Placed(index);
+  const items: MapItemRecord[] = [];
+  // A stack of our own: maps may be deeper than calls can nest.
+  const waiting = [...(index.central ? [index.central] : []), ...index.floating].map(asTopic).reverse();
+  for (let item = waiting.pop(); item; item = waiting.pop()) {
+    if (!placed.isReady(item)) continue;
+    placed.add(item);
+    const { complete, followers } = place(item, index);
+    items.push(complete);
+    for (const follower of followers.reverse()) waiting.push(follower);
+  }
+  return { items, centralHasPosReal: !index.central || Boolean(index.central.posReal) };
+}
+
+/** An item as it will be made, and what can be made after it, in order. */
+function place(
+  item: MapItemRecord,
+  index: MapIndex,
+): { complete: MapItemRecord; followers: MapItemRecord[] } {
+  const id = item.record.guid;
+  const relationships = index.relationships.of(id).map(asRelationship);
+  if (item.kind === 'topic') {
+    const topics = [...index.children.of(id), ...index.callouts.of(id)].map(asTopic);
+    const boundaries = index.boundaries.of(id).map(asBoundary);
+    return { complete: item, followers: [...topics, ...boundaries, ...relationships] };
+  }
+  const callouts = index.callouts.of(id);
+  if (item.kind === 'boundary') {
+    const { record } = item;
+    const parents = record.parents.length > 0 ? record.parents : [...index.topicsInside.of(id)];
+    return {
+      complete: asBoundary({ ...record, parents }),
+      followers: [...callouts.map(asTopic), ...relationships],
+    };
+  }
+  const labels = new Set(callouts.filter((callout) => isLabel(callout, index)));
+  const others = callouts.filter((callout) => !labels.has(callout));
+  return {
+    complete: asRelationship(withLabel(item.record, [...labels].at(-1))),
+    followers: [...others.map(asTopic), ...relationships],
+  };
+}
+
+/** A callout that carries anything besides its text would lose it as a label. */
+function isLabel(callout: DTopic, { children, callouts, relationships }: MapIndex): boolean {
+  return (
+    canBeTextNode(callout) &&
+    !carriesMoreThanText(callout) &&
+    [children, callouts, relationships].every((hanging) => hanging.of(callout.guid).length === 0)
+  );
+}
+
+/** The relationship's own label wins when it has a text. */
+function withLabel(relationship: DRelationship, callout: DTopic | undefined): DRelationship {
+  if (!callout || relationship.textNode?.text !== undefined) return relationship;
+  return { ...relationship, textNode: asFreshTextNode(callout) };
+}

@@ -1,0 +1,30 @@
+/** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
+import { fromXml, type Member, toXml } from './kit.ts';
+import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
+import { xmlList } from './members.ts';
+import { type DTopic, topicSchema } from './topicRecord.ts';
+import { nameOf, type XmlElement } from './xml.ts';
+
+export type MapItemRecord =
+  | { kind: 'topic'; record: DTopic }
+  | { kind: 'relationship'; record: DRelationship }
+  | { kind: 'boundary'; record: DBoundary };
+
+function write(item: MapItemRecord): string {
+  if (item.kind === 'topic') return toXml(topicSchema, item.record);
+  if (item.kind === 'relationship') return toXml(relationshipSchema, item.record);
+  return toXml(boundarySchema, item.record);
+}
+
+function read(element: XmlElement): MapItemRecord {
+  const kind = nameOf(element);
+  if (kind === 'topic') return { kind, record: fromXml(topicSchema, element) };
+  if (kind === 'relationship') return { kind, record: fromXml(relationshipSchema, element) };
+  return { kind: 'boundary', record: fromXml(boundarySchema, element) };
+}
+
+/** As clipboards hold them. Has no JSON form. */
+export const mapItemList: Member<MapItemRecord[]> = {
+  initial: () => [],
+  element: xmlList(write, ['relationship', 'boundary', 'topic'], read),
+};

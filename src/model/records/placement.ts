@@ -1,0 +1,47 @@
+/** Positions of topics and of relationships' curve handles, between their stored texts and points. */
+import { type MapPoint, Point, PolarPoint } from '../../foundation/point.ts';
+import { ELayoutType } from '../properties/enums.ts';
+import type { DTopic } from './topicRecord.ts';
+
+const orZero = (coordinate: number) => (Number.isFinite(coordinate) ? coordinate : 0);
+
+interface LoadingInto {
+  layout: ELayoutType;
+  /** The setting `balanceTheBalancedImproved`. */
+  balanceTheBalancedImproved: boolean;
+  /** The topic is a callout of a relationship or a boundary. */
+  hangsOnLine: boolean;
+}
+
+/** Where a stored topic goes: the top left corner of its shape. */
+export function loadPosition({ posReal, posDesired }: DTopic, into: LoadingInto): MapPoint {
+  const { layout, balanceTheBalancedImproved, hangsOnLine } = into;
+  const useDesired = layout === ELayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
+  const point = Point.parseN(useDesired ? posDesired : posReal) ?? Point.empty;
+  return new Point(orZero(point.x), orZero(point.y));
+}
+
+/** `hostCentre` is given for a callout of a relationship or a boundary, whose wish counts from there. */
+export function storedPositions(
+  position: MapPoint,
+  hostCentre?: MapPoint,
+): Pick<DTopic, 'posReal' | 'posDesired' | 'freeDesired'> {
+  const text = position.toString();
+  const posDesired = hostCentre ? position.minus(hostCentre).toString() : text;
+  return { posReal: text, posDesired, freeDesired: text };
+}
+
+/** A curve handle: a polar offset that turns with the curve, or an offset from the centre of the item at its end. */
+export type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
+
+/** Nothing when neither text tells a place: the handle then takes its default. */
+export function storedHandle(
+  polarText: string | undefined,
+  offsetText: string | undefined,
+): StoredHandle | undefined {
+  const polar = PolarPoint.parseN(polarText);
+  if (polar && Number.isFinite(polar.angle + polar.distance)) return { polar };
+  const fromCentre = Point.parseN(offsetText);
+  if (!fromCentre || !Number.isFinite(fromCentre.x + fromCentre.y)) return undefined;
+  return fromCentre.equals(Point.empty) ? undefined : { fromCentre };
+}

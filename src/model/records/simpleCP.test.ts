@@ -1,0 +1,9 @@
+import { expect, it } from 'vitest';
+import { SimpleCP } from './simpleCP.ts';
+import { idOf } from './testing/fullMap.ts';
+
+it('shows the page the value of a custom property', () => {
+  const property = { guid: idOf('P'), name: 'Price', type: 6 };
+  expect(SimpleCP.from({ ...property, data: 'MTIg4oKs' })).toEqual({ ...property, data: '12 €' });
+  expect(SimpleCP.from(property).data).toBe('');
+});

@@ -1,0 +1,18 @@
+import { base64 } from '../../foundation/codecs.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import type { DCustomProperty } from './smallRecords.ts';
+
+/** A custom property as the page gets it. */
+export interface SimpleCP {
+  guid: string;
+  name: string;
+  /** The value's text; absent when what is stored cannot be read. */
+  data: string | undefined;
+  type: number;
+}
+
+export const SimpleCP = {
+  from({ guid = GuidD.empty, name = '', data = '', type = 0 }: DCustomProperty): SimpleCP {
+    return { guid, name, data: data && base64.decode(data), type };
+  },
+};
