@@ -1,0 +1,52 @@
+/**
+ * The one way to edit a map. A running animation is brought to its end first, so an edit always starts from settled
+ * values; everything that the work changes and records is one undo step.
+ */
+import type { PMapDocument } from './map.ts';
+import type { OpenStep } from './ports.ts';
+
+/** Makes a change and closes the step at once, also when the work fails. */
+export function edit(map: PMapDocument, kind: number, work: (step: OpenStep) => void): void {
+  const step = beginStep(map, kind);
+  try {
+    work(step);
+  } finally {
+    step.flush();
+  }
+}
+
+/**
+ * For a change that its animation makes, or finishes: the work starts the animation and calls `done` at its end,
+ * which closes the step.
+ */
+export function editDuring(
+  map: PMapDocument,
+  kind: number,
+  work: (step: OpenStep, done: () => void) => void,
+): void {
+  const step = beginStep(map, kind);
+  try {
+    work(step, () => step.flush());
+  } catch (error) {
+    step.flush();
+    throw error;
+  }
+}
+
+function beginStep(map: PMapDocument, kind: number): OpenStep {
+  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  return map.stack.begin(kind);
+}
+
+/** Joins all steps of the work into one undo. */
+export function group<T>(map: PMapDocument, work: () => T): T {
+  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  map.stack.startBigGlue();
+  try {
+    return work();
+  } finally {
+    // The last step's animation may still hold it open.
+    map.ports.frames.animation.maybeFlushOnGoingAnimation();
+    map.stack.endBigGlue();
+  }
+}

@@ -1,0 +1,104 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { MapPoint } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
+import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
+import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import type { ETieShape } from '../properties/enums.ts';
+import type { Field, TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
+import type { CellOwner, ChangeRecorder } from '../properties/property.ts';
+import type { PBoundary } from './boundary.ts';
+import type { PMapDocument } from './map.ts';
+import type { Picture } from './ports.ts';
+import type { PRelationship } from './relationship.ts';
+import type { PTopic } from './topic.ts';
+
+/** Everything that an open map consists of: its topics, lines and boundaries, and all that they own. */
+export abstract class IMapItem implements CellOwner {
+  /** None for the items of the built-in libraries. */
+  abstract readonly map: PMapDocument | null;
+  abstract readonly guID: GuidD;
+
+  /** Written by the selection only. */
+  isSelected = false;
+  /** The item under whose name changes are recorded: the topic of its font, the relationship of its label. */
+  ancestor: IMapItem | null = null;
+
+  /** Who changed the item last, for the notice that people sharing a map see. */
+  lastUser: string | undefined;
+  lastUserColor: string | undefined;
+  lastUserAction: string | undefined;
+
+  get itemType(): TRItemTypeEnum {
+    return TRItemTypeEnum.some;
+  }
+
+  get recorder(): ChangeRecorder | null {
+    return this.map?.stack ?? null;
+  }
+
+  /** Items that follow the map's style answer with the rules of their kind. */
+  automaticValue<T>(_name: string, field: Field<T>): T {
+    return field.initial;
+  }
+
+  propertyChanged(_name: string, _id: number, _code: TRPropertyTypeEnum): void {}
+
+  /** Leaves the map's registries and the lists of its owners. */
+  delete(): void {}
+}
+
+/** An item's own opacity layers: fill, tie, outline, selection mark, text, image, icons and indicators. */
+export const newAlphas = (): Alpha[] => [null, null, null, null, null, null, null];
+
+/** What a relationship can end at. */
+export interface IConnectable extends IMapItem, IAlphaville {
+  readonly map: PMapDocument;
+  readonly isVisible: boolean;
+  /** The relationships that end here; one from the item to itself stands twice. */
+  readonly relationships: PRelationship[];
+  readonly callouts: PTopic[];
+  /** Height divided by width. */
+  getYaspect(): number;
+  /** A relationship meets this item on its outline, not in a point. */
+  useAdditionalRelCalc(): boolean;
+  getRef1Center(): MapPoint;
+  getRef2Center(): MapPoint;
+  /** Angles are in radians and turn clockwise, as on the screen. */
+  getRef1Point(angle: number): MapPoint;
+  getRef2Point(angle: number): MapPoint;
+}
+
+/** What carries topics: a topic its children and callouts, a relationship or boundary callouts only. */
+export interface IBalloonable extends IConnectable {
+  readonly bA_Parent: IBalloonable | null;
+  readonly isCentral: boolean;
+  readonly isFloat: boolean;
+  readonly isNormalTopic: boolean;
+  readonly isCallout: boolean;
+  readonly mustHostCallouts: boolean;
+  readonly level: number;
+  readonly tieShapeOfChildren: ETieShape;
+  getQMenuPoint(right: boolean): MapPoint;
+  getRefRect(): RectF;
+  getRefCenter(): MapPoint;
+  getRefPoint(angle: number): MapPoint;
+  /** Where the tie to a child leaves this item. */
+  getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint;
+}
+
+/** A picture resource: an icon, a topic's image, the background or the foreground. */
+export interface IImage extends IMapItem {
+  /** Also the key under which the loaded picture is shared. Computed once. */
+  getUrlForResource(): string;
+  /** The loaded picture. */
+  picture: Picture | undefined;
+}
+
+export type MapItem = PTopic | PRelationship | PBoundary;
+
+export const isTopic = (item: IMapItem | null | undefined): item is PTopic =>
+  item?.itemType === TRItemTypeEnum.topic;
+export const isRelationship = (item: IMapItem | null | undefined): item is PRelationship =>
+  item?.itemType === TRItemTypeEnum.relation;
+export const isBoundary = (item: IMapItem | null | undefined): item is PBoundary =>
+  item?.itemType === TRItemTypeEnum.boundary;

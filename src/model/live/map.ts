@@ -1,0 +1,123 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { Alpha } from '../../presentation/liveliness/fades.ts';
+import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
+import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import type { Field } from '../properties/fieldKinds.ts';
+import { MAP_FIELDS } from '../properties/fields.ts';
+import { type CellsOf, defineCells } from '../properties/property.ts';
+import type { MapStyle, Surroundings } from '../properties/styleRules.ts';
+import type { PBoundary } from './boundary.ts';
+import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
+import { MapOverlays } from './overlays.ts';
+import type { EditStack, MapPorts, MapScreen } from './ports.ts';
+import type { PRelationship } from './relationship.ts';
+import type { PTopic } from './topic.ts';
+
+export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
+
+/**
+ * The open map: it owns its items and finds them by identifier, and it holds what the map needs of the program.
+ * What can be done with a map stands in the modules beside this one.
+ */
+export class PMapDocument extends IMapItem {
+  readonly topics: PTopic[] = [];
+  readonly relationships: PRelationship[] = [];
+  readonly boundaries: PBoundary[] = [];
+  /** Floating topics, in the order in which they became floating. */
+  readonly floats: PTopic[] = [];
+  central: PTopic | null = null;
+
+  readonly dictTopics = new Map<GuidD, PTopic>();
+  readonly dictRelationships = new Map<GuidD, PRelationship>();
+  readonly dictBoundaries = new Map<GuidD, PBoundary>();
+  /** What change records name besides topics, relationships and boundaries: custom properties. */
+  readonly dictTheOtherItems = new Map<GuidD, IMapItem>();
+
+  /** In selection order; changed by the functions of `selection.ts` only. */
+  readonly selectedItems: IMapItem[] = [];
+  readonly overlays = new MapOverlays();
+  /** Opacity of the background colour, the background picture and the foreground picture. */
+  readonly alphas: Alpha[] = newAlphas();
+
+  mapStyles!: MapStyle;
+  readonly stack: EditStack;
+  readonly screen: MapScreen;
+
+  constructor(readonly ports: MapPorts) {
+    super();
+    const { stack, screen } = ports.partsFor(this);
+    this.stack = stack;
+    this.screen = screen;
+  }
+
+  get map(): this {
+    return this;
+  }
+
+  get guID(): GuidD {
+    return this.guid.getValue();
+  }
+
+  override get itemType(): TRItemTypeEnum {
+    return TRItemTypeEnum.map;
+  }
+
+  get surroundings(): Surroundings {
+    return this.ports.surroundings;
+  }
+
+  override automaticValue<T>(name: string, field: Field<T>): T {
+    return automaticValue(MAP_DEFAULTS, this, name, field);
+  }
+
+  needsRender(): void {
+    this.ports.frames.needsRender();
+  }
+
+  getTopicByUID(id: GuidD): PTopic | null {
+    return this.dictTopics.get(id) ?? null;
+  }
+
+  getRelationshipByUID(id: GuidD): PRelationship | null {
+    return this.dictRelationships.get(id) ?? null;
+  }
+
+  getBoundaryByUID(id: GuidD): PBoundary | null {
+    return this.dictBoundaries.get(id) ?? null;
+  }
+
+  /** A topic, boundary or relationship: what topics can hang on and relationships end at. */
+  getMapItemByUID(id: GuidD): PTopic | PBoundary | PRelationship | null {
+    return this.getTopicByUID(id) ?? this.getBoundaryByUID(id) ?? this.getRelationshipByUID(id);
+  }
+
+  getOtherItemByUID(id: GuidD): IMapItem | null {
+    return this.dictTheOtherItems.get(id) ?? null;
+  }
+
+  get allMapItems(): IConnectable[] {
+    return [...this.topics, ...this.relationships, ...this.boundaries];
+  }
+
+  get lastSelected(): IMapItem | null {
+    return this.selectedItems.at(-1) ?? null;
+  }
+
+  get lastSelectedTopic(): PTopic | null {
+    const last = this.lastSelected;
+    return isTopic(last) ? last : null;
+  }
+
+  get selectedTopics(): PTopic[] {
+    return this.selectedItems.filter(isTopic);
+  }
+
+  get selectedRelationships(): PRelationship[] {
+    return this.selectedItems.filter(isRelationship);
+  }
+
+  get selectedBoundaries(): PBoundary[] {
+    return this.selectedItems.filter(isBoundary);
+  }
+}
+defineCells(PMapDocument.prototype, MAP_FIELDS);

@@ -1,0 +1,95 @@
+/** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
+import type { GuidD } from '../../foundation/guid.ts';
+import type { MatrixF } from '../../foundation/matrix.ts';
+import type { MapPoint, Size } from '../../foundation/point.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
+import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
+import type { Surroundings } from '../properties/styleRules.ts';
+import type { IMapItem } from './item.ts';
+import type { PMapDocument } from './map.ts';
+
+export interface IMeasureText {
+  /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
+  measureTextWithFont(text: string, font: string): number;
+}
+
+/** What the map tells the page or the native host. */
+export interface PageNotices {
+  onSelectionChanged(): void;
+  onPropertyChanged(): void;
+  onBackendEvent(name: string, value: unknown): void;
+}
+
+/** A loaded picture; only whoever draws it knows more. */
+export interface Picture {
+  readonly naturalWidth: number;
+  readonly naturalHeight: number;
+}
+
+export interface PictureLoader {
+  /** Answers in every case, with nothing when the picture cannot be had. The same address is loaded once. */
+  load(address: string): Promise<Picture | undefined>;
+  /** The picture as a PNG data address; nothing when the browser keeps its pixels to itself. */
+  dataUrl(picture: Picture): string | undefined;
+}
+
+/** Whose name stands on an edit. */
+export interface MapUser {
+  readonly id: GuidD;
+  readonly name: string;
+  /** Colour text. */
+  readonly color: string;
+}
+
+/** An undo step that is still being filled. Closing it twice does nothing, and so does filling a closed one. */
+export interface OpenStep {
+  /** `kind` is that of the step unless told otherwise. */
+  addMethod(item: IMapItem, values: readonly string[], kind?: number): void;
+  addProperty(item: IMapItem, change: PropertyChange): void;
+  flush(): void;
+}
+
+/** The map's edit history. Only `edit.ts` opens steps; cells record into the open one. */
+export interface EditStack extends ChangeRecorder {
+  begin(kind: number): OpenStep;
+  /** Joins the steps from here to `endBigGlue` into one undo; answers how many were joined. */
+  startBigGlue(): void;
+  endBigGlue(): number;
+  /** Nothing to undo, and no step open. */
+  readonly isOnZero: boolean;
+  /** A step is open: an edit is still gliding to its end. */
+  readonly stillGoingForward: boolean;
+  undo(): void;
+  redo(): void;
+  /** Forgets everything, so that an import cannot be undone. */
+  clear_IAmSure(): void;
+}
+
+/** What the map asks of the window that shows it. */
+export interface MapScreen {
+  /** In page pixels. */
+  readonly windowSize: Size;
+  /** Keeps 5 % away from every edge. */
+  randomPointOnScreenInWorld(): MapPoint;
+  getCurrentMatrix(): MatrixF;
+}
+
+/** What lives exactly as long as one map and stands in later rooms. */
+export interface MapParts {
+  readonly stack: EditStack;
+  readonly screen: MapScreen;
+}
+
+export interface MapPorts {
+  readonly settings: Settings;
+  readonly surroundings: Surroundings;
+  readonly frames: FrameLoop;
+  readonly measurer: IMeasureText;
+  readonly page: PageNotices;
+  readonly pictures: PictureLoader;
+  /** Key of the map at the hosting service; set before a map is built, since picture addresses carry it. */
+  activeMapKey(): string;
+  user(): MapUser;
+  partsFor(map: PMapDocument): MapParts;
+}
