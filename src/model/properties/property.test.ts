@@ -6,9 +6,11 @@ import { enumField, type Field, flagField, guidField, storedOnly, textField } fr
 import {
   type CellOwner,
   type CellsOf,
+  cellOf,
   cellsOf,
   defineCells,
   type PropertyChange,
+  setUserValues,
   userValues,
 } from './property.ts';
 
@@ -112,5 +114,8 @@ test('cells are made when first used, and records take what the user set in stor
   item.fillColor.setValue('green');
   expect(cellsOf(item).map((cell) => cell.name)).toEqual(['fillColor', 'tieWidth', 'styleId']);
   expect(JSON.stringify(userValues<typeof FIELDS>(item))).toBe(`{"fillColor":"green","styleId":"${id}"}`);
-  expect('refId' in item).toBe(false);
+  expect(cellOf(item, 'refId')).toBe(undefined);
+
+  setUserValues<typeof FIELDS>(item, FIELDS, { fillColor: 'blue', refId: id, collapsed: true });
+  expect(userValues<typeof FIELDS>(item)).toEqual({ fillColor: 'blue', collapsed: true });
 });

@@ -178,6 +178,12 @@ export function cellsOf(item: CellOwner): Property<unknown>[] {
   return ((item as CellHolder)[CELLS] ?? []).filter(() => true); // leaves out the holes
 }
 
+/** An item's cell by name, if it has one. */
+export function cellOf(item: CellOwner, name: string): Property<unknown> | undefined {
+  const cell: unknown = Reflect.get(item, name);
+  return cell instanceof Property ? cell : undefined;
+}
+
 /** What the user set, as the members of the item's stored record. */
 export function userValues<F extends FieldTable>(item: CellOwner & CellsOf<F>): ValuesOf<F> {
   const values: Record<string, unknown> = {};
@@ -185,4 +191,19 @@ export function userValues<F extends FieldTable>(item: CellOwner & CellsOf<F>): 
     if (cell.field.place === 'both' && !cell.isAutomatic()) values[cell.name] = cell.getValue();
   }
   return values as ValuesOf<F>; // names and value types of the cells come from the same table
+}
+
+/** Takes the cells' values from a stored record; a missing member makes its cell automatic. */
+export function setUserValues<F extends FieldTable>(
+  item: CellOwner & CellsOf<F>,
+  fields: F,
+  values: ValuesOf<F>,
+): void {
+  const given: Readonly<Record<string, unknown>> = values;
+  for (const cell of cellsOf(item)) {
+    if (given[cell.name] === undefined) cell.setAutomatic(true);
+  }
+  for (const name of Object.keys(fields)) {
+    if (given[name] !== undefined) cellOf(item, name)?.setValue(given[name]);
+  }
 }

@@ -1,0 +1,214 @@
+/** The automatic value of every cell: one table for each kind of item that follows the map's style. */
+import { GuidD } from '../../foundation/guid.ts';
+import { TRItemTypeEnum } from './editEnums.ts';
+import {
+  EAlignment,
+  EBackgroundPlacement,
+  EBackgroundTransform,
+  EBoundaryShape,
+  EImagePosition,
+  ELayoutType,
+  EPenWidth,
+  ERelationshipEndpointShape,
+  ETopicShape,
+} from './enums.ts';
+import {
+  type CellNames,
+  type Field,
+  type FieldTable,
+  TRPropertyTypeEnum,
+  type ValueOf,
+} from './fieldKinds.ts';
+import type {
+  BOUNDARY_FIELDS,
+  BOUNDARY_STYLE_FIELDS,
+  CUSTOM_PROPERTY_FIELDS,
+  FONT_FIELDS,
+  MAP_FIELDS,
+  MAP_STYLE_FIELDS,
+  RELATIONSHIP_FIELDS,
+  RELATIONSHIP_STYLE_FIELDS,
+  REMEMBERED_STYLE_FIELDS,
+  TEXT_NODE_FIELDS,
+  TOPIC_FIELDS,
+  TOPIC_STYLE_FIELDS,
+} from './fields.ts';
+import {
+  boundaryFillByLogic,
+  boundaryLineColorByLogic,
+  getMyStyle,
+  lineColorByLogic,
+  lineWidthByLogic,
+  type StyledBoundary,
+  type StyledMap,
+  type StyledTopic,
+  type Surroundings,
+  type TopicStyleEntry,
+  textByLogic,
+  tieShapeByLogic,
+  tieWidthByLogic,
+} from './styleRules.ts';
+
+/** A field without a rule, or whose rule has no answer, takes its initial value; a date takes the time of asking. */
+export type Defaults<F extends FieldTable, Item> = {
+  readonly [K in CellNames<F>]?: (item: Item) => ValueOf<F[K]> | undefined;
+};
+
+/** What an automatic cell of an item shows; an item answers its cells with the table of its kind. */
+export function automaticValue<Item extends { readonly map: { surroundings: Surroundings } | null }, T>(
+  defaults: Readonly<Record<string, ((item: Item) => unknown) | undefined>>,
+  item: Item,
+  name: string,
+  field: Field<T>,
+): T {
+  const value = defaults[name]?.(item);
+  if (value !== undefined) return value as T; // each rule is checked against the field of its name
+  if (field.code === TRPropertyTypeEnum.dateTime && item.map) return item.map.surroundings.clock.now() as T;
+  return field.initial;
+}
+
+interface InMap {
+  readonly map: StyledMap;
+}
+
+export const MAP_DEFAULTS: Defaults<typeof MAP_FIELDS, InMap> = {
+  layout: () => ELayoutType.freeLayoutType,
+  bgColor: ({ map }) => map.mapStyles.bgColor.getValue(),
+  fgImageTransform: ({ map }) =>
+    map.surroundings.iOS ? EBackgroundTransform.fixedOnMap : EBackgroundTransform.parallax,
+  bgImage: () => GuidD.empty,
+  bgImagePlacement: () => EBackgroundPlacement.normalBackground,
+  bgIsTransformable: () => true,
+  fgIsTransformable: () => true,
+  hasRainbowStyle: ({ map }) => map.mapStyles.hasRainbowStyle.getValue(),
+  hasCentral: () => true,
+};
+
+export const MAP_STYLE_DEFAULTS: Defaults<typeof MAP_STYLE_FIELDS, unknown> = {
+  bgColor: () => '0xadd8e6',
+  bgImage: () => GuidD.empty,
+  bgImagePlacement: () => EBackgroundPlacement.normalBackground,
+};
+
+/** Reads a topic's style entry; a topic without one has no answer. */
+const styled =
+  <T>(rule: (entry: TopicStyleEntry, topic: StyledTopic) => T) =>
+  (topic: StyledTopic): T | undefined => {
+    const entry = getMyStyle(topic);
+    return entry && rule(entry, topic);
+  };
+
+export const TOPIC_DEFAULTS: Defaults<typeof TOPIC_FIELDS, StyledTopic> = {
+  visible: () => true,
+  posReal: () => '0,0',
+  iconPosition: styled((entry) => entry.iconPosition.getValue()),
+  imagePosition: styled((entry) => entry.imagePosition.getValue()),
+  iconAlignment: styled((entry) => entry.iconAlignment.getValue()),
+  imageAlignment: styled((entry) => entry.imageAlignment.getValue()),
+  textAlignment: styled((entry) => entry.textAlignment.getValue()),
+  fillColor: styled((entry) => entry.fillColor.getValue()),
+  linePattern: styled((entry) => entry.linePattern.getValue()),
+  // Text must stay readable on a map whose style has no entries.
+  fontColor: (topic) => getMyStyle(topic)?.fontColor.getValue() ?? '0x2b3444',
+  shape: styled((entry) => entry.shape.getValue()),
+  lineColor: styled(lineColorByLogic),
+  lineWidth: styled(lineWidthByLogic),
+  text: styled(textByLogic),
+  tieWidth: styled(tieWidthByLogic),
+  tieShape: styled(tieShapeByLogic),
+};
+
+export const TOPIC_STYLE_DEFAULTS: Defaults<typeof TOPIC_STYLE_FIELDS, unknown> = {
+  iconPosition: () => EImagePosition.imageLeft,
+  imagePosition: () => EImagePosition.imageLeft,
+  iconAlignment: () => EAlignment.alignCenter,
+  imageAlignment: () => EAlignment.alignCenter,
+  textAlignment: () => EAlignment.alignCenter,
+  fillColor: () => '0xffffff00',
+  lineColor: () => '0x000000',
+  lineWidth: () => EPenWidth.onePenWidth,
+  fontColor: () => '0x800000',
+  shape: () => ETopicShape.roundedRectangleShape,
+  tieWidth: () => EPenWidth.onePenWidth,
+};
+
+const RELATIONSHIP_LOOK = {
+  relationshipShape: ({ map }: InMap) => map.mapStyles.relationshipStyle.relationshipShape.getValue(),
+  ref1PointShape: ({ map }: InMap) => map.mapStyles.relationshipStyle.ref1PointShape.getValue(),
+  ref2PointShape: ({ map }: InMap) => map.mapStyles.relationshipStyle.ref2PointShape.getValue(),
+  lineColor: ({ map }: InMap) => map.mapStyles.relationshipStyle.lineColor.getValue(),
+  lineWidth: ({ map }: InMap) => map.mapStyles.relationshipStyle.lineWidth.getValue(),
+  linePattern: ({ map }: InMap) => map.mapStyles.relationshipStyle.linePattern.getValue(),
+  fillColor: ({ map }: InMap) => map.mapStyles.relationshipStyle.fillColor.getValue(),
+};
+
+// A quarter turn in thousandths of a radian, 250 away from the end.
+const CONTROL_OFFSET = '1570,250';
+
+export const RELATIONSHIP_DEFAULTS: Defaults<typeof RELATIONSHIP_FIELDS, InMap> = {
+  ...RELATIONSHIP_LOOK,
+  visible: () => true,
+  control1polar: () => CONTROL_OFFSET,
+  control2polar: () => CONTROL_OFFSET,
+};
+
+const LABEL_COLOR = '0x999999';
+const FONT_NAME = 'Arial';
+const FONT_SIZE = 11;
+
+export const REMEMBERED_STYLE_DEFAULTS: Defaults<typeof REMEMBERED_STYLE_FIELDS, InMap> = {
+  ...RELATIONSHIP_LOOK,
+  fontColor: () => LABEL_COLOR,
+  name: () => FONT_NAME,
+  size: () => FONT_SIZE,
+};
+
+export const RELATIONSHIP_STYLE_DEFAULTS: Defaults<typeof RELATIONSHIP_STYLE_FIELDS, unknown> = {
+  ref1PointShape: () => ERelationshipEndpointShape.triangleRelationshipEndpoint,
+  ref2PointShape: () => ERelationshipEndpointShape.triangleRelationshipEndpoint,
+  lineColor: () => '0x800080',
+  lineWidth: () => EPenWidth.onePenWidth,
+  fillColor: () => '0x000000',
+};
+
+export const BOUNDARY_DEFAULTS: Defaults<typeof BOUNDARY_FIELDS, StyledBoundary> = {
+  visible: () => true,
+  boundaryShape: ({ map }) => map.mapStyles.boundaryStyle.boundaryShape.getValue(),
+  lineWidth: ({ map }) => map.mapStyles.boundaryStyle.lineWidth.getValue(),
+  linePattern: ({ map }) => map.mapStyles.boundaryStyle.linePattern.getValue(),
+  lineColor: boundaryLineColorByLogic,
+  fillColor: boundaryFillByLogic,
+};
+
+export const BOUNDARY_STYLE_DEFAULTS: Defaults<typeof BOUNDARY_STYLE_FIELDS, unknown> = {
+  boundaryShape: () => EBoundaryShape.wavesBoundaryShape,
+  lineColor: () => '0x000000',
+  lineWidth: () => EPenWidth.onePenWidth,
+  fillColor: () => '0xffffff00',
+};
+
+interface StyledFont {
+  /** The topic or relationship that the font belongs to. */
+  readonly ancestor: { readonly itemType: TRItemTypeEnum } | null;
+}
+
+const isTopic = (item: StyledFont['ancestor']): item is StyledTopic & { itemType: TRItemTypeEnum } =>
+  item?.itemType === TRItemTypeEnum.topic;
+
+/** The font of the style entry of the topic that a font belongs to. */
+const styleFont = ({ ancestor }: StyledFont) => (isTopic(ancestor) ? getMyStyle(ancestor)?.font : undefined);
+
+export const FONT_DEFAULTS: Defaults<typeof FONT_FIELDS, StyledFont> = {
+  name: (font) => styleFont(font)?.name.getValue() ?? FONT_NAME,
+  size: (font) => styleFont(font)?.size.getValue() ?? FONT_SIZE,
+  bold: (font) => styleFont(font)?.bold.getValue(),
+  italic: (font) => styleFont(font)?.italic.getValue(),
+};
+
+export const TEXT_NODE_DEFAULTS: Defaults<typeof TEXT_NODE_FIELDS, unknown> = {
+  fontColor: () => LABEL_COLOR,
+};
+
+export const CUSTOM_PROPERTY_DEFAULTS: Defaults<typeof CUSTOM_PROPERTY_FIELDS, unknown> = {
+  isVisible: () => true,
+};

@@ -1,0 +1,155 @@
+/**
+ * How topics and boundaries take their look from the map's style, and from each other. A rule may read other cells
+ * and so settle them first; that chain always runs up the tree or to the map's style, never back down.
+ */
+import { OVColor } from '../../foundation/colors.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { EPenWidth, type ETieShape, ETopicType } from './enums.ts';
+import type {
+  BOUNDARY_STYLE_FIELDS,
+  FONT_FIELDS,
+  MAP_FIELDS,
+  MAP_STYLE_FIELDS,
+  RELATIONSHIP_STYLE_FIELDS,
+  TOPIC_FIELDS,
+  TOPIC_STYLE_FIELDS,
+} from './fields.ts';
+import type { CellsOf } from './property.ts';
+
+/** One entry of a map style: the look of the topics of one kind of branch at one depth. */
+export interface TopicStyleEntry extends CellsOf<typeof TOPIC_STYLE_FIELDS> {
+  readonly font: CellsOf<typeof FONT_FIELDS>;
+}
+
+export interface MapStyle extends CellsOf<typeof MAP_STYLE_FIELDS> {
+  readonly relationshipStyle: CellsOf<typeof RELATIONSHIP_STYLE_FIELDS>;
+  readonly boundaryStyle: CellsOf<typeof BOUNDARY_STYLE_FIELDS>;
+  /** The entries by topic type, each list sorted by level. */
+  readonly dictTS: Readonly<Record<ETopicType, readonly TopicStyleEntry[]>>;
+}
+
+/** What automatic values depend on beyond the map. */
+export interface Surroundings {
+  readonly clock: { now(): number };
+  readonly iOS: boolean;
+  /** Whether topics can be enriched from the web, and so ask for an interest. */
+  enrichmentIsOn(): boolean;
+}
+
+export interface StyledMap extends Pick<CellsOf<typeof MAP_FIELDS>, 'hasRainbowStyle'> {
+  readonly mapStyles: MapStyle;
+  readonly surroundings: Surroundings;
+}
+
+export interface StyledTopic
+  extends Pick<
+    CellsOf<typeof TOPIC_FIELDS>,
+    'topicType' | 'styleId' | 'lineColor' | 'fillColor' | 'tieWidth'
+  > {
+  readonly map: StyledMap;
+  /** The kind of the topic that its branch starts with, and the number of steps below that topic. */
+  readonly grandpaType: ETopicType;
+  readonly level: number;
+  /** The parent, when that is a topic. */
+  readonly pTarent: StyledTopic | null;
+}
+
+/** The entry that styles a topic: the one that the user chose, else that of its kind of branch at its depth. */
+export function getMyStyle(topic: StyledTopic): TopicStyleEntry | undefined {
+  const { dictTS } = topic.map.mapStyles;
+  const id = topic.styleId.getValue();
+  if (id !== GuidD.empty) {
+    const chosen = dictTS[ETopicType.styleTopicElement].find((entry) => entry.guid.getValue() === id);
+    if (chosen) return chosen;
+  }
+  const entries = dictTS[topic.grandpaType];
+  return entries[Math.max(0, Math.min(topic.level, entries.length - 1))];
+}
+
+/** Whether an entry speaks for this very depth, and is not the deepest one standing in for all below. */
+const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level.getValue() === topic.level;
+
+/** A subtopic follows its parent, unless the style has a colour for its depth and nobody changed the parent's. */
+export function lineColorByLogic(entry: TopicStyleEntry, topic: StyledTopic): string {
+  const parent = topic.pTarent;
+  if (topic.topicType.getValue() !== ETopicType.topicElement || !parent) return entry.lineColor.getValue();
+  const styleDecides =
+    !topic.map.hasRainbowStyle.getValue() &&
+    parent.lineColor.isAutomatic() &&
+    isForDepthOf(entry, topic) &&
+    !entry.lineColor.isAutomatic();
+  return (styleDecides ? entry : parent).lineColor.getValue();
+}
+
+const ROOT_TIE_WIDTHS: Partial<Record<ETopicType, EPenWidth>> = {
+  [ETopicType.centralElement]: EPenWidth.fourAndAHalfPenWidth,
+  [ETopicType.calloutElement]: EPenWidth.oneAndAHalfPenWidth,
+  [ETopicType.floatingElement]: EPenWidth.twoAndAQuarterPenWidth,
+};
+
+const toPenWidth = (step: number): EPenWidth =>
+  Math.max(EPenWidth.halfPenWidth, Math.min(step, EPenWidth.twelvePenWidth));
+
+/** Ties grow thinner by one step at each depth, unless the style has a width for that depth. */
+export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPenWidth {
+  const rootWidth = ROOT_TIE_WIDTHS[topic.topicType.getValue()];
+  if (rootWidth !== undefined) return entry.tieWidth.getNullableValue() ?? rootWidth;
+  const parent = topic.pTarent;
+  if (!parent) return EPenWidth.twoAndAQuarterPenWidth;
+  const styleDecides =
+    parent.tieWidth.isAutomatic() && isForDepthOf(entry, topic) && !entry.tieWidth.isAutomatic();
+  return toPenWidth(styleDecides ? entry.tieWidth.getValue() : parent.tieWidth.getValue() - 1);
+}
+
+/** On a rainbow map floating topics look like the central one. */
+export function tieShapeByLogic(entry: TopicStyleEntry, topic: StyledTopic): ETieShape {
+  const likeCentral =
+    topic.topicType.getValue() === ETopicType.floatingElement && topic.map.hasRainbowStyle.getValue();
+  const central = topic.map.mapStyles.dictTS[ETopicType.centralElement][0];
+  return ((likeCentral && central) || entry).tieShape.getValue();
+}
+
+/** An entry that names a picture as its shape has a thinner outline. */
+export function lineWidthByLogic(entry: TopicStyleEntry): EPenWidth {
+  const hasPicture = (entry.shapeId.getNullableValue() ?? GuidD.empty) !== GuidD.empty;
+  return hasPicture ? toPenWidth(entry.lineWidth.getValue() - 2) : entry.lineWidth.getValue();
+}
+
+const ROLE_TEXTS: Partial<Record<ETopicType, string>> = {
+  [ETopicType.centralElement]: 'Central Topic',
+  [ETopicType.floatingElement]: 'Floating Topic',
+  [ETopicType.calloutElement]: 'Callout',
+};
+
+/** What a new topic is called by its place in the map. */
+export function textByStyle(topic: StyledTopic): string {
+  const type = topic.topicType.getValue();
+  const isMain =
+    type === ETopicType.topicElement && topic.pTarent?.topicType.getValue() === ETopicType.centralElement;
+  return ROLE_TEXTS[type] ?? (isMain ? 'Main Topic' : 'Topic');
+}
+
+export function textByLogic(entry: TopicStyleEntry, topic: StyledTopic): string {
+  const type = topic.topicType.getValue();
+  const startsBranch = type === ETopicType.centralElement || type === ETopicType.floatingElement;
+  if (startsBranch && topic.map.surroundings.enrichmentIsOn()) return 'Type Your Interest Here';
+  return entry.text.getNullableValue() ?? textByStyle(topic);
+}
+
+export interface StyledBoundary {
+  readonly map: StyledMap;
+  /** The topics that the boundary encloses; it follows the first one's colours. */
+  readonly parents: readonly StyledTopic[];
+}
+
+export function boundaryLineColorByLogic(boundary: StyledBoundary): string {
+  const style = boundary.map.mapStyles.boundaryStyle.lineColor;
+  return (style.isAutomatic() && boundary.parents[0]?.lineColor.getValue()) || style.getValue();
+}
+
+export function boundaryFillByLogic(boundary: StyledBoundary): string {
+  const style = boundary.map.mapStyles.boundaryStyle.fillColor;
+  const first = boundary.parents[0];
+  if (!first || !style.isAutomatic()) return style.getValue();
+  return OVColor.multiplyAlphaInOvColor(first.fillColor.getValue(), 0.3);
+}
