@@ -26,7 +26,7 @@ export function jarvisMarch(points: readonly Point[]): Point[] {
   return copyPoints([...hull.slice(0, left), ...hull.slice(left, -1).reverse()]);
 }
 
-/** Adds the hull's corners on one side, from below the top point to the bottom point. */
+/** Adds the hull's corners on one side, from below the top point to the bottom point, an edge at a time. */
 function walkDown(
   side: 'left' | 'right',
   points: readonly Point[],
@@ -36,19 +36,28 @@ function walkDown(
 ): void {
   const sign = side === 'left' ? 1 : -1;
   let current = top;
-  while (!current.equals(bottom)) {
-    let next = bottom;
-    // On a straight edge the first point of the list wins on the left side, the bottom point on the right.
-    let best = side === 'left' ? Number.NEGATIVE_INFINITY : sign * leftward(current, bottom);
+  // Never more edges than points: rounding must not send the walk to and fro on one level.
+  for (let edges = 0; edges < points.length && !current.equals(bottom); edges++) {
+    const start = current;
+    let best = sign * leftward(start, bottom);
+    // On the right side the edge to the bottom point has no corners in between.
+    let along = side === 'left' ? [] : [bottom];
     for (const p of points) {
-      const turn = sign * leftward(current, p);
-      if (turn > best && (p.equals(bottom) || !hull.some((corner) => corner.equals(p)))) {
-        best = turn;
-        next = p;
-      }
+      const turn = sign * leftward(start, p);
+      if (turn < best || Number.isNaN(turn) || p.equals(start)) continue;
+      if (turn > best) along = [];
+      best = turn;
+      along.push(p);
     }
-    hull.push(next);
-    current = next;
+    let reached = 0;
+    for (const p of along) {
+      const distance = start.distanceTo(p);
+      if (distance <= reached || p.equals(current)) continue;
+      reached = distance;
+      current = p;
+      hull.push(p);
+      if (p.equals(bottom)) break;
+    }
   }
 }
 

@@ -34,27 +34,39 @@ export const ge = 10;
 /** A bend of a rounded elbow begins and ends this far from its corner. */
 const ROUNDING = 3;
 
-/** Moves a point by lengths along and across a direction. */
-function offset({ x, y }: Point, angle: number, along: number, across: number): Point {
-  const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
-  return new Point(x + along * cos - across * sin, y + along * sin + across * cos);
+/** Moves a point along and across a direction, given as a vector of length 1. */
+function offset({ x, y }: Point, direction: Point, along: number, across: number): Point {
+  return new Point(
+    x + along * direction.x - across * direction.y,
+    y + along * direction.y + across * direction.x,
+  );
 }
 
-/** The parent end of a band: the corner on its clockwise side, the tip behind it, the other corner. */
-function parentEnd({ from, angle }: Tie, width: number): [Point, Point, Point] {
-  const half = width / 2 + 0.5;
-  return [offset(from, angle, 0, half), offset(from, angle, -width / 2, 0), offset(from, angle, 0, -half)];
+/** The corners of a band at its ends: on its clockwise side, at the tip beyond the end, on the other side. */
+interface BandEnds {
+  direction: Point;
+  parent: [Point, Point, Point];
+  topic: [Point, Point, Point];
 }
 
-/** The topic end of a band, in the same order. */
-function topicEnd({ to, angle }: Tie, width: number): [Point, Point, Point] {
+function bandEnds({ from, to, angle }: Tie, width: number): BandEnds {
+  const direction = new Point(Math.cos(angle), Math.sin(angle));
   const half = width / 2;
-  return [offset(to, angle, 0, half), offset(to, angle, half, 0), offset(to, angle, 0, -half)];
+  return {
+    direction,
+    parent: [
+      offset(from, direction, 0, half + 0.5),
+      offset(from, direction, -half, 0),
+      offset(from, direction, 0, -half - 0.5),
+    ],
+    topic: [offset(to, direction, 0, half), offset(to, direction, half, 0), offset(to, direction, 0, -half)],
+  };
 }
 
 function straightBand(tie: Tie, width: number): BBPath {
-  const [fromSide, fromTip, fromOther] = parentEnd(tie, width);
-  const [toSide, toTip, toOther] = topicEnd(tie, width);
+  const { parent, topic } = bandEnds(tie, width);
+  const [fromSide, fromTip, fromOther] = parent;
+  const [toSide, toTip, toOther] = topic;
   return polygonPath([fromOther, toOther, toTip, toSide, fromSide, fromTip]);
 }
 
@@ -74,12 +86,13 @@ function thinCurve(tie: Tie): BBPath {
 }
 
 function curvedBand(tie: Tie, width: number): BBPath {
-  const [fromSide, fromTip, fromOther] = parentEnd(tie, width);
-  const [toSide, toTip, toOther] = topicEnd(tie, width);
+  const { direction, parent, topic } = bandEnds(tie, width);
+  const [fromSide, fromTip, fromOther] = parent;
+  const [toSide, toTip, toOther] = topic;
   const [cp1, cp2] = curveControls(tie);
   const [half1, half2] = [width / 2 + 0.375, width / 2 + 0.125];
-  const [side1, side2] = [offset(cp1, tie.angle, 0, half1), offset(cp2, tie.angle, 0, half2)];
-  const [other1, other2] = [offset(cp1, tie.angle, 0, -half1), offset(cp2, tie.angle, 0, -half2)];
+  const [side1, side2] = [offset(cp1, direction, 0, half1), offset(cp2, direction, 0, half2)];
+  const [other1, other2] = [offset(cp1, direction, 0, -half1), offset(cp2, direction, 0, -half2)];
   return new BBPath()
     .moveTo(fromOther.x, fromOther.y)
     .bezierCurveTo(other1.x, other1.y, other2.x, other2.y, toOther.x, toOther.y)
@@ -97,7 +110,7 @@ const angleLine = (tie: Tie) => [tie.from, angleBend(tie), tie.to];
 
 function angleBand(tie: Tie, width: number): BBPath {
   const { from, to } = tie;
-  const end = parentEnd(tie, width);
+  const end = bandEnds(tie, width).parent;
   const down = to.y >= from.y;
   const sameSigns = to.x >= from.x === down;
   if (sameSigns) end.reverse();
@@ -140,14 +153,22 @@ function elbowBand(tie: Tie, half: number, fromHalf: number): BBPath {
   ]);
 }
 
+/** A point that far from `at` in the direction from one point to another; to the right when they are one. */
+function beside(at: Point, from: Point, to: Point, distance: number): Point {
+  const length = from.distanceTo(to);
+  if (length === 0) return new Point(at.x + distance, at.y);
+  const factor = distance / length;
+  return new Point(at.x + factor * (to.x - from.x), at.y + factor * (to.y - from.y));
+}
+
 function roundedElbow(tie: Tie): BBPath {
   const path = new BBPath().moveTo(tie.from.x, tie.from.y);
   const line = elbowLine(tie);
   line.forEach((corner, i) => {
     const [before, after] = [line[i - 1], line[i + 1]];
     if (!before || !after) return;
-    const start = offset(corner, before.angle(corner), -ROUNDING, 0);
-    const end = offset(corner, corner.angle(after), ROUNDING, 0);
+    const start = beside(corner, before, corner, -ROUNDING);
+    const end = beside(corner, corner, after, ROUNDING);
     path.lineTo(start.x, start.y).quadraticCurveTo(corner.x, corner.y, end.x, end.y);
   });
   return path.lineTo(tie.to.x, tie.to.y);
