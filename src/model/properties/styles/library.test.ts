@@ -1,0 +1,87 @@
+import { expect, test } from 'vitest';
+import { OVColor } from '../../../foundation/colors.ts';
+import { GuidD } from '../../../foundation/guid.ts';
+import { ETopicType } from '../enums.ts';
+import { styleLibrary } from './library.ts';
+import type { StoredMapStyle } from './palette.ts';
+
+const { mapStyles } = styleLibrary();
+const CLEAR = '0xffffff00';
+
+type Rgb = readonly [number, number, number];
+const rgb = (color: string): Rgb => [
+  OVColor.hex2Byte(color, 2),
+  OVColor.hex2Byte(color, 4),
+  OVColor.hex2Byte(color, 6),
+];
+
+/** The colour that is seen where one colour lies over another. */
+function over(top: string, [r, g, b]: Rgb): Rgb {
+  const alpha = OVColor.getOvColorAlpha(top) ?? 1;
+  const [tr, tg, tb] = rgb(top);
+  const mix = (a: number, z: number) => a * alpha + z * (1 - alpha);
+  return [mix(tr, r), mix(tg, g), mix(tb, b)];
+}
+
+function luminance([r, g, b]: Rgb): number {
+  const linear = (channel: number) => {
+    const c = channel / 255;
+    return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
+  };
+  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
+}
+
+function contrast(a: Rgb, b: Rgb): number {
+  const [la, lb] = [luminance(a), luminance(b)];
+  return (Math.max(la, lb) + 0.05) / (Math.min(la, lb) + 0.05);
+}
+
+/** Every text of a style on what lies behind it: the map, a boundary around any of its topics, and its own fill. */
+function* textsOf(style: StoredMapStyle) {
+  const ground = rgb(style.bgColor ?? '');
+  const boundaries = [
+    CLEAR,
+    ...style.topicStyles.map((topic) => OVColor.multiplyAlphaInOvColor(topic.fillColor ?? CLEAR, 0.3)),
+  ];
+  for (const topic of style.topicStyles) {
+    for (const boundary of boundaries) {
+      const behind = over(topic.fillColor ?? CLEAR, over(boundary, ground));
+      yield {
+        where: `${style.name}: ${topic.text}, type ${topic.topicType} level ${topic.level}, in ${boundary}`,
+        ratio: contrast(rgb(topic.fontColor ?? ''), behind),
+      };
+    }
+  }
+}
+
+test('every text of every style is readable', () => {
+  const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < 4.5));
+  expect(hard).toEqual([]);
+});
+
+test('lines show on the map', () => {
+  const faint = mapStyles.flatMap((style) =>
+    style.topicStyles
+      .filter(({ lineColor }) => lineColor && contrast(rgb(lineColor), rgb(style.bgColor ?? '')) < 1.5)
+      .map((topic) => `${style.name}: ${topic.text} ${topic.lineColor}`),
+  );
+  expect(faint).toEqual([]);
+});
+
+test('each branch has its entries without gaps, under identifiers of their own', () => {
+  expect(mapStyles).toHaveLength(28);
+  expect(mapStyles[26]?.guid).toBe(styleLibrary().defaultStyleId);
+  expect(mapStyles[27]?.name).toBe('Organic Mind Map');
+  const ids: unknown[] = [];
+  for (const { name, guid, topicStyles, boundaryStyle, relationshipStyle } of mapStyles) {
+    ids.push(guid, boundaryStyle.guid, relationshipStyle.guid, ...topicStyles.map((topic) => topic.guid));
+    const levels = (type: ETopicType) =>
+      topicStyles.filter((topic) => topic.topicType === type).map((topic) => topic.level);
+    expect(levels(ETopicType.centralElement).slice(0, 3), name).toEqual([0, 1, 2]);
+    expect(levels(ETopicType.calloutElement).slice(0, 2), name).toEqual([0, 1]);
+    expect(levels(ETopicType.floatingElement).slice(0, 2), name).toEqual([0, 1]);
+  }
+  expect(new Set(ids).size).toBe(ids.length);
+  // Stored maps name them: a change here breaks maps.
+  expect(GuidD.from(ids.join(' '))).toBe('cf2454ea-4cd3-86fe-8dfe-2210518851be');
+});
