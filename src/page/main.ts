@@ -1,7 +1,23 @@
-const surface = document.getElementById('myCanvas');
-if (surface instanceof HTMLCanvasElement) {
-  surface.width = innerWidth;
-  surface.height = innerHeight;
-  surface.getContext('2d')?.fillRect(20, 20, 120, 40);
-  document.body.dataset.ready = 'true';
+/** Offers the page to the core, which builds and starts it through the hooks. */
+import { legacyVersion, readDevice } from './device.ts';
+import { setLook } from './dress.ts';
+import { createFrontEnd } from './frontEnd.ts';
+import { readSettings } from './settings.ts';
+
+/** The host's configuration object; the page adds itself to it, and uses the clipboard service that stands there. */
+interface Host extends Record<string, unknown> {
+  core?: { manipulator?: { focusHiddenArea?(): void } };
 }
+
+const scope = window as unknown as { orvella?: Host };
+scope.orvella ??= {};
+const host = scope.orvella;
+
+setLook(document.documentElement);
+host.frontend = createFrontEnd({
+  settings: readSettings(host),
+  device: readDevice(navigator),
+  focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
+});
+host.detectIE_Version = () => legacyVersion(navigator.userAgent);
+document.body.dataset.ready = 'true';

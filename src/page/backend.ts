@@ -1,0 +1,104 @@
+/** The core's global entry points, with their types. Each is looked up when it is called, since the core replaces them as it starts. */
+import type {
+  BackgroundState,
+  FontState,
+  LineState,
+  MapStyleEntry,
+  SelectionNotice,
+  ShapeState,
+} from './states.ts';
+
+type Command = () => void;
+type TextCommand = (value: string) => void;
+
+export interface Backend {
+  // The life of the map
+  coreOpenAsMap(name: string, mapKey: string, file: string): void;
+  coreImport(type: string, mapKey: string, name: string, data: string): void;
+  coreSaveMap(close: string): string;
+  coreSaveStyle(): string;
+  webExport(type: string, width?: string, height?: string): void;
+  webSaveMap(close: string): void;
+  webCleanMap: Command;
+  externalDoSaveAndGoBack: Command;
+  externalDoDiscardAndGoBack: Command;
+  stackIsOnZero(): boolean;
+  isDemoUser(): boolean;
+  isAnonymousUser(): boolean;
+  getActiveMapKey(): string | null;
+  getActiveMapInstanceId(): string | null;
+  getActiveMapName(): string | null;
+  getActiveMapSuggestedName(): string | null;
+
+  // The interaction on the map
+  machinaQuit: Command;
+  enterBlockedState: Command;
+  leaveBlockedState: Command;
+  submitText: TextCommand;
+  render: Command;
+
+  // What is selected
+  getSelectedItemID(): string | null;
+  hasSelectedTopic(): boolean;
+  hasSelectedRelationship(): boolean;
+  getSelectionStates(): SelectionNotice;
+  getMenuShapes_States(): ShapeState;
+  getMenuLine_States(): LineState;
+  getMenuFont_States(): FontState;
+  getMenuBG_States(): BackgroundState;
+  getMapStyles(): readonly MapStyleEntry[];
+
+  // Creating and undoing
+  addTopic: Command;
+  addSibling: Command;
+  addCallout: Command;
+  addFloating: Command;
+  addRelationship: Command;
+  addBoundary: Command;
+  undo: Command;
+  redo: Command;
+
+  // Formatting; numbers as decimal text, colours "0x" and eight hex digits
+  changeTopicShape: TextCommand;
+  changeRelationshipShape: TextCommand;
+  changeBoundaryShape: TextCommand;
+  changeRelationshipRef1PointShape: TextCommand;
+  changeRelationshipRef2PointShape: TextCommand;
+  changeFillColor: TextCommand;
+  changeLineColor: TextCommand;
+  changeLineWidth: TextCommand;
+  changeLinePattern: TextCommand;
+  changeTieShape: TextCommand;
+  changeTieWidth: TextCommand;
+  changeFontName: TextCommand;
+  changeFontSize: TextCommand;
+  changeFontBold: TextCommand;
+  changeFontItalic: TextCommand;
+  changeFontColor: TextCommand;
+  clearTextFormating: Command;
+  changeBgColor: TextCommand;
+  changeMapStyle: TextCommand;
+
+  // The view
+  viewZoom: TextCommand;
+  viewReset: Command;
+  viewRotate: TextCommand;
+  viewSkewX: TextCommand;
+  viewResetSkewRotate: Command;
+
+  // Presentations
+  presentationStop: Command;
+  creationLeave: Command;
+}
+
+export type EntryPoint = keyof Backend;
+
+// The global scope is an outer edge: the core promises that each name stands there, with these types.
+const scope = globalThis as unknown as Record<string, (...values: unknown[]) => unknown>;
+
+export const backend = new Proxy({} as Backend, {
+  get:
+    (_, name: string) =>
+    (...values: unknown[]) =>
+      scope[`orvella_backend_${name}`]?.(...values),
+});

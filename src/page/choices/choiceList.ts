@@ -1,0 +1,80 @@
+import { make } from '../dom.ts';
+import { type IconName, icon } from '../pictures/icons.ts';
+
+export interface Choice {
+  /** The number that is sent, and that marks this choice as the current one. */
+  readonly value: number;
+  readonly label: string;
+  readonly picture?: IconName;
+  /** Thickness of a sample line, in pixels. */
+  readonly line?: number;
+  /** Further stored numbers that this choice stands for. */
+  readonly also?: readonly number[];
+}
+
+export interface ChoiceListSettings {
+  readonly holder: HTMLElement;
+  /** Pictures side by side, or samples one below the other. */
+  readonly layout: 'choices' | 'samples';
+  readonly choices: readonly Choice[];
+  /** The current number, as the core tells it. */
+  current(): string | undefined;
+  choose(value: string): void;
+  /** After a choice was sent and marked. */
+  chosen?(choice: Choice): void;
+}
+
+export const standsFor = (choice: Choice, value: string | undefined): boolean =>
+  value !== undefined && (choice.value === Number(value) || (choice.also?.includes(Number(value)) ?? false));
+
+/** What a choice looks like: its picture, its sample line, or its text. */
+export function sampleOf({ picture, line, label }: Choice): Node {
+  if (picture) return document.createRange().createContextualFragment(icon(picture));
+  return line ? make('i') : document.createTextNode(label);
+}
+
+/** A set of choices of which one is current: it shows the core's value, and sends another one when the user picks it. */
+export class ChoiceList {
+  private readonly buttons = new Map<Choice, HTMLButtonElement>();
+
+  constructor(private readonly settings: ChoiceListSettings) {
+    const { holder, layout, choices } = settings;
+    const list = make('div', layout);
+    list.role = 'radiogroup';
+    list.ariaLabel = holder.ariaLabel ?? 'Shape';
+    for (const choice of choices) list.append(this.button(choice));
+    holder.append(list);
+  }
+
+  /** Marks the current value. */
+  refresh(): void {
+    const value = this.settings.current();
+    for (const [choice, button] of this.buttons) button.ariaChecked = String(standsFor(choice, value));
+  }
+
+  private button(choice: Choice): HTMLButtonElement {
+    // The guided tour finds the pictures of shapes by the second class.
+    const button = make('button', this.settings.layout === 'choices' ? 'choice img_shape' : 'choice');
+    button.role = 'radio';
+    button.ariaChecked = 'false';
+    button.ariaLabel = choice.label;
+    button.title = choice.picture ? choice.label : '';
+    const sample = sampleOf(choice);
+    if (choice.line && sample instanceof HTMLElement) {
+      sample.style.height = `${choice.line}px`;
+      button.append(make('span', '', choice.label));
+    }
+    button.append(sample);
+    button.addEventListener('click', () => this.pick(choice));
+    this.buttons.set(choice, button);
+    return button;
+  }
+
+  private pick(choice: Choice): void {
+    const { current, choose, chosen } = this.settings;
+    if (standsFor(choice, current())) return;
+    choose(String(choice.value));
+    for (const [other, button] of this.buttons) button.ariaChecked = String(other === choice);
+    chosen?.(choice);
+  }
+}

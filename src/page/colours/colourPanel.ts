@@ -1,0 +1,101 @@
+import { HexBase } from 'vanilla-colorful/lib/entrypoints/hex';
+import { HexAlphaBase } from 'vanilla-colorful/lib/entrypoints/hex-alpha';
+import { make } from '../dom.ts';
+import { readColour } from './colourText.ts';
+import { PALETTE } from './palette.ts';
+import { recentColours } from './recent.ts';
+
+/** In a window no wider than this (pixels) the palette gives way to the colour area. */
+const PALETTE_NEEDS = 704;
+
+const AREAS = { 'colour-area': HexBase, 'colour-area-with-opacity': HexAlphaBase };
+
+/** The drop-down in which a colour is picked; it lives as long as it is open. */
+export function colourPanel(
+  colour: string,
+  withOpacity: boolean,
+  choose: (colour: string) => void,
+): HTMLElement {
+  const panel = make('div', 'colour-panel');
+  panel.role = 'dialog';
+  panel.ariaLabel = 'Color';
+
+  // Without the opacity control a colour keeps the opacity that it had.
+  const opaque = withOpacity ? 'ff' : colour.slice(6);
+  const swatch = (digits: string): HTMLElement => {
+    const button = make('button', 'colour-swatch');
+    button.style.setProperty('--colour', `#${digits}`);
+    button.ariaLabel = `#${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
+    button.ariaPressed = String(digits === colour);
+    button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opaque));
+    return button;
+  };
+
+  const recent = recentColours();
+  if (recent.length > 0)
+    panel.append(make('h3', '', 'Recent'), make('div', 'colour-recent', ...recent.map(swatch)));
+  if (innerWidth > PALETTE_NEEDS) {
+    const palette = make('div', 'colour-palette');
+    for (const row of PALETTE) {
+      const swatches = row.map((digits) => swatch(`${digits}ff`));
+      swatches[0]?.classList.add('first');
+      palette.append(...swatches);
+    }
+    panel.append(palette);
+  }
+  panel.append(...freeChoice(colour, withOpacity, choose));
+  return panel;
+}
+
+/** Any colour, by an area or as text; only the button or Enter chooses it. */
+function freeChoice(colour: string, withOpacity: boolean, choose: (colour: string) => void): HTMLElement[] {
+  let current = colour;
+  const area = colourArea(withOpacity);
+  const shown = (digits: string) => `#${withOpacity ? digits : digits.slice(0, 6)}`;
+  const text = make('input', 'field');
+  text.ariaLabel = 'Hex';
+  text.spellcheck = false;
+  const now = make('span', 'swatch checkered');
+  const before = make('span', 'swatch checkered');
+  before.style.setProperty('--colour', `#${colour}`);
+
+  const take = (digits: string) => {
+    current = withOpacity ? digits : digits.slice(0, 6) + colour.slice(6);
+    now.style.setProperty('--colour', `#${current}`);
+    text.ariaInvalid = 'false';
+  };
+  take(colour);
+  area.color = shown(colour);
+  text.value = shown(colour);
+  area.addEventListener('color-changed', (event) => {
+    take(readColour(event.detail.value) ?? current);
+    text.value = shown(current);
+  });
+  text.addEventListener('input', () => {
+    const typed = readColour(text.value);
+    if (typed) {
+      take(typed);
+      area.color = shown(current);
+    }
+    text.ariaInvalid = String(!typed);
+  });
+
+  const choice = () => {
+    if (text.ariaInvalid !== 'true') choose(current);
+  };
+  text.addEventListener('keydown', (event) => {
+    if (event.key === 'Enter' && !event.isComposing) choice();
+  });
+  const done = make('button', 'button main', 'Choose');
+  done.addEventListener('click', choice);
+  return [
+    make('div', withOpacity ? 'colour-area with-opacity' : 'colour-area', area),
+    make('div', 'colour-entry', make('span', 'colour-pair', before, now), text, done),
+  ];
+}
+
+function colourArea(withOpacity: boolean): HexBase | HexAlphaBase {
+  const name = withOpacity ? 'colour-area-with-opacity' : 'colour-area';
+  if (!customElements.get(name)) customElements.define(name, AREAS[name]);
+  return withOpacity ? new HexAlphaBase() : new HexBase();
+}

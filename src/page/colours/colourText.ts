@@ -1,0 +1,11 @@
+/** Any of "RRGGBB", "RRGGBBAA" and "RGB", with or without "#" or "0x", as eight lower-case hex digits, opacity last. */
+export function readColour(text: string): string | undefined {
+  const digits = text
+    .trim()
+    .replace(/^(#|0x)/i, '')
+    .toLowerCase();
+  if (/^[0-9a-f]{8}$/.test(digits)) return digits;
+  if (/^[0-9a-f]{6}$/.test(digits)) return `${digits}ff`;
+  if (/^[0-9a-f]{3}$/.test(digits)) return `${digits.replace(/./g, '$&$&')}ff`;
+  return undefined;
+}

@@ -1,0 +1,125 @@
+/** The page's ten colour pickers: where each stands, and what becomes of a chosen colour. */
+import { backend } from '../backend.ts';
+import { byId } from '../dom.ts';
+import { enter } from '../keys/focus.ts';
+import { moveBeside } from '../panels/place.ts';
+import { colourPanel } from './colourPanel.ts';
+import { readColour } from './colourText.ts';
+import { rememberColour } from './recent.ts';
+
+type ColourCommand = 'changeLineColor' | 'changeFillColor' | 'changeFontColor' | 'changeBgColor';
+
+interface PickerRow {
+  readonly command: ColourCommand;
+  /** A row of a panel, the toolbar, or the font panel. */
+  readonly place: 'row' | 'toolbar' | 'font';
+  readonly opaque?: true;
+}
+
+const PICKERS = {
+  colorPickerTopicLineColor: { command: 'changeLineColor', place: 'row' },
+  colorPickerTopicFillColor: { command: 'changeFillColor', place: 'row' },
+  colorPickerRelationshipLineColor: { command: 'changeLineColor', place: 'row' },
+  colorPickerBoundaryLineColor: { command: 'changeLineColor', place: 'row' },
+  colorPickerBoundaryFillColor: { command: 'changeFillColor', place: 'row' },
+  colorPickerLineColor: { command: 'changeLineColor', place: 'row' },
+  colorPickerTieLineColor: { command: 'changeLineColor', place: 'row' },
+  colorPickerFontColor: { command: 'changeFontColor', place: 'font', opaque: true },
+  colorPickerTopicBoundaryFillColor: { command: 'changeFillColor', place: 'toolbar' },
+  colorPickerBackgroundFillColor: { command: 'changeBgColor', place: 'toolbar', opaque: true },
+} as const satisfies Record<string, PickerRow>;
+
+export type PickerId = keyof typeof PICKERS;
+
+export interface PickersAround {
+  closeLists(): void;
+  closePanels(): void;
+  fontChanged(): void;
+}
+
+export class ColourPickers {
+  private open: { panel: HTMLElement; trigger: HTMLElement; byKeyboard: boolean } | null = null;
+
+  constructor(private readonly around: PickersAround) {
+    for (const id of Object.keys(PICKERS) as PickerId[]) {
+      this.setColour(id, 'ffffff');
+      this.trigger(id).ariaHasPopup = 'dialog';
+      this.trigger(id).addEventListener('click', () => this.toggle(id));
+      // The guided tour opens a picker by a click on its input.
+      byId(id).addEventListener('click', () => this.toggle(id));
+    }
+    // A press beside the picker closes it and chooses nothing; the map reports its own presses.
+    byId('controls').addEventListener(
+      'pointerdown',
+      ({ target }) => {
+        const isInside =
+          target instanceof Node &&
+          (this.open?.panel.contains(target) || this.open?.trigger.contains(target));
+        if (!isInside) this.close();
+      },
+      true,
+    );
+  }
+
+  /** Shows a colour of the core's; six or eight hex digits, and none stands for white. */
+  setColour(id: PickerId, text: string): void {
+    const colour = readColour(text || 'ffffffff');
+    if (!colour) return;
+    (byId(id) as HTMLInputElement).value = colour;
+    this.trigger(id).style.setProperty('--colour', `#${colour}`);
+  }
+
+  get openPanel(): HTMLElement | null {
+    return this.open?.panel ?? null;
+  }
+
+  /** Closes the open picker, if there is one, and lets the map react again. */
+  close(): void {
+    const open = this.open;
+    this.open = null;
+    if (!open) return;
+    open.panel.remove();
+    open.trigger.ariaExpanded = 'false';
+    if (open.byKeyboard) open.trigger.focus();
+    backend.leaveBlockedState();
+  }
+
+  private trigger(id: PickerId): HTMLElement {
+    const trigger = byId(id).parentElement?.querySelector('button');
+    if (!trigger) throw new Error(`"${id}" stands beside no button`);
+    return trigger;
+  }
+
+  private toggle(id: PickerId): void {
+    const trigger = this.trigger(id);
+    const wasOpen = this.open?.trigger === trigger;
+    const byKeyboard = document.activeElement === trigger;
+    this.close();
+    if (wasOpen) return;
+    const { place, opaque }: PickerRow = PICKERS[id];
+    if (place === 'row') this.around.closeLists();
+    if (place === 'toolbar') {
+      this.around.closePanels();
+      backend.machinaQuit();
+    }
+    const colour = (byId(id) as HTMLInputElement).value;
+    const panel = colourPanel(colour, !opaque, (chosen) => this.choose(id, chosen));
+    byId('controls').append(panel);
+    moveBeside(panel, trigger);
+    trigger.ariaExpanded = 'true';
+    this.open = { panel, trigger, byKeyboard };
+    backend.enterBlockedState();
+    if (byKeyboard) enter(panel);
+  }
+
+  private choose(id: PickerId, colour: string): void {
+    const { command, place }: PickerRow = PICKERS[id];
+    this.setColour(id, colour);
+    rememberColour(colour);
+    this.close();
+    backend[command](`0x${colour}`);
+    if (place === 'row') this.around.closeLists();
+    if (place === 'toolbar') this.around.closePanels();
+    if (place === 'font') this.around.fontChanged();
+  }
+}

@@ -1,0 +1,25 @@
+/** The colours chosen last, newest first; all pickers share them, also after the page was left. */
+import { readColour } from './colourText.ts';
+
+const KEY = 'colorPicker.txt';
+const MOST = 10;
+
+export function recentColours(store: Pick<Storage, 'getItem'> = localStorage): string[] {
+  const texts = store.getItem(KEY)?.split(';') ?? [];
+  return texts
+    .map(readColour)
+    .filter((colour) => colour !== undefined)
+    .slice(0, MOST);
+}
+
+export function rememberColour(
+  colour: string,
+  store: Pick<Storage, 'getItem' | 'setItem'> = localStorage,
+): void {
+  const others = recentColours(store).filter((other) => other !== colour);
+  try {
+    store.setItem(KEY, [colour, ...others].slice(0, MOST).join(';'));
+  } catch {
+    // A full or forbidden store costs the list, never the choice.
+  }
+}

@@ -1,0 +1,30 @@
+/** The page's element with this id; the markup holds every id that the code names. */
+export function byId(id: string): HTMLElement {
+  const element = document.getElementById(id);
+  if (!element) throw new Error(`The page has no element "${id}"`);
+  return element;
+}
+
+/** The element with this id, unless the host or the kind of user had it removed. */
+export const find = (id: string): HTMLElement | null => document.getElementById(id);
+
+export function show(id: string, visible: boolean): void {
+  const element = find(id);
+  if (element) element.hidden = !visible;
+}
+
+export function onClick(id: string, action: () => void): void {
+  find(id)?.addEventListener('click', action);
+}
+
+/** A new element; text given as a child stays text, whatever it holds. */
+export function make<K extends keyof HTMLElementTagNameMap>(
+  tag: K,
+  className = '',
+  ...children: (Node | string)[]
+): HTMLElementTagNameMap[K] {
+  const element = document.createElement(tag);
+  element.className = className;
+  element.append(...children);
+  return element;
+}

@@ -1,0 +1,45 @@
+/** Puts the product's colours, sizes and icons on the page's markup. */
+import { look } from '../foundation/look.ts';
+import { FIGURES } from './pictures/figures.ts';
+import { type IconName, icon } from './pictures/icons.ts';
+import { TOOL_OUTLINES } from './pictures/toolOutlines.ts';
+
+const UNITS: Partial<Record<keyof typeof look, string>> = {
+  radius: 'px',
+  radiusSmall: 'px',
+  fontSize: 'px',
+  target: 'px',
+  mapMotion: 'ms',
+  pageMotion: 'ms',
+};
+
+const dashed = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
+
+export function setLook(root: HTMLElement): void {
+  for (const [name, value] of Object.entries(look)) {
+    root.style.setProperty(`--${dashed(name)}`, `${value}${UNITS[name as keyof typeof look] ?? ''}`);
+  }
+  // White text on the accent needs a little more depth.
+  root.style.setProperty('--accent-deep', `color-mix(in srgb, ${look.accent} 86%, #000)`);
+  const arrow = icon('chevron_right')
+    .replace('<svg ', '<svg xmlns="http://www.w3.org/2000/svg" ')
+    .replace('<path ', '<path transform="rotate(90 12 12)" ')
+    .replaceAll('currentColor', look.quiet);
+  root.style.setProperty('--arrow-down', `url("data:image/svg+xml,${encodeURIComponent(arrow)}")`);
+}
+
+const isIconName = (name: string): name is IconName => name in TOOL_OUTLINES || name in FIGURES;
+
+/** An element is drawn with the icon of its own id, or the one that the markup names. */
+export function drawIcons(root: HTMLElement): void {
+  for (const element of root.querySelectorAll<HTMLElement>('.tool, .row')) {
+    const name = element.dataset.icon ?? element.id;
+    if (isIconName(name)) element.insertAdjacentHTML('afterbegin', icon(name));
+    if (element.matches('.opens')) {
+      element.insertAdjacentHTML(
+        'beforeend',
+        icon('chevron_right').replace('<svg ', '<svg class="chevron" '),
+      );
+    }
+  }
+}

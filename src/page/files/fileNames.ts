@@ -1,0 +1,11 @@
+/** How the page names the files that it reads and writes. */
+
+export const isNativeFile = (name: string): boolean => name.toLowerCase().endsWith('.ovmx');
+
+export const mapNameOf = (fileName: string): string => fileName.replace('.ovmx', '');
+
+export const jsonFileName = (wanted: string): string => `${wanted.replace('.json', '')}.json`;
+
+/** A page that still has the product's title takes the name that the core suggests. */
+export const nativeFileName = (title: string, suggested: string | null): string =>
+  `${title === 'Tessaly' ? (suggested ?? 'MindMap') : title}.ovmx`;

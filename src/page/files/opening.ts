@@ -1,0 +1,37 @@
+/** Files from the user's machine become the open map. */
+import { backend } from '../backend.ts';
+import type { Page } from '../page.ts';
+import { isNativeFile, mapNameOf } from './fileNames.ts';
+import { readBase64, readDataUrl } from './localFiles.ts';
+
+export const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
+
+export async function openFile(page: Page, file: File | undefined): Promise<void> {
+  if (!file || !isNativeFile(file.name)) return;
+  page.progress.begin('loading');
+  try {
+    const name = mapNameOf(file.name);
+    const request = JSON.stringify({ base64: await readBase64(file), name });
+    page.replacesMap();
+    // The core ends the progress when the service has answered.
+    backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
+  } catch {
+    page.progress.end();
+    page.warn(NOT_READ);
+  }
+}
+
+export async function importFile(page: Page, file: File | undefined): Promise<void> {
+  if (!file) return;
+  page.progress.begin('loading');
+  try {
+    const { type, asText } = page.importing;
+    const content = await (asText ? file.text() : readDataUrl(file));
+    page.replacesMap();
+    backend.coreImport(type, backend.getActiveMapKey() ?? '', file.name, content);
+  } catch {
+    page.warn(NOT_READ);
+  } finally {
+    page.progress.end();
+  }
+}

@@ -1,0 +1,59 @@
+/** The open map becomes a file on the user's machine. */
+import { backend } from '../backend.ts';
+import { NO_CONNECTION } from '../overlays/warnings.ts';
+import type { Page } from '../page.ts';
+import { jsonFileName, nativeFileName } from './fileNames.ts';
+import { saveAs } from './localFiles.ts';
+import { post } from './service.ts';
+
+export function saveMap(name: string): void {
+  saveAs(jsonFileName(name), 'text/json', backend.coreSaveMap('false'));
+}
+
+/** Runs a flow under its message of progress; a failure is told, and the map stays open. */
+async function underProgress(page: Page, kind: string, flow: () => Promise<void>): Promise<boolean> {
+  page.progress.begin(kind);
+  try {
+    await flow();
+    return true;
+  } catch {
+    page.progress.end();
+    page.warn(NO_CONNECTION.paragraphs);
+    return false;
+  }
+}
+
+/** The service turns the map into a native file, which is downloaded; then the page may leave. */
+export async function saveMapAnonymous(page: Page, close: boolean): Promise<void> {
+  const done = await underProgress(page, 'saving', async () => {
+    const name = nativeFileName(document.title, backend.getActiveMapSuggestedName());
+    const reply = await post(
+      '/Editor/SaveAsAnonymous',
+      backend.coreSaveMap('false'),
+      backend.getActiveMapKey(),
+    );
+    const { base64 }: { base64: string } = await reply.json();
+    saveAs(
+      name,
+      'application/octet-stream',
+      Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)),
+    );
+  });
+  if (done && close) setTimeout(() => page.leave('anon'), 2000);
+  else page.progress.end();
+}
+
+export async function discardMapAnonymous(page: Page): Promise<void> {
+  const done = await underProgress(page, 'closing', async () => {
+    await post('/Editor/DiscardAnonymous', '', backend.getActiveMapKey());
+  });
+  if (done) setTimeout(() => page.leave('anon'), 1000);
+}
+
+export async function saveStyle(page: Page): Promise<void> {
+  await underProgress(page, 'saving', async () => {
+    const reply = await post('/Editor/ConvertStyle', backend.coreSaveStyle());
+    saveAs(`${backend.getActiveMapName()}.xml`, 'text/xml', await reply.text());
+    page.progress.end();
+  });
+}

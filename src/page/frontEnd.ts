@@ -1,0 +1,170 @@
+/** The page object that the core calls: builds the page's parts and answers the hooks with them. */
+import { backend } from './backend.ts';
+import { buildRowLists } from './choices/rows.ts';
+import { ColourPickers } from './colours/pickers.ts';
+import type { Device } from './device.ts';
+import { byId, find, show } from './dom.ts';
+import { drawIcons } from './dress.ts';
+import { keepAlive } from './files/keepAlive.ts';
+import type { ConstraintWarning, FrontEnd } from './hooks.ts';
+import { shareKeyboard } from './keys/keyboard.ts';
+import { keepPresses } from './keys/pointer.ts';
+import { showTips } from './keys/tip.ts';
+import { showAlert } from './overlays/alert.ts';
+import { noticeOf } from './overlays/warnings.ts';
+import { letPageGo, Page } from './page.ts';
+import { buildFontPanel, refreshClearing } from './panels/font.ts';
+import { Panels } from './panels/panels.ts';
+import { buildStylePanels } from './panels/styles.ts';
+import { buildThemePanel } from './panels/themes.ts';
+import type { PageSettings } from './settings.ts';
+import type { SelectionNotice } from './states.ts';
+import { TextBox } from './textBox/textBox.ts';
+import { absentControls } from './toolbar/absent.ts';
+import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
+
+/** An error is read before the page leaves. */
+const READING = 5000;
+
+export interface PageHost {
+  readonly settings: PageSettings;
+  readonly device: Device;
+  /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
+  focusMap(): void;
+}
+
+interface Parts {
+  readonly panels: Panels;
+  readonly colours: ColourPickers;
+  readonly textBox: TextBox;
+}
+
+function buildParts(page: Page, mapGetsKeys: () => void): Parts {
+  const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
+  const colours = new ColourPickers({
+    closeLists: () => panels.closeList(),
+    closePanels: () => panels.closeAll(),
+    fontChanged: refreshClearing,
+  });
+  panels.connect({
+    ...buildRowLists(panels),
+    ...buildStylePanels(panels, colours),
+    icon_font: buildFontPanel(panels, colours),
+    icon_themes: buildThemePanel(panels),
+    icon_submenu_topic: () => backend.hasSelectedTopic(),
+  });
+  const textBox = new TextBox(panels, !page.device.isMobile);
+  bindToolbar(page, panels);
+
+  const controls = byId('controls');
+  drawIcons(controls);
+  keepPresses(controls);
+  showTips(controls);
+  shareKeyboard({
+    controls,
+    openPanel: () => colours.openPanel ?? panels.innermost,
+    closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
+    mapGetsKeys,
+  });
+  return { panels, colours, textBox };
+}
+
+function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: SelectionNotice): void {
+  if (t || b) {
+    colours.setColour('colorPickerTopicBoundaryFillColor', fill);
+    colours.setColour(t ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
+  } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
+}
+
+export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontEnd {
+  const page = new Page(settings, device);
+  const mapGetsKeys = () => {
+    if (settings.useSystemClipboard) focusMap();
+  };
+  let parts: Parts | undefined;
+
+  const closeEverything = () => {
+    parts?.colours.close();
+    parts?.panels.closeAll();
+  };
+
+  function warn(warning: ConstraintWarning): void {
+    const notice = noticeOf(warning);
+    if (!notice) return;
+    const { paragraphs, leaveFor, discards } = notice;
+    showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
+    if (!leaveFor) return;
+    letPageGo();
+    setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
+  }
+
+  return {
+    quickTourLibrary: { states: [] },
+    libFlags: { buttonsResolveMap: {} },
+    appnavigator: { location: page.places },
+
+    create() {
+      parts = buildParts(page, mapGetsKeys);
+      document.body.classList.toggle('mobile', device.isMobile);
+      for (const surface of ['myCanvas', 'myCanvasQT']) {
+        find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
+      }
+    },
+    start() {
+      const isDemoUser = backend.isDemoUser();
+      fitToolbar(absentControls({ settings, device, isDemoUser }));
+      if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
+      window.focus();
+      if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+    },
+
+    touchDown: closeEverything,
+    closeAllPanelsColorpickers(unconditional) {
+      const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
+      if (unconditional || !isWriting) closeEverything();
+    },
+    kBEnter() {},
+    wheelMe: ({ target }) => !(target instanceof Element && target.closest('#controls')),
+    show3Dmenus() {},
+    triggerStartNotes() {},
+    triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
+      parts?.textBox.show(text, selectAll ?? true);
+    },
+    isNotesDialogOpen: () => false,
+
+    onProgressStarting: (kind) => page.progress.begin(kind),
+    onProgressFinishing: () => page.progress.end(),
+    showConstraintWarning: warn,
+
+    onSelectionChanged(selection) {
+      closeEverything();
+      if (parts) showColours(parts, selection);
+      showForSelection(selection);
+    },
+    onPropertyChanged({ color = '' }) {
+      parts?.colours.setColour('colorPickerBackgroundFillColor', color);
+    },
+    onCollaborators(names) {
+      show('collab_many', names !== null && names.length > 1);
+      show('collab_one', names !== null && names.length <= 1);
+    },
+    onBackendEvent(name, value) {
+      if (name === 'canSocial') show('social_share', Boolean(value));
+      return true;
+    },
+
+    onEndedPresentation() {
+      show('icon_stop_presentation_2d', false);
+      for (const id of ['icon_play_presentation_2d', 'icon_photos_2d', 'icon_transform_2d']) show(id, true);
+      backend.presentationStop();
+    },
+    onEndedPresentation3D() {
+      show('icon_stop_presentation_3d', false);
+      show('icon_play_presentation_3d', true);
+    },
+    onEndedCreation() {
+      find('icon_creation_presentation')?.classList.remove('mebutton_active');
+      backend.creationLeave();
+    },
+  };
+}

@@ -1,0 +1,51 @@
+/** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
+import type { MapPropertyState, SelectionNotice } from './states.ts';
+
+/** Why a map could not be saved or has to be left. */
+export interface ConstraintWarning {
+  readonly unauthorized?: boolean;
+  readonly noconnection?: boolean;
+  readonly error?: number;
+}
+
+export interface PageHooks {
+  /** Builds the page's controls; once, before a map exists. */
+  create(): void;
+  /** Fits the controls to the host and the kind of user; once, after the page's address was read. */
+  start(): void;
+
+  /** A press on the map or anywhere else outside the page's controls. */
+  touchDown(isFinger: boolean): void;
+  closeAllPanelsColorpickers(unconditional: boolean): void;
+  kBEnter(): void;
+  /** Whether the map may have this turn of the wheel. */
+  wheelMe(event: WheelEvent): boolean;
+  show3Dmenus(goIn3D: boolean): void;
+  triggerStartNotes(): void;
+  /** Shows the text box; the point and the view's matrix are where the text stands on the map. */
+  triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
+  isNotesDialogOpen(): boolean;
+
+  onProgressStarting(kind: string, isLoading: boolean): void;
+  onProgressFinishing(kind: string, wasLoading: boolean): void;
+  showConstraintWarning(warning: ConstraintWarning): void;
+
+  onSelectionChanged(state: SelectionNotice): void;
+  onPropertyChanged(state: MapPropertyState): void;
+  onCollaborators(names: readonly string[] | null): void;
+  onBackendEvent(name: string, value: unknown): boolean;
+
+  onEndedPresentation(): void;
+  onEndedPresentation3D(): void;
+  onEndedCreation(): void;
+}
+
+/** The page object: its hooks, and the few values that the core or a host reads or sets. */
+export interface FrontEnd extends PageHooks {
+  /** The steps of the guided tour. */
+  quickTourLibrary: { states: readonly unknown[] };
+  /** Picture elements that wait for a library picture from a native host, by resource key. */
+  readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
+  /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
+  readonly appnavigator: { readonly location: { landing: string; userspace: string; anon: string } };
+}

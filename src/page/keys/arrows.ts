@@ -1,0 +1,33 @@
+import type { Box } from '../panels/place.ts';
+
+/** One step of each arrow key, to the right and down. */
+const STEPS: Record<string, readonly [number, number]> = {
+  ArrowLeft: [-1, 0],
+  ArrowRight: [1, 0],
+  ArrowUp: [0, -1],
+  ArrowDown: [0, 1],
+};
+
+export const isArrow = (key: string): boolean => key in STEPS;
+
+/** Which box an arrow key leads to, by where the boxes stand on the page; -1 when none lies that way. */
+export function arrowTarget(boxes: readonly Box[], from: number, key: string): number {
+  const start = boxes[from];
+  const step = STEPS[key];
+  if (!start || !step) return -1;
+  const [right, down] = step;
+  let best = -1;
+  let shortest = Number.POSITIVE_INFINITY;
+  boxes.forEach((box, index) => {
+    const x = box.left + box.width / 2 - (start.left + start.width / 2);
+    const y = box.top + box.height / 2 - (start.top + start.height / 2);
+    const ahead = x * right + y * down;
+    // What lies off the arrow's line counts three times, so that a column is followed before its neighbour.
+    const way = ahead + 3 * Math.abs(x * down + y * right);
+    if (index !== from && ahead > 1 && way < shortest) {
+      shortest = way;
+      best = index;
+    }
+  });
+  return best;
+}

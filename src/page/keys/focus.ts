@@ -1,0 +1,29 @@
+import { arrowTarget } from './arrows.ts';
+
+export const TEXT = 'input:not([type=file]), textarea';
+const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
+
+export const isSeen = (element: Element): boolean => element.getClientRects().length > 0;
+
+function controlsIn(frame: Element): HTMLElement[] {
+  return [...frame.querySelectorAll<HTMLElement>(CONTROLS)].filter(isSeen);
+}
+
+/** Gives the keyboard to a panel or toolbar: to its current choice, or its first control. */
+export function enter(frame: Element): void {
+  const controls = controlsIn(frame);
+  (controls.find((control) => control.ariaChecked === 'true') ?? controls[0])?.focus();
+}
+
+/** Moves the focus to the control that stands where the arrow points. */
+export function followArrow(event: KeyboardEvent): void {
+  const target = event.target as HTMLElement;
+  // Fields and the sliders of the colour area use the arrows themselves.
+  if (target.matches(`${TEXT}, select`) || event.defaultPrevented) return;
+  const frame = target.closest('.panel, .colour-panel, [role=toolbar], dialog');
+  if (!frame) return;
+  event.preventDefault();
+  const controls = controlsIn(frame);
+  const boxes = controls.map((control) => control.getBoundingClientRect());
+  controls[arrowTarget(boxes, controls.indexOf(target), event.key)]?.focus();
+}

@@ -1,0 +1,28 @@
+import { make } from '../dom.ts';
+import { closeLayer, copyDialog, openLayer } from './layer.ts';
+
+type AlertKind = 'danger' | 'warning';
+
+const HEADINGS: Readonly<Record<AlertKind, string>> = { danger: 'Error! ', warning: 'Warning! ' };
+
+/** Shows a message over the page. Only a warning can be closed, by its cross, a key or a press beside it. */
+export function showAlert(kind: AlertKind, paragraphs: readonly string[]): void {
+  const dialog = copyDialog('constraintDialog');
+  const row = make('div', `alert alert-${kind}`, make('b', '', HEADINGS[kind]));
+  row.role = 'alert';
+  row.append(...paragraphs.map((paragraph) => make('p', '', paragraph)));
+  dialog.querySelector('#errorWell')?.append(row);
+  const layer = openLayer('constraintFrame', 'm-extract-frame', dialog);
+  if (kind === 'danger') return;
+
+  const close = () => closeLayer(layer);
+  const cross = make('button', 'close', '×');
+  cross.ariaLabel = 'Close';
+  cross.addEventListener('click', close);
+  row.prepend(cross);
+  layer.addEventListener('cancel', close);
+  layer.addEventListener('click', (event) => {
+    if (event.target === layer) close();
+  });
+  cross.focus();
+}

@@ -1,0 +1,25 @@
+import { byId, make } from '../dom.ts';
+
+/** Covers the page with a layer that takes every press and key until it is closed. */
+export function openLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
+  const layer = make('dialog', className, ...content);
+  layer.id = `overlay-${name}`;
+  // Each layer decides itself what Escape means.
+  layer.addEventListener('cancel', (event) => event.preventDefault());
+  byId('controls').append(layer);
+  layer.showModal();
+  return layer;
+}
+
+export function closeLayer(layer: HTMLDialogElement): void {
+  // Closing gives the keyboard back to whoever had it.
+  layer.close();
+  layer.remove();
+}
+
+/** A copy of one of the page's dialogs. */
+export function copyDialog(template: string): DocumentFragment {
+  const source = byId(template);
+  if (!(source instanceof HTMLTemplateElement)) throw new Error(`"${template}" is no dialog`);
+  return document.importNode(source.content, true);
+}

@@ -1,0 +1,42 @@
+import { make } from '../dom.ts';
+import { closeLayer, openLayer } from './layer.ts';
+
+/** What is said about each kind of long work; other kinds show nothing. */
+export const PROGRESS: Readonly<Record<string, string>> = {
+  creating: 'Creating Map ...',
+  saving: 'Saving Map ...',
+  loading: 'Loading Map ...',
+  preparing: 'Preparing Editor ...',
+  closing: 'Closing Map ...',
+  enriching: 'Enriching ...',
+  lookup: 'Looking Up ...',
+  explore: 'Exploring ...',
+  export: 'Exporting ...',
+  collaboration: 'Initializing Collaboration ...',
+  loading3D: 'Loading 3D ...',
+  uploading: 'Uploading Image ...',
+  downloading: 'Downloading Image ...',
+};
+
+const DOTS = 5;
+
+/** At most one message of progress stands on the page: the last one that began. */
+export class Progress {
+  private layer: HTMLDialogElement | null = null;
+
+  begin(kind: string): void {
+    const text = PROGRESS[kind];
+    if (!text) return;
+    this.end();
+    const message = make('div', 'loader_msg', text);
+    message.role = 'status';
+    const dots = make('div', 'loader_box', ...Array.from({ length: DOTS }, () => make('i', 'loader_ms')));
+    this.layer = openLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
+  }
+
+  /** Whatever kind ends, the message goes. */
+  end(): void {
+    if (this.layer) closeLayer(this.layer);
+    this.layer = null;
+  }
+}

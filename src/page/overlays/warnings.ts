@@ -1,0 +1,69 @@
+import type { ConstraintWarning } from '../hooks.ts';
+
+type Place = 'landing' | 'userspace';
+
+/** What is told about a failed save or a lost map, and where the page goes afterwards. */
+export interface Notice {
+  readonly paragraphs: readonly string[];
+  /** An error leaves the page for this place; a warning has none, and the user closes it. */
+  readonly leaveFor?: Place;
+  /** The map is discarded on the server, which also leaves the page. */
+  readonly discards?: true;
+}
+
+const toLogin = 'You will be redirected to the Login page in 5 seconds ...';
+const toMaps = 'You will be redirected to the User Space page in 5 seconds ...';
+const allLost = 'All your changes have been lost.';
+const loggedOut = 'Sorry, but the map instance has been invalidated due to logout.';
+
+const LOGGED_OUT: Notice = { paragraphs: [loggedOut, allLost, toLogin], leaveFor: 'landing' };
+
+export const NO_CONNECTION: Notice = {
+  paragraphs: [
+    'Sorry, but we cannot save your map due to connection loss.',
+    'You can continue working on your map and try to save it later when the connection to the server will be establised again.',
+    'Note: Do not navigate away or close this page otherwise you will lose all your changes.',
+  ],
+};
+
+const ERRORS: Readonly<Record<number, Notice>> = {
+  1: {
+    paragraphs: [
+      'Sorry, but your session has expired or you did a force login from another instance.',
+      allLost,
+      toLogin,
+    ],
+    leaveFor: 'landing',
+  },
+  2: { paragraphs: [loggedOut, allLost, toMaps], leaveFor: 'userspace' },
+  3: {
+    paragraphs: [
+      'Sorry, but the map instance has been invalidated due to forced opening of another map instance.',
+      allLost,
+      toMaps,
+    ],
+    leaveFor: 'userspace',
+  },
+  4: {
+    paragraphs: [
+      'Sorry, but the map instance has been invalidated due to change of storage state in your environment.',
+      allLost,
+      toMaps,
+    ],
+    leaveFor: 'userspace',
+  },
+  101: {
+    paragraphs: [
+      'Sorry, but the owner of this map removed you from collaboration, or your permission was changed.',
+      'You will be redirected to the User Space page in 6 seconds ...',
+    ],
+    leaveFor: 'userspace',
+    discards: true,
+  },
+};
+
+export function noticeOf({ unauthorized, noconnection, error }: ConstraintWarning): Notice | undefined {
+  if (unauthorized) return LOGGED_OUT;
+  if (noconnection) return NO_CONNECTION;
+  return error === undefined ? undefined : ERRORS[error];
+}

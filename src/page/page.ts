@@ -1,0 +1,57 @@
+import { backend } from './backend.ts';
+import type { Device } from './device.ts';
+import { showAlert } from './overlays/alert.ts';
+import { Progress } from './overlays/progress.ts';
+import type { PageSettings } from './settings.ts';
+
+/** Where the page goes when it leaves the editor; `anon` is for people without an account, and a host may set it. */
+export type Places = Record<'landing' | 'userspace' | 'anon', string>;
+
+/** What the flows of the page share. */
+export class Page {
+  readonly progress = new Progress();
+  readonly places: Places = {
+    landing: '/Account/CleanRedirectToLogin',
+    userspace: '/UserSpace/Index',
+    anon: '/',
+  };
+  /** How the next chosen file is imported. */
+  importing = { type: 'opml', asText: true };
+
+  private replacedMap: string | undefined;
+
+  constructor(
+    readonly settings: PageSettings,
+    readonly device: Device,
+  ) {}
+
+  warn(paragraphs: readonly string[]): void {
+    showAlert('warning', paragraphs);
+  }
+
+  /** Leaves for one of the known places, or an address, without the question that guards unsaved work. */
+  leave(target: string): void {
+    letPageGo();
+    location.assign(target in this.places ? this.places[target as keyof Places] : target);
+  }
+
+  /** A file is about to take the place of the open map: what comes in is stored nowhere yet. */
+  replacesMap(): void {
+    this.replacedMap = mapIdentity();
+  }
+
+  hasUnsavedChanges(): boolean {
+    // A change that is still moving on the map counts only once it has settled.
+    backend.render();
+    const cameFromFile = this.replacedMap !== undefined && this.replacedMap !== mapIdentity();
+    return cameFromFile || !backend.stackIsOnZero();
+  }
+}
+
+const mapIdentity = (): string =>
+  [backend.getActiveMapKey(), backend.getActiveMapInstanceId(), backend.getActiveMapName()].join('\n');
+
+/** From now on leaving the page asks nothing: this comes before every guard that was put on the window. */
+export function letPageGo(): void {
+  window.addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), true);
+}

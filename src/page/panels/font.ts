@@ -1,0 +1,69 @@
+import { backend } from '../backend.ts';
+import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
+import type { ColourPickers } from '../colours/pickers.ts';
+import { byId, make, onClick } from '../dom.ts';
+import type { Panels, Prepare } from './panels.ts';
+
+const press = (button: HTMLElement, state: string) => {
+  button.ariaPressed = String(state === 'true');
+};
+
+/** Clearing is offered only while some text is formatted; the core knows a change as soon as it was sent. */
+export function refreshClearing(): void {
+  const { clearTextFormatingEnabled } = backend.getMenuFont_States();
+  byId('font_overlay_clear_formating').hidden = clearTextFormatingEnabled;
+  (byId('font_clear_formatting') as HTMLButtonElement).disabled = !clearTextFormatingEnabled;
+}
+
+function fillList(
+  id: string,
+  entries: readonly (string | number)[],
+  send: (value: string) => void,
+): HTMLSelectElement {
+  const list = byId(id) as HTMLSelectElement;
+  list.append(
+    ...entries.map((entry) => {
+      const option = make('option', '', String(entry));
+      if (typeof entry === 'string') option.style.fontFamily = `"${entry}"`;
+      return option;
+    }),
+  );
+  list.addEventListener('change', () => {
+    send(list.value);
+    refreshClearing();
+  });
+  return list;
+}
+
+export function buildFontPanel(panels: Panels, colours: ColourPickers): Prepare {
+  const names = fillList('combobox_font_name', FONT_NAMES, (value) => backend.changeFontName(value));
+  const sizes = fillList('combobox_font_size', FONT_SIZES, (value) => backend.changeFontSize(value));
+  const toggles = [
+    { button: byId('font_bold'), send: (value: string) => backend.changeFontBold(value) },
+    { button: byId('font_italic'), send: (value: string) => backend.changeFontItalic(value) },
+  ];
+  for (const { button, send } of toggles) {
+    button.addEventListener('click', () => {
+      press(button, String(button.ariaPressed !== 'true'));
+      send(String(button.ariaPressed));
+      refreshClearing();
+    });
+  }
+  onClick('font_clear_formatting', () => {
+    backend.clearTextFormating();
+    panels.closeAll();
+  });
+
+  return () => {
+    if (!backend.hasSelectedTopic() && !backend.hasSelectedRelationship()) return false;
+    const font = backend.getMenuFont_States();
+    press(byId('font_bold'), font.bold);
+    press(byId('font_italic'), font.italic);
+    colours.setColour('colorPickerFontColor', font.color);
+    // A font or size that the lists lack leaves them without a selection.
+    names.value = font.name;
+    sizes.value = font.size;
+    refreshClearing();
+    return true;
+  };
+}

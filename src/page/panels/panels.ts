@@ -1,0 +1,122 @@
+import { backend } from '../backend.ts';
+import { byId } from '../dom.ts';
+import { enter } from '../keys/focus.ts';
+import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
+import { moveBeside } from './place.ts';
+
+interface OpenPanel {
+  readonly id: string;
+  readonly opener: HTMLElement | null;
+  /** The opener had the keyboard; Escape gives it back. */
+  readonly byKeyboard?: boolean;
+}
+
+/** Brings a panel up to date before it opens; false when it has nothing to act on, and stays closed. */
+export type Prepare = () => boolean;
+
+/** Opens and closes the panels: one at a time, and beside it at most one list that belongs to one of its rows. */
+export class Panels {
+  private main: OpenPanel | null = null;
+  private list: OpenPanel | null = null;
+  private readonly closingWork = new Map<string, () => void>();
+
+  /** `panelClosing` puts away what floats above a panel; `mapGetsKeys` gives the keyboard back to the map. */
+  constructor(private readonly around: { panelClosing(): void; mapGetsKeys(): void }) {}
+
+  /** Lets every opener open its panel. */
+  connect(prepare: Partial<Record<Opener, Prepare>>): void {
+    for (const opening of OPENINGS) {
+      const opener = byId(opening.opener);
+      opener.ariaHasPopup = 'dialog';
+      opener.ariaExpanded = 'false';
+      opener.addEventListener('click', () => this.toggle(opening, opener, prepare[opening.opener]));
+    }
+  }
+
+  isOpen(panel: PanelId): boolean {
+    return this.main?.id === panel || this.list?.id === panel;
+  }
+
+  /** The row whose list is open. */
+  get openRow(): HTMLElement | null {
+    return this.list?.opener ?? null;
+  }
+
+  /** The panel or list that was opened last; the text box looks after its keys itself. */
+  get innermost(): HTMLElement | null {
+    const open = this.list ?? this.main;
+    return open?.opener ? byId(open.id) : null;
+  }
+
+  /** Work that must happen when the panel closes next, on whatever way it closes. */
+  whenClosing(panel: PanelId, work: () => void): void {
+    this.closingWork.set(panel, work);
+  }
+
+  /** Opens a panel that no control opens; the interaction on the map goes on. */
+  open(panel: PanelId): void {
+    if (!this.isOpen(panel)) this.closeAll();
+    byId(panel).hidden = false;
+    this.main = { id: panel, opener: null };
+  }
+
+  /** Closes the innermost one, as Escape does. */
+  back(): void {
+    const open = this.list ?? this.main;
+    if (this.list) this.closeList();
+    else this.closeAll();
+    if (open?.byKeyboard) open.opener?.focus();
+  }
+
+  closeList(): void {
+    const list = this.list;
+    this.list = null;
+    if (!list) return;
+    const hadKeyboard = byId(list.id).contains(document.activeElement);
+    this.conceal(list);
+    if (hadKeyboard) list.opener?.focus();
+  }
+
+  closeAll(): void {
+    this.closeList();
+    const main = this.main;
+    this.main = null;
+    if (main) {
+      this.around.panelClosing();
+      this.conceal(main);
+    }
+    this.around.mapGetsKeys();
+  }
+
+  private toggle({ panel, inside }: Opening, opener: HTMLElement, prepare: Prepare | undefined): void {
+    const isOpen = (inside ? this.list : this.main)?.opener === opener;
+    // A click of the mouse leaves the keyboard with the map, so a focused opener was pressed by a key.
+    const byKeyboard = document.activeElement === opener;
+    if (inside) this.closeList();
+    else this.closeAll();
+    if (isOpen) return;
+    // What the closed panels had to hand in is in; only now may the interaction on the map end.
+    backend.machinaQuit();
+    if (prepare?.() === false) {
+      this.closeAll();
+      return;
+    }
+    const element = byId(panel);
+    element.hidden = false;
+    moveBeside(element, opener);
+    opener.ariaExpanded = 'true';
+    const open = { id: panel, opener, byKeyboard };
+    if (inside) this.list = open;
+    else this.main = open;
+    if (byKeyboard) enter(element);
+  }
+
+  // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
+  private conceal({ id, opener }: OpenPanel): void {
+    const work = this.closingWork.get(id);
+    this.closingWork.delete(id);
+    byId(id).hidden = true;
+    if (opener) opener.ariaExpanded = 'false';
+    work?.();
+  }
+}

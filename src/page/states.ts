@@ -1,0 +1,93 @@
+/** What the core tells about the selection: plain records, numbers and flags often as text, colours without "0x". */
+
+export interface SelectionState {
+  readonly onlyMap: boolean;
+  readonly count: number;
+  readonly topicsCount: number;
+  readonly boundariesCount: number;
+  readonly relationshipsCount: number;
+  readonly hasItems: boolean;
+  readonly hasTopics: boolean;
+  readonly hasBoundaries: boolean;
+  readonly hasRelationships: boolean;
+  readonly onlyTopics: boolean;
+  readonly onlyBoundaries: boolean;
+  readonly onlyRelationships: boolean;
+  readonly onlyTopicsOrBoundaries: boolean;
+  readonly onlyTopicsOrRelationships: boolean;
+  readonly onlyRelationshipsOrBoundaries: boolean;
+  readonly onlyOneTopic: boolean;
+  readonly onlyOneBoundary: boolean;
+  readonly onlyOneRelationship: boolean;
+  readonly onlyTopicsAndBoundaries: boolean;
+  readonly hasDiverseItemSelection: boolean;
+  readonly onlyOneWithTie: boolean;
+  readonly onlyOneWithoutTie: boolean;
+  readonly allHaveTies: boolean;
+  readonly canAddBoundary: boolean;
+  readonly canCreateRelationship: boolean;
+  readonly lastIsTopic: boolean;
+  readonly lastIsBoundary: boolean;
+  readonly lastIsRelationship: boolean;
+  readonly t: boolean;
+  readonly b: boolean;
+  readonly r: boolean;
+  readonly a: boolean;
+  readonly fill: string;
+  /** The map's background colour; only while nothing is selected. */
+  readonly color?: string;
+  readonly text: string;
+  readonly canHasText: boolean;
+}
+
+/** The notice of a selection; empty while no map is open. */
+export type SelectionNotice = Partial<SelectionState>;
+
+interface SelectedKinds {
+  readonly t: boolean;
+  readonly b: boolean;
+  readonly r: boolean;
+  readonly a: boolean;
+}
+
+export interface ShapeState extends SelectedKinds {
+  readonly ts: string;
+  readonly rs: string;
+  readonly bs: string;
+  /** The ends of the selected relationship, if there is one. */
+  readonly ref1s?: string;
+  readonly ref2s?: string;
+  readonly fill: string;
+}
+
+export interface LineState extends SelectedKinds {
+  readonly lineColor: string;
+  readonly pattern: string;
+  readonly lineWidth: string;
+  readonly tieType: string;
+  readonly tieWidth: string;
+}
+
+export interface FontState {
+  readonly bold: string;
+  readonly italic: string;
+  readonly name: string;
+  readonly size: string;
+  readonly color: string;
+  readonly clearTextFormatingEnabled: boolean;
+}
+
+/** The part of the background's state that the page reads so far. */
+export interface BackgroundState {
+  readonly mapStyleGuid?: string;
+}
+
+export interface MapPropertyState {
+  readonly color?: string;
+}
+
+export interface MapStyleEntry {
+  readonly name: string;
+  readonly value: string;
+  readonly path: string;
+}

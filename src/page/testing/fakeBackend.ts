@@ -1,0 +1,154 @@
+/** A core that only remembers: it answers state records for a chosen selection and notes every call. For tests alone. */
+import type { FrontEnd } from '../hooks.ts';
+import type { SelectionNotice } from '../states.ts';
+
+interface Selected {
+  readonly topics?: number;
+  readonly boundaries?: number;
+  readonly relationships?: number;
+  /** A central or floating topic. */
+  readonly isRoot?: boolean;
+  readonly hasLabel?: boolean;
+}
+
+function describe({
+  topics = 0,
+  boundaries = 0,
+  relationships = 0,
+  isRoot,
+  hasLabel,
+}: Selected): SelectionNotice {
+  const count = topics + boundaries + relationships;
+  const [t, b, r] = [topics > 0, boundaries > 0, relationships > 0];
+  const onlyTopics = t && !b && !r;
+  return {
+    onlyMap: count === 0,
+    count,
+    hasItems: count > 0,
+    onlyTopics,
+    onlyBoundaries: b && !t && !r,
+    onlyRelationships: r && !t && !b,
+    onlyRelationshipsOrBoundaries: (r || b) && !t,
+    onlyOneTopic: onlyTopics && topics === 1,
+    onlyTopicsAndBoundaries: t && b && !r,
+    hasDiverseItemSelection: Number(t) + Number(b) + Number(r) > 1,
+    onlyOneWithTie: onlyTopics && topics === 1 && !isRoot,
+    onlyOneWithoutTie: onlyTopics && topics === 1 && isRoot === true,
+    canAddBoundary: onlyTopics,
+    canCreateRelationship: !r && (count === 1 || count === 2),
+    canHasText: onlyTopics || (r && !b && hasLabel === true),
+    t,
+    b,
+    r,
+    a: count > 0,
+    fill: 'F47E43',
+    ...(count === 0 ? { color: 'fbfaf7ff' } : {}),
+    text: 'Design',
+  };
+}
+
+export interface FakeBackend {
+  /** Every call that changes something, as "name value value". */
+  readonly calls: string[];
+  /** What the records answer; a change command writes its value here. */
+  readonly values: Record<string, string>;
+  select(selected: Selected): void;
+}
+
+/** The commands, each with the member of the records that it writes. */
+const COMMANDS = {
+  changeTopicShape: 'ts',
+  changeRelationshipShape: 'rs',
+  changeBoundaryShape: 'bs',
+  changeRelationshipRef1PointShape: 'ref1s',
+  changeRelationshipRef2PointShape: 'ref2s',
+  changeLineWidth: 'lineWidth',
+  changeLinePattern: 'pattern',
+  changeTieShape: 'tieType',
+  changeTieWidth: 'tieWidth',
+  changeFontBold: 'bold',
+  changeFontItalic: 'italic',
+  changeFontName: 'name',
+  changeFontSize: 'size',
+  ...Object.fromEntries(
+    (
+      'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
+      'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo ' +
+      'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
+      'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
+      'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'
+    )
+      .split(' ')
+      .map((name) => [name, '']),
+  ),
+} satisfies Record<string, string>;
+
+export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
+  const calls: string[] = [];
+  const values: Record<string, string> = {
+    ts: '2',
+    rs: '0',
+    bs: '0',
+    ref1s: '0',
+    ref2s: '3',
+    lineColor: 'F47E43',
+    pattern: '0',
+    lineWidth: '3',
+    tieType: '0',
+    tieWidth: '4',
+    bold: 'false',
+    italic: 'false',
+    name: 'Trebuchet MS',
+    size: '14',
+    color: '2B3444',
+    mapStyleGuid: 'style-27',
+    unsaved: '',
+    user: '',
+  };
+  let selected: Selected = {};
+  const isFormatted = () => calls.some((call) => call.startsWith('changeFont'));
+  const answers: Record<string, () => unknown> = {
+    getSelectionStates: () => describe(selected),
+    getMenuShapes_States: () => values,
+    getMenuLine_States: () => values,
+    getMenuFont_States: () => ({ ...values, clearTextFormatingEnabled: isFormatted() }),
+    getMenuBG_States: () => values,
+    getSelectedItemID: () => (describe(selected).a ? 'item' : null),
+    hasSelectedTopic: () => describe(selected).t,
+    hasSelectedRelationship: () => describe(selected).r,
+    getMapStyles: () =>
+      Array.from({ length: 28 }, (_, index) => ({
+        name: `Style ${index + 1}`,
+        value: `style-${index}`,
+        path: `/global/ui/themes/${index}.png`,
+      })),
+    stackIsOnZero: () => values.unsaved === '',
+    isDemoUser: () => values.user === 'demo',
+    isAnonymousUser: () => values.user === 'anonymous',
+    getActiveMapKey: () => 'key',
+    getActiveMapInstanceId: () => 'instance',
+    getActiveMapName: () => 'Autumn launch',
+    getActiveMapSuggestedName: () => 'Autumn launch',
+    coreSaveMap: () => '{}',
+    render: () => undefined,
+  };
+
+  const scope = globalThis as unknown as Record<string, unknown>;
+  for (const [name, answer] of Object.entries(answers)) scope[`orvella_backend_${name}`] = answer;
+  for (const [name, written] of Object.entries(COMMANDS)) {
+    scope[`orvella_backend_${name}`] = (...sent: unknown[]) => {
+      calls.push([name, ...sent].join(' '));
+      if (written) values[written] = String(sent[0]);
+    };
+  }
+
+  return {
+    calls,
+    values,
+    select(next) {
+      selected = next;
+      frontEnd().onSelectionChanged({ onlyMap: true });
+      frontEnd().onSelectionChanged(describe(selected));
+    },
+  };
+}

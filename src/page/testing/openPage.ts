@@ -1,0 +1,50 @@
+/** Puts the page's own markup into the test's document and starts it with a core that only remembers. */
+import markup from '../editor.html?raw';
+import '../styles/page.css';
+import type { Device } from '../device.ts';
+import { setLook } from '../dress.ts';
+import { createFrontEnd } from '../frontEnd.ts';
+import type { FrontEnd } from '../hooks.ts';
+import { type PageSettings, readSettings } from '../settings.ts';
+import { type FakeBackend, installFakeBackend } from './fakeBackend.ts';
+
+const BROWSER_PROFILE = {
+  web: true,
+  presentIn3D: true,
+  presentInVR: true,
+  textToSpeech: true,
+  useSystemClipboard: true,
+};
+
+export interface OpenedPage {
+  readonly core: FakeBackend;
+  readonly frontEnd: FrontEnd;
+}
+
+interface Options {
+  readonly settings?: Partial<PageSettings>;
+  readonly device?: Device;
+  /** "demo", "anonymous" or nothing. */
+  readonly user?: string;
+}
+
+export function openPage({ settings, device, user = '' }: Options = {}): OpenedPage {
+  const page = new DOMParser().parseFromString(markup, 'text/html');
+  for (const script of page.querySelectorAll('script')) script.remove();
+  document.body.replaceChildren(...page.body.childNodes);
+  document.body.className = '';
+  setLook(document.documentElement);
+
+  const frontEnd = createFrontEnd({
+    settings: readSettings({ ...BROWSER_PROFILE, ...settings }),
+    device: device ?? { isApple: false, isMobile: false },
+    focusMap: () => document.getElementById('hidden-input')?.focus(),
+  });
+  const core = installFakeBackend(() => frontEnd);
+  core.values.user = user;
+  frontEnd.create();
+  frontEnd.start();
+  core.select({});
+  core.calls.length = 0;
+  return { core, frontEnd };
+}

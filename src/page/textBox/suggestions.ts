@@ -1,0 +1,84 @@
+import { make } from '../dom.ts';
+
+const PAUSE = 200;
+const SHORTEST = 2;
+
+async function askService(text: string, signal: AbortSignal): Promise<string[]> {
+  const reply = await fetch(`/Editor/SearchSuggestions?term=${encodeURIComponent(text)}`, { signal });
+  const answer: unknown = reply.ok ? await reply.json() : [];
+  return Array.isArray(answer) ? answer.filter((entry) => typeof entry === 'string') : [];
+}
+
+/** A list of suggested texts under a text area; without an answer of the service there is none. */
+export class Suggestions {
+  private readonly list = make('ul', 'suggestions');
+  private timer = 0;
+  private request = new AbortController();
+
+  constructor(private readonly area: HTMLTextAreaElement) {
+    this.list.role = 'listbox';
+    this.list.ariaLabel = 'Suggestions';
+    area.addEventListener('input', () => this.askLater());
+  }
+
+  close(): void {
+    clearTimeout(this.timer);
+    this.request.abort();
+    this.list.remove();
+  }
+
+  /** Handles the keys that belong to an open list; answers whether this was one. */
+  handleKey(key: string): boolean {
+    if (!this.list.isConnected) return false;
+    const entries = [...this.list.children];
+    const at = entries.findIndex((entry) => entry.ariaSelected === 'true');
+    if (key === 'ArrowDown' || key === 'ArrowUp') {
+      const next = key === 'ArrowDown' ? Math.min(at + 1, entries.length - 1) : at - 1;
+      entries.forEach((entry, index) => {
+        entry.ariaSelected = String(index === next);
+      });
+      entries[next]?.scrollIntoView({ block: 'nearest' });
+      return true;
+    }
+    if (key === 'Escape') this.close();
+    else if (key === 'Enter' && at >= 0) this.take(entries[at]?.textContent ?? '');
+    else return false;
+    return true;
+  }
+
+  private take(text: string): void {
+    this.area.value = text;
+    this.close();
+    this.area.focus();
+  }
+
+  private askLater(): void {
+    this.close();
+    const text = this.area.value.trim();
+    if (text.length < SHORTEST) return;
+    this.request = new AbortController();
+    const { signal } = this.request;
+    this.timer = window.setTimeout(() => {
+      askService(text, signal).then(
+        (entries) => {
+          if (!signal.aborted) this.show(entries);
+        },
+        () => {},
+      );
+    }, PAUSE);
+  }
+
+  private show(texts: readonly string[]): void {
+    if (texts.length === 0) return;
+    this.list.replaceChildren(
+      ...texts.map((text) => {
+        // The core knows a press on an entry by the class of its parent.
+        const entry = make('li', 'ui-menu-item', make('div', '', text));
+        entry.role = 'option';
+        entry.addEventListener('click', () => this.take(text));
+        return entry;
+      }),
+    );
+    this.area.after(this.list);
+  }
+}

@@ -1,0 +1,41 @@
+import type { Device } from '../device.ts';
+import type { PageSettings } from '../settings.ts';
+
+/** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
+const LATER = [
+  'icon_notes',
+  'icon_link',
+  'icon_library',
+  'icon_photos',
+  'icon_photos_2d',
+  'icon_presentation',
+  'importOPML',
+  'importFree',
+  'importMind',
+  'exportHtml',
+  'exportFree',
+  'exportOPML',
+  'exportImage',
+];
+
+export interface Situation {
+  readonly settings: PageSettings;
+  readonly device: Device;
+  readonly isDemoUser: boolean;
+}
+
+/** The controls that this host, device or kind of user never gets. */
+export function absentControls({ settings, device, isDemoUser }: Situation): string[] {
+  const rules: [boolean, ...string[]][] = [
+    [!settings.presentIn3D, 'icon_3d_presentation'],
+    [!settings.presentInVR, 'icon_3d_VR'],
+    [!settings.presentInVR || device.isApple, 'icon_3d_AR'],
+    [isDemoUser || settings.hideTopMenus, 'icon_hamburger'],
+    [settings.hideTopMenus, 'help_and_close'],
+    [settings.hideBottomMenus, 'zoom_minus', 'zoom_plus'],
+    [settings.hidePresentation, 'icon_presentation'],
+    [settings.hideNotes, 'icon_notes'],
+    [!settings.textToSpeech, 'icon_speaker'],
+  ];
+  return [...LATER, ...rules.flatMap(([applies, ...controls]) => (applies ? controls : []))];
+}

@@ -1,0 +1,55 @@
+/** The ways to close the map, for each kind of user and host. */
+import { backend } from '../backend.ts';
+import { discardMapAnonymous, saveMapAnonymous, saveStyle } from '../files/saving.ts';
+import { confirmSave } from '../overlays/confirmSave.ts';
+import type { Page } from '../page.ts';
+
+/** Lets the message of progress be seen before the page goes. */
+const PAUSE = 1000;
+
+function discard(page: Page): void {
+  page.progress.begin('closing');
+  setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), PAUSE);
+}
+
+function save(page: Page): void {
+  if (backend.isAnonymousUser()) void saveMapAnonymous(page, true);
+  else backend.webSaveMap('true');
+}
+
+function goBackToHost(page: Page): void {
+  if (page.hasUnsavedChanges()) backend.externalDoSaveAndGoBack();
+  else backend.externalDoDiscardAndGoBack();
+}
+
+/** While people edit together, their shared map is saved without a question. */
+function isShared(): boolean {
+  const host = (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella;
+  const shared = host?.global_CollaborationOngoing === true;
+  if (host && shared) host.global_CollaborationOngoing = false;
+  return shared;
+}
+
+export function closeMap(page: Page): void {
+  if (backend.isDemoUser()) {
+    page.leave('/Account/Login');
+    return;
+  }
+  backend.machinaQuit();
+  const ask = () => confirmSave({ save: () => save(page), discard: () => discard(page) });
+  if (backend.isAnonymousUser()) ask();
+  else if (!page.settings.web) goBackToHost(page);
+  else if (!page.hasUnsavedChanges()) discard(page);
+  else if (isShared()) backend.webSaveMap('true');
+  else ask();
+}
+
+/** Never asks: what is unsaved is saved. */
+export function saveAndClose(page: Page): void {
+  backend.machinaQuit();
+  if (backend.isAnonymousUser()) void saveMapAnonymous(page, false);
+  else if (!page.settings.web) goBackToHost(page);
+  else if (page.settings.saveStyleOnSaveButton) void saveStyle(page);
+  else if (page.hasUnsavedChanges()) backend.webSaveMap('true');
+  else discard(page);
+}
