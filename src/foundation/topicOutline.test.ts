@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { ETopicShape } from '../model/properties/enums.ts';
 import { Math2 } from './numbers.ts';
 import { Point, Size } from './point.ts';
 import { RectF } from './rect.ts';
@@ -50,15 +51,6 @@ describe('topic figures', () => {
   });
 });
 
-const ROUNDED = 2;
-const RECTANGLE = 3;
-const OVAL = 4;
-const CIRCLE = 5;
-const HEXAGON = 6;
-const FACTORY = 19;
-const DATABASE = 24;
-const DOT = 25;
-
 /** An outline whose shape rectangle has that size. */
 const sized = (shape: number, width: number, height: number) => {
   const { padding, lineThick } = new TopicOutline(shape, new Size(50, 50), 1);
@@ -68,11 +60,11 @@ const sized = (shape: number, width: number, height: number) => {
 
 describe('TopicOutline', () => {
   it.each([
-    [ROUNDED, new Size(10.65, 19.95), 20.65, 23.95],
-    [CIRCLE, new Size(100, 50), 115.5958, 115.5958],
-    [OVAL, new Size(100, 50), 146.2498, 72.7107],
-    [FACTORY, new Size(100, 50), 104, 68],
-    [DOT, new Size(100, 50), 100, 50],
+    [ETopicShape.roundedRectangleShape, new Size(10.65, 19.95), 20.65, 23.95],
+    [ETopicShape.circleShape, new Size(100, 50), 115.5958, 115.5958],
+    [ETopicShape.ovalShape, new Size(100, 50), 146.2498, 72.7107],
+    [ETopicShape.factoryShape, new Size(100, 50), 104, 68],
+    [ETopicShape.dot, new Size(100, 50), 100, 50],
   ])('gives shape %i its size', (shape, content, width, height) => {
     const { size } = new TopicOutline(shape, content, 1);
     expect(size.width).toBeCloseTo(width, 3);
@@ -80,22 +72,22 @@ describe('TopicOutline', () => {
   });
 
   it.each([
-    [RECTANGLE, 100, 40, 0, '50,0'],
-    [RECTANGLE, 100, 40, 90, '0,20'],
-    [RECTANGLE, 100, 40, 45, '20,20'],
-    [RECTANGLE, 40, 40, 45, '20,20'],
-    [RECTANGLE, 40, 40, 225, '-20,-20'],
-    [ROUNDED, 40, 40, 45, '17.5,17.5'],
-    [ROUNDED, 100, 40, 45, '20,20'],
-    [DOT, 100, 40, 90, '0,20'],
-    [DOT, 100, 40, 270, '0,19'],
+    [ETopicShape.rectangleShape, 100, 40, 0, '50,0'],
+    [ETopicShape.rectangleShape, 100, 40, 90, '0,20'],
+    [ETopicShape.rectangleShape, 100, 40, 45, '20,20'],
+    [ETopicShape.rectangleShape, 40, 40, 45, '20,20'],
+    [ETopicShape.rectangleShape, 40, 40, 225, '-20,-20'],
+    [ETopicShape.roundedRectangleShape, 40, 40, 45, '17.5,17.5'],
+    [ETopicShape.roundedRectangleShape, 100, 40, 45, '20,20'],
+    [ETopicShape.dot, 100, 40, 90, '0,20'],
+    [ETopicShape.dot, 100, 40, 270, '0,19'],
   ])('shape %i of %i by %i has its edge at %i degrees at %s', (shape, width, height, degrees, point) => {
     const found = sized(shape, width, height).getClosestPoint(origin, Math2.degToRad(degrees));
     expect(pointsText([found])).toBe(point);
   });
 
   it('looks up every direction of an oval, from any centre', () => {
-    const oval = new TopicOutline(OVAL, new Size(98, 50), 1);
+    const oval = new TopicOutline(ETopicShape.ovalShape, new Size(98, 50), 1);
     const [r1, r2] = [(Math.SQRT2 * 100) / 2, (Math.SQRT2 * 50) / 2];
     const center = new Point(7, 9);
     const found = [0, 90, 180, -90].map((d) => oval.getClosestPoint(center, Math2.degToRad(d)).minus(center));
@@ -112,17 +104,17 @@ describe('TopicOutline', () => {
     [540, 180],
     [359.9, 357],
   ])('takes %d degrees for %i', (asked, taken) => {
-    const circle = new TopicOutline(CIRCLE, new Size(98, 0), 1);
+    const circle = new TopicOutline(ETopicShape.circleShape, new Size(98, 0), 1);
     const found = circle.getClosestPoint(origin, Math2.degToRad(asked));
     const expected = new Point(50 * Math.cos(Math2.degToRad(taken)), 50 * Math.sin(Math2.degToRad(taken)));
     expect(pointsText([found])).toBe(pointsText([expected]));
   });
 
   it.each([
-    ['rectangle', RECTANGLE, '-50,-20 50,-20'],
-    ['hexagon', HEXAGON, '-40,-20 40,-20'],
-    ['factory', FACTORY, '-50,4 50,-20'],
-    ['database', DATABASE, '-40,-20 40,-20'],
+    ['rectangle', ETopicShape.rectangleShape, '-50,-20 50,-20'],
+    ['hexagon', ETopicShape.hexagonShape, '-40,-20 40,-20'],
+    ['factory', ETopicShape.factoryShape, '-50,4 50,-20'],
+    ['database', ETopicShape.databaseShape, '-40,-20 40,-20'],
   ])('opens the menu of a %s where the figure is', (_name, shape, points) => {
     const outline = sized(shape, 100, 40);
     expect(pointsText([outline.getQMenuPoint(origin, false), outline.getQMenuPoint(origin, true)])).toBe(
@@ -131,8 +123,27 @@ describe('TopicOutline', () => {
   });
 
   it('draws inside its line, and puts the dot and the underline at the bottom', () => {
-    expect(pathText(sized(RECTANGLE, 100, 40).path, 50, 20)).toBe('M 1,1 L 99,1 L 99,39 L 1,39 Z');
-    expect(pathText(sized(DOT, 100, 40).overStroke(3)?.path ?? null)).toBe('M 5,20 O 0,20 5 Z');
-    expect(sized(RECTANGLE, 100, 40).overStroke(3)).toBeNull();
+    expect(pathText(sized(ETopicShape.rectangleShape, 100, 40).path, 50, 20)).toBe(
+      'M 1,1 L 99,1 L 99,39 L 1,39 Z',
+    );
+    expect(pathText(sized(ETopicShape.dot, 100, 40).overStroke(3)?.path ?? null)).toBe('M 5,20 O 0,20 5 Z');
+    expect(sized(ETopicShape.rectangleShape, 100, 40).overStroke(3)).toBeNull();
+  });
+
+  it.each([
+    [ETopicShape.customImageTopicShape, 'MLQLQLQLQZ'],
+    [ETopicShape.rectangleCalloutShape, 'MLLLZ'],
+    [ETopicShape.thoughtBallonShape, 'MCCCCZ'],
+    [ETopicShape.circleShape, 'MOZ'],
+    [ETopicShape.hexagonShape, 'MLLLLLZ'],
+    [ETopicShape.octagonShape, 'MLLLLLLLZ'],
+    [ETopicShape.referenceShape, 'MLLLLZ'],
+    [ETopicShape.cartridgeShape, 'MLLLLZ'],
+    [ETopicShape.process2Shape, 'MLLLZ'],
+    [ETopicShape.externalDataShape, 'MCCLCCZ'],
+    [99, 'MLQLQLQLQZ'],
+  ])('draws stored shape %i by the steps %s', (shape, steps) => {
+    const path = pathText(new TopicOutline(shape, new Size(60, 20), 1).path);
+    expect(path.replace(/[^A-Z]/g, '')).toBe(steps);
   });
 });
