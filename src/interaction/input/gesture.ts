@@ -1,0 +1,36 @@
+import type { PagePoint } from '../../foundation/point.ts';
+
+/**
+ * What a press can report. One press reads: touch, then hold if it rests, then either tap (or doubletap) or
+ * dragstart, drag..., swipe if it was let go in flight, dragend; and always release at the end. Two fingers
+ * report pinch in place of drags. A press that is taken away ends with lost instead of release.
+ */
+export type GestureName =
+  | 'touch'
+  | 'release'
+  | 'hold'
+  | 'dragstart'
+  | 'drag'
+  | 'dragend'
+  | 'tap'
+  | 'doubletap'
+  | 'pinch'
+  | 'pinchin'
+  | 'pinchout'
+  | 'swipe';
+
+export interface Gesture {
+  readonly name: GestureName;
+  /** Where the pointer is, or the middle between two fingers. */
+  readonly center: PagePoint;
+  /** Milliseconds since the press. */
+  readonly deltaTime: number;
+  /** Direction from the press to here in degrees, clockwise from the right. */
+  readonly angle: number;
+  /** How far two fingers have spread since they came down; 1 for a single pointer. */
+  readonly scale: number;
+  readonly isFinger: boolean;
+  /** The press began with the right mouse button. */
+  readonly isRight: boolean;
+  readonly source: PointerEvent;
+}

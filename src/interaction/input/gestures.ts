@@ -1,0 +1,245 @@
+import { Point } from '../../foundation/point.ts';
+import type { Gesture, GestureName } from './gesture.ts';
+
+/** Milliseconds and page pixels. */
+export const THRESHOLDS = {
+  /** A press that rests this long is held, and is no tap any more. */
+  hold: 500,
+  /** Between the end of a tap and the next press, for the two to make a double tap. */
+  doubleTapPause: 300,
+  doubleTapDistance: 24,
+  /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
+  mouseDrag: 5,
+  fingerDrag: 10,
+  /** A drag is let go in flight when it has kept this speed (pixels a millisecond) over its last moments. */
+  swipeSpeed: 0.5,
+  lastMoments: 80,
+  /** Fingers must spread or close by this share before they pinch. */
+  pinch: 0.03,
+} as const;
+
+const LEFT_BUTTON = 0;
+const RIGHT_BUTTON = 2;
+
+/** One press, from the first pointer down to the release. */
+interface Press {
+  /** Where its pointers are now, by pointer id: one, or two that pinch. */
+  readonly pointers: Map<number, Point>;
+  readonly start: Point;
+  readonly startTime: number;
+  readonly isFinger: boolean;
+  readonly isRight: boolean;
+  readonly isSecondTap: boolean;
+  phase: 'resting' | 'held' | 'dragging' | 'spreading' | 'pinching';
+  /** Distance between two fingers when they were down. */
+  spread: number;
+  /** The last places and their times, for the speed at the end. */
+  trail: { at: Point; time: number }[];
+  source: PointerEvent;
+}
+
+export interface GestureListener {
+  gesture(gesture: Gesture): void;
+  /** The press was taken away (pointer lost, window left); its release will not come. */
+  lost(): void;
+}
+
+const pagePoint = (event: PointerEvent) => new Point(event.pageX, event.pageY);
+
+/** Reads one surface's pointer events as gestures (see `GestureName` for their order). */
+export class Gestures {
+  readonly #surface: HTMLElement;
+  readonly #listener: GestureListener;
+  #press: Press | undefined;
+  #holdTimer: ReturnType<typeof setTimeout> | undefined;
+  #lastTap: { at: Point; time: number; isRight: boolean } | undefined;
+
+  constructor(surface: HTMLElement, listener: GestureListener) {
+    this.#surface = surface;
+    this.#listener = listener;
+    surface.style.touchAction = 'none';
+    surface.addEventListener('pointerdown', (event) => this.#down(event));
+    surface.addEventListener('pointermove', (event) => this.#move(event));
+    surface.addEventListener('pointerup', (event) => this.#up(event));
+    const lose = (event: PointerEvent) => {
+      if (this.#press?.pointers.has(event.pointerId)) this.losePress();
+    };
+    surface.addEventListener('pointercancel', lose);
+    surface.addEventListener('lostpointercapture', lose);
+    window.addEventListener('blur', () => this.losePress());
+  }
+
+  /** Ends a press that is under way without a release. */
+  losePress(): void {
+    if (!this.#press) return;
+    this.#forgetPress();
+    this.#listener.lost();
+  }
+
+  #forgetPress(): void {
+    clearTimeout(this.#holdTimer);
+    this.#press = undefined;
+  }
+
+  #down(event: PointerEvent): void {
+    if (event.button !== LEFT_BUTTON && event.button !== RIGHT_BUTTON) return;
+    const press = this.#press;
+    const isFinger = event.pointerType === 'touch';
+    if (press && !(press.isFinger && isFinger && press.pointers.size === 1)) return;
+    this.#capture(event.pointerId);
+    if (press) this.#addFinger(press, event);
+    else this.#begin(event, new Map([[event.pointerId, pagePoint(event)]]));
+  }
+
+  /** Keeps the pointer's events on the surface when it leaves it. */
+  #capture(pointerId: number): void {
+    try {
+      this.#surface.setPointerCapture(pointerId);
+    } catch {
+      // Synthetic events have no pointer to capture; they stay on the surface anyway.
+    }
+  }
+
+  #begin(event: PointerEvent, pointers: Map<number, Point>): void {
+    const start = middleOf(pointers);
+    const isRight = event.button === RIGHT_BUTTON;
+    const tap = this.#lastTap;
+    this.#press = {
+      pointers,
+      start,
+      startTime: event.timeStamp,
+      isFinger: event.pointerType === 'touch',
+      isRight,
+      isSecondTap:
+        tap !== undefined &&
+        tap.isRight === isRight &&
+        event.timeStamp - tap.time <= THRESHOLDS.doubleTapPause &&
+        start.distanceTo(tap.at) <= THRESHOLDS.doubleTapDistance,
+      phase: 'resting',
+      spread: 0,
+      trail: [],
+      source: event,
+    };
+    this.#lastTap = undefined;
+    this.#holdTimer = setTimeout(() => this.#hold(), THRESHOLDS.hold);
+    this.#report('touch');
+  }
+
+  #hold(): void {
+    if (this.#press?.phase !== 'resting') return;
+    this.#press.phase = 'held';
+    this.#report('hold', this.#press.startTime + THRESHOLDS.hold);
+  }
+
+  /** A second finger pinches. A drag that is under way ends first, and both fingers begin a new press. */
+  #addFinger(press: Press, event: PointerEvent): void {
+    const isDragged = press.phase === 'dragging';
+    if (isDragged) {
+      this.#report('dragend');
+      this.#report('release');
+      this.#forgetPress();
+    }
+    const pointers = press.pointers.set(event.pointerId, pagePoint(event));
+    if (isDragged) this.#begin(event, pointers);
+    clearTimeout(this.#holdTimer);
+    if (!this.#press) return;
+    this.#press.phase = 'spreading';
+    this.#press.spread = spreadOf(pointers);
+  }
+
+  #move(event: PointerEvent): void {
+    const press = this.#press;
+    if (!press?.pointers.has(event.pointerId)) return;
+    if (event.pointerType === 'mouse' && event.buttons === 0) {
+      this.losePress();
+      return;
+    }
+    press.pointers.set(event.pointerId, pagePoint(event));
+    press.source = event;
+    if (press.pointers.size === 2) this.#pinch(press);
+    else this.#drag(press, event.timeStamp);
+  }
+
+  #pinch(press: Press): void {
+    const scale = scaleOf(press);
+    if (press.phase === 'spreading') {
+      if (Math.abs(scale - 1) < THRESHOLDS.pinch) return;
+      press.phase = 'pinching';
+    }
+    this.#report('pinch');
+    this.#report(scale < 1 ? 'pinchin' : 'pinchout');
+  }
+
+  #drag(press: Press, time: number): void {
+    const at = middleOf(press.pointers);
+    press.trail = press.trail.filter((step) => time - step.time <= THRESHOLDS.lastMoments);
+    press.trail.push({ at, time });
+    if (press.phase !== 'dragging') {
+      const least = press.isFinger ? THRESHOLDS.fingerDrag : THRESHOLDS.mouseDrag;
+      if (at.distanceTo(press.start) <= least) return;
+      clearTimeout(this.#holdTimer);
+      press.phase = 'dragging';
+      this.#report('dragstart');
+    }
+    this.#report('drag');
+  }
+
+  /** The first finger that leaves a pinch ends it. */
+  #up(event: PointerEvent): void {
+    const press = this.#press;
+    if (!press?.pointers.has(event.pointerId)) return;
+    press.source = event;
+    clearTimeout(this.#holdTimer);
+    if (press.phase === 'dragging') {
+      if (isSwipe(press, event.timeStamp)) this.#report('swipe');
+      this.#report('dragend');
+    } else if (press.phase === 'resting') {
+      if (!press.isSecondTap) {
+        this.#lastTap = { at: press.start, time: event.timeStamp, isRight: press.isRight };
+      }
+      this.#report(press.isSecondTap ? 'doubletap' : 'tap');
+    }
+    this.#report('release');
+    if (this.#press === press) this.#forgetPress();
+  }
+
+  /** Says nothing once the press is over: a listener may have ended it in answer to an earlier gesture. */
+  #report(name: GestureName, time = this.#press?.source.timeStamp ?? 0): void {
+    const press = this.#press;
+    if (!press) return;
+    const center = middleOf(press.pointers);
+    this.#listener.gesture({
+      name,
+      center,
+      deltaTime: time - press.startTime,
+      angle: (press.start.angle(center) * 180) / Math.PI,
+      scale: scaleOf(press),
+      isFinger: press.isFinger,
+      isRight: press.isRight,
+      source: press.source,
+    });
+  }
+}
+
+function middleOf(pointers: Map<number, Point>): Point {
+  let sum = new Point();
+  for (const at of pointers.values()) sum = sum.plus(at);
+  return sum.dividedBy(pointers.size);
+}
+
+function spreadOf(pointers: Map<number, Point>): number {
+  const [first, second] = [...pointers.values()];
+  return first && second ? first.distanceTo(second) : 0;
+}
+
+function scaleOf(press: Press): number {
+  return press.spread > 0 ? spreadOf(press.pointers) / press.spread : 1;
+}
+
+function isSwipe(press: Press, time: number): boolean {
+  const recent = press.trail.filter((step) => time - step.time <= THRESHOLDS.lastMoments);
+  const first = recent[0];
+  const last = recent.at(-1);
+  if (!first || !last || first === last) return false;
+  return last.at.distanceTo(first.at) / (time - first.time) >= THRESHOLDS.swipeSpeed;
+}

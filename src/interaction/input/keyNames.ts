@@ -1,0 +1,51 @@
+/** Names a pressed key as the map knows it, whatever the keyboard's layout and script. */
+
+export type Letter =
+  | ('a' | 'b' | 'c' | 'd' | 'e' | 'f' | 'g' | 'h' | 'i' | 'j' | 'k' | 'l' | 'm')
+  | ('n' | 'o' | 'p' | 'q' | 'r' | 's' | 't' | 'u' | 'v' | 'w' | 'x' | 'y' | 'z');
+
+const NAMED_KEYS = {
+  Shift: 'shift',
+  Control: 'ctrl',
+  Meta: 'super',
+  Backspace: 'backspace',
+  Tab: 'insert',
+  Insert: 'insert',
+  Enter: 'enter',
+  Delete: 'delete',
+  Home: 'home',
+  End: 'end',
+  PageUp: 'pageup',
+  PageDown: 'pagedown',
+  ' ': 'space',
+  Escape: 'esc',
+  ArrowUp: 'up',
+  ArrowDown: 'down',
+  ArrowLeft: 'left',
+  ArrowRight: 'right',
+} as const;
+
+export type KeyName =
+  (typeof NAMED_KEYS)[keyof typeof NAMED_KEYS] | Letter | ('any_number' | 'any_specials1' | 'any_specials2');
+
+const isNamed = (key: string): key is keyof typeof NAMED_KEYS => Object.hasOwn(NAMED_KEYS, key);
+const isLetter = (key: string): key is Letter => /^[a-z]$/.test(key);
+
+/** Undefined for keys that mean nothing to the map. */
+export function keyName(event: KeyboardEvent): KeyName | undefined {
+  const { key, code } = event;
+  if (isNamed(key)) return NAMED_KEYS[key];
+  if (event.isComposing) return undefined;
+  const isPrintable = [...key].length === 1;
+  // With Alt, plain characters are shortcuts of the browser; others are typed that way.
+  if (event.altKey && isPrintable && key < '\u007f' && !event.getModifierState('AltGraph')) return undefined;
+
+  const letter = key.toLowerCase();
+  if (isLetter(letter)) return letter;
+  // Other scripts, and input methods that hide the key: the place on the keyboard tells.
+  const place = code.replace(/^Key/, '').toLowerCase();
+  if (isLetter(place)) return place;
+  if (code.startsWith('Digit')) return 'any_number';
+  if (/^Numpad(\d|Decimal)$/.test(code)) return 'any_specials2';
+  return isPrintable ? 'any_specials1' : undefined;
+}

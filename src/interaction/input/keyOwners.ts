@@ -1,0 +1,28 @@
+import type { KeyName } from './keyNames.ts';
+
+/** The field that keeps the browser's clipboard events coming; its keys are the map's. */
+const CLIPBOARD_FIELD = '#hidden-input';
+
+/** Controls that use letters or arrows themselves. */
+const TYPING = [
+  'input:not([type=button], [type=submit], [type=reset], [type=checkbox], [type=file], [type=image])',
+  'textarea',
+  'select',
+  '[contenteditable]:not([contenteditable=false])',
+  ...['slider', 'spinbutton', 'textbox', 'combobox', 'listbox', 'option', 'menu', 'menuitem'].map(
+    (role) => `[role=${role}]`,
+  ),
+].join();
+
+const PRESSING = ':is(button, input, a[href], summary, [role], [tabindex]):not(canvas)';
+const PRESSING_KEYS: ReadonlySet<KeyName> = new Set(['enter', 'space', 'insert']);
+
+/** Whether the control that has the focus answers this key by itself. */
+export function isTakenByControl(event: KeyboardEvent, key: KeyName): boolean {
+  // The innermost element, also inside custom elements.
+  const focused = event.composedPath()[0];
+  if (!(focused instanceof Element) || focused.matches(CLIPBOARD_FIELD)) return false;
+  if (focused.closest(TYPING)) return true;
+  // Tab moves on from every control; the Insert key means nothing to one, and shares the name.
+  return focused.matches(PRESSING) && PRESSING_KEYS.has(key) && event.key !== 'Insert';
+}

@@ -1,0 +1,87 @@
+import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
+import type { Machina } from '../machine/machina.ts';
+import { Gestures } from './gestures.ts';
+import type { Keys } from './keys.ts';
+import { notchesOf } from './wheel.ts';
+
+/** The page's global hook for pointer moves; hosts may call it too. */
+export interface HoverHooks {
+  thor?: (eventType: string, event: MouseEvent, pointerType: string) => void;
+}
+
+export interface MapInputParts {
+  machina: Machina;
+  keys: Keys;
+  hooks: HoverHooks;
+  /** Surface pixels for each page pixel, now. */
+  ratio(): number;
+  page: {
+    touchDown(wasFinger: boolean): void;
+    /** False while the pointer is over a part of the page that scrolls itself. */
+    wheel(): boolean;
+  };
+}
+
+const MOVES: ReadonlySet<string> = new Set(['mousemove', 'pointermove', 'mspointermove']);
+
+/** Fields that belong to an open panel although they may lie elsewhere in the page. */
+const PANEL_FIELDS = '#link_text, #link_button, .ui-menu-item > *';
+
+/** Brings everything that hands do on the page to the state machine. */
+export class MapInput {
+  readonly #parts: MapInputParts;
+  readonly #surfaces: Gestures[] = [];
+
+  constructor(parts: MapInputParts) {
+    this.#parts = parts;
+    const { machina, keys, hooks } = parts;
+    hooks.thor = (eventType, event, pointerType) => {
+      if (!MOVES.has(eventType) || pointerType === 'touch') return;
+      machina.process('hovermove', new HoverArgs(event, parts.ratio()));
+    };
+    document.addEventListener('pointermove', (event) => hooks.thor?.(event.type, event, event.pointerType));
+    // A browser may only be kept from scrolling or zooming by listeners that are not passive.
+    window.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
+    document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
+    keys.listen(window, (name, args) => machina.process(name, args));
+  }
+
+  /** Gestures on this surface reach the machine from now on. */
+  watch(surface: HTMLElement): void {
+    const { machina, ratio } = this.#parts;
+    const gestures = new Gestures(surface, {
+      gesture: (gesture) => {
+        const focused = document.activeElement;
+        machina.process(gesture.name, new GestureArgs(gesture, ratio()));
+        if (gesture.name === 'touch') takeKeysFrom(focused);
+      },
+      lost: () => machina.losePress(),
+    });
+    this.#surfaces.push(gestures);
+  }
+
+  /** Ends a press that is under way, for instance because another map is opened. */
+  losePress(): void {
+    for (const surface of this.#surfaces) surface.losePress();
+  }
+
+  #wheel(event: WheelEvent): void {
+    const { machina, ratio, page } = this.#parts;
+    if (!page.wheel()) return;
+    const { x, y } = notchesOf(event);
+    machina.process('wheel', new WheelArgs(event, ratio(), x, y));
+  }
+
+  /** Presses that no state has answered: beside the map, or kept from it by a gate. */
+  #pressOnPage(event: PointerEvent): void {
+    if (event.target instanceof Element && event.target.matches(PANEL_FIELDS)) return;
+    this.#parts.page.touchDown(event.pointerType === 'touch');
+  }
+}
+
+/** After a press on the map, keys mean the map: the control that had them lets go, unless the press gave it the focus. */
+function takeKeysFrom(focused: Element | null): void {
+  if (focused === document.activeElement && focused instanceof HTMLElement && focused.id !== 'hidden-input') {
+    focused.blur();
+  }
+}

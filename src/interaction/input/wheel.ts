@@ -1,0 +1,14 @@
+/** Wheel turns in notches, upwards and to the left positive, however the device counts. */
+
+/** What one notch amounts to, by the event's unit: pixels, lines, pages. */
+const NOTCH = [100, 3, 1] as const;
+
+/** Spreading two fingers on a trackpad comes as small turns with Ctrl; a real notch must not count for more. */
+const PINCH_NOTCH = 10;
+
+export function notchesOf(event: WheelEvent): { x: number; y: number } {
+  const notch = NOTCH[event.deltaMode] ?? NOTCH[0];
+  const y = 0 - event.deltaY;
+  if (event.ctrlKey) return { x: 0, y: Math.min(1, Math.max(-1, y / PINCH_NOTCH)) };
+  return { x: (0 - event.deltaX) / notch, y: y / notch };
+}

@@ -1,0 +1,115 @@
+/** The names of everything that reaches the interaction states, and what comes with each. */
+import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import type { Gesture, GestureName } from '../input/gesture.ts';
+import type { Letter } from '../input/keyNames.ts';
+
+/** Keys that tell of their press and of their release. */
+type HeldKey =
+  | ('shift' | 'ctrl' | 'super' | 'super_z' | 'super_y' | 'backspace' | 'insert')
+  | ('up' | 'down' | 'left' | 'right')
+  | ('any_letter' | 'any_number' | 'any_specials1' | 'any_specials2')
+  | Letter;
+
+/** Keys that tell of their release only. */
+type ReleasedKey = 'enter' | 'delete' | 'home' | 'end' | 'pageup' | 'pagedown' | 'space' | 'esc';
+
+export type KeyEventName = `kb_${HeldKey}_down` | `kb_${HeldKey | ReleasedKey}`;
+
+/** Commands that follow a press which has just ended, with the place where it ended. */
+type FollowUpName =
+  'needsToCreateFloating' | 'needsToEditTextOnTopic' | 'needsToEditTextOnRelation' | 'needsToGoToResizeImage';
+
+export type CommandName = 'quit' | 'doChangeTopicText' | 'forceShowQuickMenu';
+
+export type ArgsByEvent = Record<GestureName | FollowUpName, GestureArgs> &
+  Record<KeyEventName, KeyArgs> &
+  Record<CommandName, CommandArgs> & { hovermove: HoverArgs; wheel: WheelArgs };
+
+export type EventName = keyof ArgsByEvent;
+
+/** A state's methods named after events. */
+export type Handlers = { [N in EventName]?: ((args: ArgsByEvent[N]) => void) | undefined };
+
+/** The same for presses with the right mouse button, which no other method answers. */
+export type RightHandlers = { [N in GestureName as `right${N}`]?: ((args: GestureArgs) => void) | undefined };
+
+/** One event as the states see it. */
+export abstract class ArgsOfEvent {
+  /** Set by the gate to keep the event from the current state. */
+  block = false;
+  /** The browser's event, where there is one. */
+  readonly original: Event | undefined;
+
+  constructor(original?: Event) {
+    this.original = original;
+  }
+
+  /** Keeps the browser from acting on an event that a state answers. Keys and hovering stay the browser's too. */
+  preventDefault_StopPropagation(): void {}
+
+  /** For key handlers that must keep the browser from acting (Tab, Backspace, the command key). */
+  original_PreventAndStop(): void {
+    this.original?.preventDefault();
+    this.original?.stopPropagation();
+  }
+}
+
+/** Positions are surface pixels: page pixels times the surface's pixel ratio. */
+const onSurface = (x: number, y: number, ratio: number): SurfacePoint => new Point(x * ratio, y * ratio);
+
+export class GestureArgs extends ArgsOfEvent {
+  readonly center: SurfacePoint;
+  readonly gesture: Gesture;
+
+  constructor(gesture: Gesture, ratio: number) {
+    super(gesture.source);
+    this.gesture = gesture;
+    this.center = onSurface(gesture.center.x, gesture.center.y, ratio);
+  }
+
+  isFinger(): boolean {
+    return this.gesture.isFinger;
+  }
+
+  override preventDefault_StopPropagation(): void {
+    this.original_PreventAndStop();
+  }
+}
+
+export class HoverArgs extends ArgsOfEvent {
+  readonly center: SurfacePoint;
+
+  constructor(event: MouseEvent, ratio: number) {
+    super(event);
+    this.center = onSurface(event.pageX, event.pageY, ratio);
+  }
+}
+
+export class WheelArgs extends ArgsOfEvent {
+  readonly center: SurfacePoint;
+  /** Notches of the wheel, upwards (and to the left) positive. */
+  readonly deltaX: number;
+  readonly deltaY: number;
+
+  constructor(event: MouseEvent, ratio: number, deltaX: number, deltaY: number) {
+    super(event);
+    this.center = onSurface(event.pageX, event.pageY, ratio);
+    this.deltaX = deltaX;
+    this.deltaY = deltaY;
+  }
+
+  override preventDefault_StopPropagation(): void {
+    this.original?.preventDefault();
+  }
+}
+
+export class KeyArgs extends ArgsOfEvent {}
+
+export class CommandArgs extends ArgsOfEvent {
+  readonly text: string;
+
+  constructor(text: string) {
+    super();
+    this.text = text;
+  }
+}

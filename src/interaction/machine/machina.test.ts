@@ -1,0 +1,196 @@
+import { describe, expect, it, vi } from 'vitest';
+import type { ArgsOfEvent, GestureArgs, WheelArgs } from './events.ts';
+import { AState } from './state.ts';
+import { createHands, gestureArgs, RestingState } from './testing/hands.ts';
+
+/** Says what happens to it. */
+class TestState extends AState {
+  constructor(
+    readonly name: string,
+    readonly said: string[],
+  ) {
+    super();
+  }
+
+  override onEntry() {
+    this.said.push(`${this.name} entered`);
+  }
+
+  override onExit() {
+    this.said.push(`${this.name} left`);
+  }
+
+  tap() {
+    this.said.push(`${this.name} tap`);
+  }
+
+  drag() {
+    this.said.push(`${this.name} drag`);
+  }
+
+  wheel(args: WheelArgs) {
+    this.zoomByWheel(args);
+  }
+
+  moveOn() {
+    this.goIdle();
+  }
+
+  wait(work: () => void) {
+    return this.later(100, work);
+  }
+}
+
+describe('Machina', () => {
+  it('gives events to the current state and lays the map out after all but the frequent ones', () => {
+    const { machina, log, gesture } = createHands();
+    machina.setState(new TestState('a', log));
+    gesture('tap');
+    gesture('drag');
+    gesture('hold');
+    expect(log).toEqual(['a entered', 'a tap', 'layout', 'render', 'a drag']);
+  });
+
+  it('prevents the browser from acting only on answered gestures, also with the right button', () => {
+    const { machina, gesture, key, log } = createHands();
+    machina.setState(new TestState('a', []));
+    const isPrevented = (args: ArgsOfEvent) => args.original?.defaultPrevented;
+    expect(isPrevented(gesture('tap'))).toBe(true);
+    expect(isPrevented(gesture('hold'))).toBe(false);
+    log.length = 0;
+    expect(isPrevented(gesture('tap', 0, 0, { isRight: true }))).toBe(true);
+    expect(log).toEqual([]);
+    class RightState extends AState {
+      righttap(args: GestureArgs) {
+        log.push(`right at ${args.center}`);
+      }
+    }
+    machina.setState(new RightState());
+    gesture('tap', 3, 4, { isRight: true });
+    expect(log).toEqual([]);
+    expect(key('kb_enter')).toBe(true);
+    expect(key('kb_delete')).toBe(false);
+  });
+
+  it('keeps every state the book of presses, and the page informed', () => {
+    const { machina, log, gesture, key } = createHands();
+    const { settings } = machina.parts;
+    gesture('touch', 0, 0, { isFinger: true });
+    expect([settings.actionDown, settings.actionWasFinger]).toEqual([true, true]);
+    gesture('release');
+    key('kb_enter');
+    expect(settings.actionDown).toBe(false);
+    expect(log.filter((entry) => !/layout|render/.test(entry))).toEqual(['finger down', 'enter']);
+  });
+
+  it('shows the gate each event first, and lets nothing else through while the tour runs', () => {
+    const { machina, log, gesture } = createHands({ isTourOn: () => isTourOn });
+    let isTourOn = false;
+    machina.setState(new TestState('state', log));
+    class Gate extends TestState {
+      override tap(args?: GestureArgs) {
+        super.tap();
+        if (args?.center.x === 1) args.block = !isTourOn;
+      }
+    }
+    machina.setGate(new Gate('gate', log));
+    log.length = 0;
+    const answers = (x: number) => {
+      log.length = 0;
+      gesture('tap', x);
+      return log.filter((entry) => entry.endsWith('tap'));
+    };
+    expect(answers(0)).toEqual(['gate tap', 'state tap']);
+    expect(answers(1)).toEqual(['gate tap']);
+    isTourOn = true;
+    expect(answers(0)).toEqual(['gate tap']);
+    expect(answers(1)).toEqual(['gate tap', 'state tap']);
+    machina.setGate();
+    expect(answers(0)).toEqual(['state tap']);
+  });
+
+  it('lets a state move on while it is entered or left', () => {
+    const { machina, log } = createHands();
+    class Passing extends TestState {
+      override onEntry() {
+        super.onEntry();
+        this.goIdle('item');
+      }
+    }
+    machina.setState(new Passing('a', log));
+    expect(log).toEqual(['a entered', 'a left']);
+    log.length = 0;
+    class Clinging extends TestState {
+      override onExit() {
+        super.onExit();
+        this.goIdle();
+        machina.setState(new TestState('c', log));
+      }
+    }
+    machina.setState(new Clinging('b', log));
+    machina.setState(new TestState('d', log));
+    expect(log).toEqual(['b entered', 'b left', 'c entered', 'c left', 'd entered']);
+  });
+
+  it('takes timers and late answers from a state that was left', () => {
+    vi.useFakeTimers();
+    const { machina } = createHands();
+    const [kept, stopped, late] = [vi.fn(), vi.fn(), vi.fn()];
+    const state = new TestState('a', []);
+    machina.setState(state);
+    state.wait(kept);
+    state.wait(stopped)();
+    vi.advanceTimersByTime(100);
+    state.wait(late);
+    const next = new TestState('b', []);
+    machina.setState(next);
+    vi.advanceTimersByTime(100);
+    state.moveOn();
+    expect([kept, stopped, late].map((work) => work.mock.calls.length)).toEqual([1, 0, 0]);
+    expect([state.signal.aborted, next.signal.aborted]).toEqual([true, false]);
+    vi.useRealTimers();
+  });
+
+  it('answers nothing while it is blocked, as often as that was asked for', () => {
+    const { machina, log } = createHands();
+    const state = new TestState('a', log);
+    const quit = vi.spyOn(state, 'quit');
+    machina.setState(state);
+    machina.block();
+    machina.block();
+    expect(quit).toHaveBeenCalledTimes(1);
+    machina.unblock();
+    expect(machina.isIt('BlockedState')).toBe(true);
+    machina.losePress();
+    expect(machina.isIt('BlockedState')).toBe(true);
+    machina.unblock();
+    expect(machina.isIt('BlockedState')).toBe(false);
+    machina.unblock();
+    machina.block();
+    expect(machina.isIt('BlockedState')).toBe(true);
+  });
+
+  it('returns to rest when a press is taken away', () => {
+    const left: string[] = [];
+    const { machina, gesture } = createHands();
+    machina.setState(new TestState('a', left));
+    gesture('touch');
+    machina.losePress();
+    expect(left.at(-1)).toBe('a left');
+    expect(machina.parts.settings.actionDown).toBe(false);
+  });
+
+  it('refuses a state whose methods expect other events', () => {
+    class Mistaken extends AState {
+      tap(args: WheelArgs) {
+        this.zoomByWheel(args);
+      }
+    }
+    const { machina } = createHands();
+    // @ts-expect-error A tap brings no wheel.
+    const enter = () => machina.setState(new Mistaken());
+    expect(enter).not.toThrow();
+    machina.setState(new RestingState());
+    expect(machina.process('tap', gestureArgs('tap'))).toBe(false);
+  });
+});

@@ -1,0 +1,123 @@
+import {
+  type ArgsByEvent,
+  CommandArgs,
+  type CommandName,
+  type EventName,
+  GestureArgs,
+  type Handlers,
+  type RightHandlers,
+} from './events.ts';
+import type { MachinaParts } from './parts.ts';
+import type { AState } from './state.ts';
+import { STATES, type States } from './states.ts';
+
+/** A state whose event methods take what their events bring; a method that does not fails to compile here. */
+type SoundState = AState & Handlers & RightHandlers;
+
+/** These come at the pointer's rate; their handlers ask for a picture themselves, and never for a new layout. */
+const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
+
+/**
+ * Gives every event on the map to the gate first, which may keep it, then to the current state. There is one
+ * machine for the page, whatever map is open.
+ */
+export class Machina {
+  readonly parts: MachinaParts;
+  #gate: SoundState | undefined;
+  #current: SoundState | undefined;
+  #blocks = 0;
+
+  constructor(parts: MachinaParts) {
+    this.parts = parts;
+    this.setStateIdle();
+  }
+
+  setStateIdle(item?: unknown): void {
+    this.setState(this.parts.idle(item));
+  }
+
+  /** Enters the state of this name, made with these arguments. */
+  go<N extends keyof States>(name: N, ...args: ConstructorParameters<States[N]>): void {
+    // The table pairs each name with its class, which a lookup by a general name cannot show the compiler.
+    const State = STATES[name] as new (...args: ConstructorParameters<States[N]>) => SoundState;
+    this.setState(new State(...args));
+  }
+
+  /** A state may move on while it is being entered or left; whoever asked last has its way. */
+  setState(next: SoundState): void {
+    for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
+    this.#current = next;
+    next.enter(this);
+  }
+
+  /** The gate sees each event before the current state, and keeps it by setting `block`. */
+  setGate(gate?: SoundState): void {
+    this.#gate?.leave();
+    this.#gate = gate;
+    gate?.enter(this);
+  }
+
+  /** Whether this very state is current; states derived from it do not count. */
+  isIt(name: keyof States): boolean {
+    return this.#current?.constructor === STATES[name];
+  }
+
+  /** True when the current state has answered. */
+  process<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
+    if (this.#gate) {
+      if (this.parts.isTourOn()) args.block = true;
+      this.#offer(this.#gate, name, args);
+    }
+    // Read only now: the gate may have moved the machine on.
+    return !args.block && this.#current !== undefined && this.#offer(this.#current, name, args);
+  }
+
+  invoke(name: CommandName, text = ''): boolean {
+    return this.process(name, new CommandArgs(text));
+  }
+
+  /** Asks the current state to give up what it is doing. */
+  quit(): boolean {
+    return this.invoke('quit', 'quit');
+  }
+
+  /** The press that is under way was taken away: no release will come. */
+  losePress(): void {
+    this.parts.settings.actionDown = false;
+    this.#current?.onPressLost();
+  }
+
+  /** Answers nothing until `unblock` was called as often. */
+  block(): void {
+    if (this.#blocks === 0) {
+      this.quit();
+      this.go('BlockedState');
+    }
+    this.#blocks += 1;
+  }
+
+  unblock(): void {
+    if (this.#blocks === 0) return;
+    this.#blocks -= 1;
+    if (this.#blocks === 0) this.setStateIdle();
+  }
+
+  #offer<N extends EventName>(state: SoundState, name: N, args: ArgsByEvent[N]): boolean {
+    const handlers: Handlers = state;
+    if (!handlers[name]) return false;
+    args.preventDefault_StopPropagation();
+    if (args instanceof GestureArgs && args.gesture.isRight) {
+      const right: RightHandlers = state;
+      const rightName = `right${args.gesture.name}` as const;
+      if (!right[rightName]) return false;
+      right[rightName](args);
+    } else {
+      handlers[name]?.(args);
+    }
+    if (!FREQUENT.has(name)) {
+      this.parts.mapVC.updateLayoutAll();
+      this.parts.mapVC.needsRender();
+    }
+    return true;
+  }
+}

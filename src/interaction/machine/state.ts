@@ -1,0 +1,105 @@
+import type { Settings } from '../../foundation/settings.ts';
+import type { GestureArgs, KeyArgs, WheelArgs } from './events.ts';
+import type { Machina } from './machina.ts';
+import type { HeldKeys, IMindMapViewCommands } from './parts.ts';
+import type { States } from './states.ts';
+
+/**
+ * One way the map answers the hand. A state is made anew for each entry, takes what it needs in its constructor,
+ * and has a method for every event that it answers, named like the event (see `Handlers`):
+ *
+ *   export class PrePanMapState extends AState {
+ *     constructor(private readonly press: SurfacePoint) { super(); }
+ *     drag(args: GestureArgs) { if (...) this.go('PanMapState', this.press); }
+ *     dragend() { this.goIdle(); }
+ *   }
+ *
+ * After it has been left, a state moves nobody on and its timers are gone. Late answers may still record what
+ * they finished; where they should not, they test `signal.aborted`.
+ */
+export abstract class AState {
+  #machina: Machina | undefined;
+  readonly #life = new AbortController();
+
+  get machina(): Machina {
+    if (!this.#machina) throw new Error('A state has its machine from its entry on');
+    return this.#machina;
+  }
+
+  get mapVC(): IMindMapViewCommands {
+    return this.machina.parts.mapVC;
+  }
+
+  get keys(): HeldKeys {
+    return this.machina.parts.keys;
+  }
+
+  get settings(): Settings {
+    return this.machina.parts.settings;
+  }
+
+  /** Aborted when the machine leaves this state. */
+  get signal(): AbortSignal {
+    return this.#life.signal;
+  }
+
+  onEntry(): void {}
+
+  /** Also runs when others end the state, so what a gesture has changed is recorded here at the latest. */
+  onExit(): void {}
+
+  /** The press was taken away (another window, a system gesture): states that outlive a press stay. */
+  onPressLost(): void {
+    this.goIdle();
+  }
+
+  /** Moves on to another state; its constructor's arguments follow the name. */
+  protected go<N extends keyof States>(name: N, ...args: ConstructorParameters<States[N]>): void {
+    if (!this.signal.aborted) this.machina.go(name, ...args);
+  }
+
+  protected goIdle(item?: unknown): void {
+    if (!this.signal.aborted) this.machina.setStateIdle(item);
+  }
+
+  /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */
+  protected later(milliseconds: number, work: () => void): () => void {
+    const timer = setTimeout(work, milliseconds);
+    const cancel = () => clearTimeout(timer);
+    this.signal.addEventListener('abort', cancel, { once: true });
+    return cancel;
+  }
+
+  /** Zooms about the pointer; sideways scrolling does nothing. */
+  protected zoomByWheel(args: WheelArgs): void {
+    if (Math.abs(args.deltaX) <= 0.001) this.mapVC.zoomMap(args.deltaY, args.center);
+  }
+
+  touch(args: GestureArgs): void {
+    this.settings.actionDown = true;
+    this.settings.actionWasFinger = args.isFinger();
+    this.machina.parts.page.touchDown(args.isFinger());
+  }
+
+  release(_args: GestureArgs): void {
+    this.settings.actionDown = false;
+  }
+
+  kb_enter(_args: KeyArgs): void {
+    this.machina.parts.page.kbEnter();
+  }
+
+  quit(): void {}
+
+  /** For the machine only. */
+  enter(machina: Machina): void {
+    this.#machina = machina;
+    this.onEntry();
+  }
+
+  /** For the machine only. */
+  leave(): void {
+    this.#life.abort();
+    this.onExit();
+  }
+}
