@@ -67,6 +67,8 @@ export class Gestures {
     surface.addEventListener('pointercancel', lose);
     surface.addEventListener('lostpointercapture', lose);
     window.addEventListener('blur', () => this.losePress());
+    // A long press opens the browser's menu on some devices, which takes the press away.
+    surface.addEventListener('contextmenu', (event) => event.preventDefault());
   }
 
   /** Ends a press that is under way without a release. */

@@ -1,0 +1,123 @@
+import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import type { Gesture } from './gesture.ts';
+import { Gestures, THRESHOLDS } from './gestures.ts';
+import { fingers, RealMouse } from './testing/realHands.ts';
+
+const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+let surface: HTMLElement;
+let gestures: Gestures;
+let reported: Gesture[];
+let mouse: RealMouse;
+
+beforeEach(async () => {
+  reported = [];
+  surface = document.createElement('canvas');
+  surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
+  document.body.append(surface);
+  const lost = { name: 'lost' } as unknown as Gesture;
+  gestures = new Gestures(surface, {
+    gesture: (gesture) => reported.push(gesture),
+    lost: () => reported.push(lost),
+  });
+  mouse = new RealMouse();
+  await mouse.move(200, 200);
+});
+
+afterEach(() => surface.remove());
+
+/** The names in order, a row of the same gestures as one. */
+const names = () =>
+  reported
+    .map((gesture) => gesture.name)
+    .filter((name, i, all) => name !== all[i - 1])
+    .join(' ');
+const last = (name: string) => reported.findLast((gesture) => gesture.name === name);
+
+describe('Gestures', () => {
+  it('tells two quick clicks as a tap and a double tap, and a third as a new tap', async () => {
+    for (let i = 0; i < 3; i++) await mouse.click(100, 50);
+    expect(names()).toBe('touch tap release touch doubletap release touch tap release');
+    expect(last('tap')).toMatchObject({ isFinger: false, isRight: false });
+    expect(last('tap')?.center.x).toBeCloseTo(100, 0);
+    reported = [];
+    await mouse.click(100, 50, 'right');
+    await mouse.click(200, 50, 'right');
+    expect(names()).toBe('touch tap release touch tap release');
+    expect(last('release')?.isRight).toBe(true);
+  });
+
+  it('tells a rested press as held; it may still be dragged, also beyond the surface', async () => {
+    await mouse.press(100, 100);
+    await mouse.move(103, 100);
+    await pause(THRESHOLDS.hold + 50);
+    await mouse.release();
+    expect(names()).toBe('touch hold release');
+    reported = [];
+    await mouse.press(100, 100);
+    await pause(THRESHOLDS.hold + 50);
+    await mouse.move(100, 200);
+    await mouse.move(100, 400);
+    await pause(THRESHOLDS.lastMoments + 50);
+    await mouse.release();
+    expect(names()).toBe('touch hold dragstart drag dragend release');
+    expect(last('drag')?.center.y).toBeCloseTo(400, 0);
+  });
+
+  it('tells a drag that is let go in flight as a swipe before its end', async () => {
+    await mouse.press(250, 100);
+    for (const x of [200, 150, 100]) await mouse.move(x, 100);
+    await mouse.release();
+    expect(names()).toBe('touch dragstart drag swipe dragend release');
+    expect(last('swipe')?.angle).toBeCloseTo(180, 0);
+    expect(last('swipe')?.deltaTime).toBeLessThan(250);
+  });
+
+  it('pinches with two fingers, by the scale since both were down', async () => {
+    await fingers([100, 100]);
+    await fingers([100, 100], [200, 100]);
+    await fingers([50, 100], [250, 100]);
+    expect(last('pinchout')?.scale).toBeCloseTo(2);
+    expect(last('pinchout')?.center.x).toBeCloseTo(150, 0);
+    await fingers([125, 100], [175, 100]);
+    expect(last('pinchin')?.scale).toBeCloseTo(0.5);
+    await fingers([125, 100]);
+    await fingers([180, 100]);
+    await fingers();
+    expect(names()).toMatch(/^touch pinch pinchout( pinch pinch\w+)* release$/);
+  });
+
+  it('ends a drag before a second finger pinches', async () => {
+    await fingers([100, 100]);
+    await fingers([100, 150]);
+    await fingers([100, 150], [200, 150]);
+    expect(names()).toBe('touch dragstart drag dragend release touch');
+    expect(last('dragend')?.center.x).toBeCloseTo(100, 0);
+    expect(last('touch')?.center.x).toBeCloseTo(150, 0);
+    await fingers();
+    expect(last('release')?.isFinger).toBe(true);
+  });
+
+  it('ends a press that is taken away without a release, and starts afresh', async () => {
+    const interruptions = [
+      () => window.dispatchEvent(new FocusEvent('blur')),
+      () => gestures.losePress(),
+      () =>
+        surface.dispatchEvent(
+          new PointerEvent('pointercancel', { pointerId: last('touch')?.source.pointerId ?? 0 }),
+        ),
+    ];
+    for (const interrupt of interruptions) {
+      reported = [];
+      await mouse.press(100, 100);
+      await mouse.move(150, 100);
+      interrupt();
+      await mouse.move(160, 100);
+      await mouse.release();
+      expect(names()).toBe('touch dragstart drag lost');
+    }
+    reported = [];
+    await mouse.click(100, 100);
+    expect(names()).toBe('touch tap release');
+  });
+});

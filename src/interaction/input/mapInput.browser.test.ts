@@ -1,0 +1,191 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type {
+  ArgsOfEvent,
+  EventName,
+  GestureArgs,
+  HoverArgs,
+  KeyArgs,
+  WheelArgs,
+} from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+import { createHands } from '../machine/testing/hands.ts';
+import { Keys } from './keys.ts';
+import { type HoverHooks, MapInput } from './mapInput.ts';
+import { RealKeys, RealMouse } from './testing/realHands.ts';
+
+const heard: { name: EventName; args: ArgsOfEvent }[] = [];
+const names = () => heard.splice(0).map(({ name }) => name);
+const hooks: HoverHooks = {};
+const page = { touchDown: vi.fn(), wheel: vi.fn(() => true) };
+const keys = new Keys();
+const typist = new RealKeys();
+const mouse = new RealMouse();
+
+/** Keeps Tab and Backspace from the browser, as the editing states do. */
+class Listening extends AState {
+  kb_insert_down(args: KeyArgs) {
+    args.original_PreventAndStop();
+  }
+
+  wheel(args: WheelArgs) {
+    this.zoomByWheel(args);
+  }
+}
+
+const { machina, log } = createHands({ keys, page: { touchDown: page.touchDown, kbEnter: () => {} } });
+machina.setState(new Listening());
+const process = machina.process.bind(machina);
+vi.spyOn(machina, 'process').mockImplementation((name, args) => {
+  heard.push({ name, args });
+  return process(name, args);
+});
+const input = new MapInput({ machina, keys, hooks, ratio: () => 2, page });
+
+const surface = document.createElement('canvas');
+surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
+input.watch(surface);
+
+beforeEach(async () => {
+  window.focus();
+  document.body.replaceChildren(surface);
+  await mouse.move(200, 250);
+  heard.length = 0;
+  log.length = 0;
+  page.touchDown.mockClear();
+});
+
+afterEach(() => {
+  document.body.replaceChildren();
+});
+
+const focusOn = (html: string): HTMLElement => {
+  const holder = document.createElement('div');
+  holder.style.cssText = 'position: absolute; top: 350px';
+  holder.innerHTML = html;
+  document.body.append(holder);
+  const control = holder.firstElementChild as HTMLElement;
+  control.focus();
+  return control;
+};
+
+describe('keys', () => {
+  it.each<[string, string, EventName[]]>([
+    ['q', 'KeyQ', ['kb_any_letter_down', 'kb_q_down', 'kb_any_letter', 'kb_q']],
+    ['Q', 'KeyQ', ['kb_any_letter_down', 'kb_q_down', 'kb_any_letter', 'kb_q']],
+    ['ф', 'KeyA', ['kb_any_letter_down', 'kb_a_down', 'kb_any_letter', 'kb_a']],
+    ['Process', 'KeyA', ['kb_any_letter_down', 'kb_a_down', 'kb_any_letter', 'kb_a']],
+    ['7', 'Digit7', ['kb_any_number_down', 'kb_any_number']],
+    ['7', 'Numpad7', ['kb_any_specials2_down', 'kb_any_specials2']],
+    ['+', 'NumpadAdd', ['kb_any_specials1_down', 'kb_any_specials1']],
+    ['ö', 'Semicolon', ['kb_any_specials1_down', 'kb_any_specials1']],
+    ['Tab', 'Tab', ['kb_insert_down', 'kb_insert']],
+    ['Enter', 'Enter', ['kb_enter']],
+    ['ArrowUp', 'ArrowUp', ['kb_up_down', 'kb_up']],
+    ['F5', 'F5', []],
+  ])('tells of %s (%s)', async (key, code, expected) => {
+    await typist.type(key, code);
+    expect(names()).toEqual(expected);
+  });
+
+  it('tells of a held key once, and keeps its repeats from the browser too', async () => {
+    const seen: boolean[] = [];
+    window.addEventListener('keydown', (event) => seen.push(event.defaultPrevented));
+    await typist.down('Tab', 'Tab');
+    await typist.down('Tab', 'Tab', { autoRepeat: true });
+    await typist.up('Tab', 'Tab');
+    expect(names()).toEqual(['kb_insert_down', 'kb_insert']);
+    expect(seen).toEqual([true, true]);
+  });
+
+  it('undoes once by the command key, whose companions never tell of their release', async () => {
+    await typist.down('Meta');
+    await typist.down('z', 'KeyZ');
+    expect(names()).toEqual(['kb_super_down', 'kb_super_z_down', 'kb_super_z']);
+    await typist.down('a', 'KeyA');
+    expect(names()).toEqual(['kb_any_letter_down', 'kb_a_down', 'kb_any_letter', 'kb_a']);
+    expect(keys.super).toBe(true);
+    await typist.up('Meta');
+    expect(names()).toEqual(['kb_super']);
+  });
+
+  it('lets go of modifiers, and of nothing else, when the window is left', async () => {
+    await typist.down('Control');
+    await typist.down('Enter');
+    expect([keys.ctrl, keys.shift]).toEqual([true, false]);
+    names();
+    window.dispatchEvent(new FocusEvent('blur'));
+    expect(names()).toEqual(['kb_ctrl']);
+    expect(keys.ctrl).toBe(false);
+    await typist.up('Enter');
+    await typist.up('Control');
+    expect(names()).toEqual([]);
+  });
+
+  it('notices a release that never arrived', async () => {
+    await typist.down('Control');
+    names();
+    await new RealKeys().type('a', 'KeyA');
+    expect(names()[0]).toBe('kb_ctrl');
+    await typist.up('Control');
+  });
+
+  it.each([
+    ['<input>', ['Enter', 'a', 'Delete', 'Tab', 'Control'], []],
+    ['<div contenteditable>text</div>', ['Enter', 'a'], []],
+    ['<div role="slider" tabindex="0"></div>', ['ArrowUp'], []],
+    ['<button>Bold</button>', ['Enter', ' ', 'Delete'], ['kb_delete']],
+    ['<input id="hidden-input">', ['Enter', 'Delete'], ['kb_enter', 'kb_delete']],
+  ])('leaves %s its own keys', async (html, typed, expected) => {
+    focusOn(html);
+    for (const key of typed) await typist.type(key);
+    expect(names()).toEqual(expected);
+  });
+
+  it('ignores the release of a key that a control has answered before it went', async () => {
+    const button = focusOn('<button>Close</button>');
+    button.addEventListener('keydown', () => button.remove());
+    await typist.type('Enter');
+    expect(names()).toEqual([]);
+  });
+});
+
+describe('pointer and wheel', () => {
+  it('hands over surface pixels, and takes the keys from the control that had them', async () => {
+    const field = focusOn('<input>');
+    await mouse.click(100, 50);
+    const tap = heard.find(({ name }) => name === 'tap')?.args as GestureArgs | undefined;
+    expect(tap?.center.x).toBeCloseTo(200, 0);
+    expect(document.activeElement).not.toBe(field);
+  });
+
+  it('tells the page of each press once, on the map and beside it', async () => {
+    await mouse.click(100, 50);
+    expect(page.touchDown.mock.calls).toEqual([[false]]);
+    await mouse.click(100, 400);
+    expect(page.touchDown).toHaveBeenCalledTimes(2);
+    const field = focusOn('<input id="link_text">');
+    const { x, y } = field.getBoundingClientRect();
+    await mouse.click(x + 5, y + 5);
+    expect(page.touchDown).toHaveBeenCalledTimes(2);
+  });
+
+  it('tells of a hovering mouse, not of a finger', async () => {
+    await mouse.move(20, 30);
+    const hover = heard.find(({ name }) => name === 'hovermove')?.args as HoverArgs | undefined;
+    expect(hover?.center.x).toBeCloseTo(40, 0);
+    heard.length = 0;
+    hooks.thor?.('pointermove', new MouseEvent('pointermove'), 'touch');
+    hooks.thor?.('pointerdown', new MouseEvent('pointerdown'), 'mouse');
+    expect(names()).toEqual([]);
+  });
+
+  it('zooms in by one step for each notch upwards, unless the page wants the wheel', async () => {
+    await mouse.wheel(100, 50, -100);
+    await vi.waitFor(() => expect(log.join()).toContain('zoom 1 at'));
+    heard.length = 0;
+    page.wheel.mockReturnValueOnce(false);
+    await mouse.wheel(100, 50, -100);
+    await vi.waitFor(() => expect(page.wheel).toHaveBeenCalledTimes(2));
+    expect(names()).not.toContain('wheel');
+  });
+});

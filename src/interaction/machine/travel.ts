@@ -1,0 +1,36 @@
+import { type Point, PolarPoint, type SurfacePoint } from '../../foundation/point.ts';
+import type { GestureArgs } from './events.ts';
+
+/** How far the pointer has gone since the press, back and forth included, in surface pixels. */
+export class Travel {
+  #last: Point;
+  #length = 0;
+
+  constructor(press: SurfacePoint) {
+    this.#last = press;
+  }
+
+  /** Adds the way to here; true once it is longer than `limit` altogether. */
+  exceeds(limit: number, here: SurfacePoint): boolean {
+    this.#length += here.distanceTo(this.#last);
+    this.#last = here;
+    return this.#length > limit;
+  }
+}
+
+/** Longer presses are no flicks, however fast they end. In milliseconds. */
+const LONGEST_FLICK = 250;
+
+/** Where something let go in a swipe flies, and for how long; the shorter the swipe, the longer it flies. */
+export function flickOf(
+  { center, gesture }: GestureArgs,
+  distance: number,
+): { to: SurfacePoint; duration: number } | undefined {
+  const { deltaTime, angle } = gesture;
+  if (deltaTime >= LONGEST_FLICK) return undefined;
+  const duration = deltaTime > 0 ? Math.trunc((LONGEST_FLICK / deltaTime) * 200) : 200;
+  return {
+    to: center.plus(new PolarPoint((angle * Math.PI) / 180, distance).toPoint()),
+    duration: Math.min(800, Math.max(200, duration)),
+  };
+}
