@@ -49,7 +49,7 @@ function item<F extends FieldTable, Own extends object>(
   };
   defineCells(made, fields);
   const whole = made as typeof made & CellsOf<F>;
-  setUserValues<F>(whole, fields, values);
+  setUserValues(whole, fields, values);
   return whole;
 }
 

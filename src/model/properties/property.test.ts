@@ -113,9 +113,9 @@ test('cells are made when first used, and records take what the user set in stor
   item.tieWidth.getValue();
   item.fillColor.setValue('green');
   expect(cellsOf(item).map((cell) => cell.name)).toEqual(['fillColor', 'tieWidth', 'styleId']);
-  expect(JSON.stringify(userValues<typeof FIELDS>(item))).toBe(`{"fillColor":"green","styleId":"${id}"}`);
+  expect(JSON.stringify(userValues(item, FIELDS))).toBe(`{"fillColor":"green","styleId":"${id}"}`);
   expect(cellOf(item, 'refId')).toBe(undefined);
 
-  setUserValues<typeof FIELDS>(item, FIELDS, { fillColor: 'blue', refId: id, collapsed: true });
-  expect(userValues<typeof FIELDS>(item)).toEqual({ fillColor: 'blue', collapsed: true });
+  setUserValues(item, FIELDS, { fillColor: 'blue', refId: id, collapsed: true });
+  expect(userValues(item, FIELDS)).toEqual({ fillColor: 'blue', collapsed: true });
 });

@@ -185,19 +185,22 @@ export function cellOf(item: CellOwner, name: string): Property<unknown> | undef
 }
 
 /** What the user set, as the members of the item's stored record. */
-export function userValues<F extends FieldTable>(item: CellOwner & CellsOf<F>): ValuesOf<F> {
+export function userValues<F extends FieldTable>(
+  item: CellOwner & CellsOf<NoInfer<F>>,
+  fields: F,
+): ValuesOf<F> {
   const values: Record<string, unknown> = {};
   for (const cell of cellsOf(item)) {
-    if (cell.field.place === 'both' && !cell.isAutomatic()) values[cell.name] = cell.getValue();
+    if (fields[cell.name]?.place === 'both' && !cell.isAutomatic()) values[cell.name] = cell.getValue();
   }
   return values as ValuesOf<F>; // names and value types of the cells come from the same table
 }
 
 /** Takes the cells' values from a stored record; a missing member makes its cell automatic. */
 export function setUserValues<F extends FieldTable>(
-  item: CellOwner & CellsOf<F>,
+  item: CellOwner & CellsOf<NoInfer<F>>,
   fields: F,
-  values: ValuesOf<F>,
+  values: ValuesOf<NoInfer<F>>,
 ): void {
   const given: Readonly<Record<string, unknown>> = values;
   for (const cell of cellsOf(item)) {
