@@ -1,0 +1,20 @@
+/** Words as outlines, so that pictures look the same on machines with other fonts. */
+import letters from './letters.data.json';
+
+/** For each letter: how far it moves the pen, and its outline for a size of 100. */
+const LETTERS = letters as unknown as Record<string, [advance: number, outline: string] | undefined>;
+const CAPITAL_HEIGHT = 70.5;
+
+/** Writes `text` centred on (x, y); `height` is that of a capital. */
+export function lettering(text: string, x: number, y: number, height: number, color: string): string {
+  let pen = 0;
+  let outlines = '';
+  for (const letter of text) {
+    const [advance, outline] = LETTERS[letter] ?? [50, ''];
+    outlines += `<path transform="translate(${pen})" d="${outline}"/>`;
+    pen += advance;
+  }
+  const scale = height / CAPITAL_HEIGHT;
+  const left = x - (pen * scale) / 2;
+  return `<g fill="${color}" transform="translate(${left.toFixed(2)} ${y + height / 2}) scale(${scale.toFixed(4)})">${outlines}</g>`;
+}

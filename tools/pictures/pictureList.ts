@@ -1,0 +1,99 @@
+/** Every picture that the built-in libraries promise: its address below the resource root, and how it is made. */
+import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
+import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
+import { topicPicture } from './topicPictures.ts';
+
+export interface Picture {
+  /** Address below the resource root, such as "images/Academics/Draw_line.png". */
+  readonly path: string;
+  /** All that decides how the picture looks: the same text gives the same file. */
+  readonly recipe: string;
+  readonly make: () => Buffer | Promise<Buffer>;
+}
+
+interface Group {
+  readonly guid: string;
+  readonly name: string;
+  readonly ids?: readonly string[] | undefined;
+  readonly subGroupIds?: readonly string[];
+}
+
+/** For each picture's identifier the folders that lead to it, each followed by "/". */
+function foldersOf(groups: readonly Group[]): (id: string) => string {
+  const folders = new Map<string, string>();
+  for (const group of groups) {
+    const outer = groups.find((other) => other.subGroupIds?.includes(group.guid));
+    const path = `${outer ? `${outer.name}/` : ''}${group.name}/`;
+    for (const id of group.ids ?? []) folders.set(id, path);
+  }
+  return (id) => folders.get(id) ?? '';
+}
+
+// Pixels: topic pictures are shown at 100 by 100 and their thumbnails at 42, icons at 20 and 32.
+const SIZES = { image: 256, imageThumbnail: 84, icon: 96, iconThumbnail: 64 };
+
+const boxed = (drawing: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
+
+type Drawn = (path: string, drawing: string, size: number) => Picture;
+
+function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries, drawn: Drawn): Picture[] {
+  const folder = foldersOf(library.imageGroups.map((group) => ({ ...group, ids: group.imageIds })));
+  return library.images.flatMap(({ guid, name }) => {
+    const path = `${folder(guid)}${name}.png`;
+    const drawing = boxed(topicPicture(folder(guid).slice(0, -1), name));
+    return [
+      drawn(`images/${path}`, drawing, SIZES.image),
+      drawn(`thumbnails/images/${path}`, drawing, SIZES.imageThumbnail),
+    ];
+  });
+}
+
+function firstSet(libraries: PictureLibraries, drawn: Drawn): Picture[] {
+  const { iconGroups = [], iconMarkers = [], icons } = libraries.ovglobal_IconsLibrary;
+  const { imageGroups, images } = libraries.ovglobal_ImagesLibrary;
+  const folder = foldersOf(iconGroups.map((group) => ({ ...group, ids: group.iconIds })));
+  const imageNames = new Map(images.map((image) => [image.guid, image.name]));
+  const namesOf = (group: string) =>
+    (imageGroups.find((other) => other.name === group)?.imageIds ?? []).map((id) => imageNames.get(id) ?? '');
+
+  // Icons without a name of their own are known by their list and their place in it.
+  const places = new Map<string, [list: string, index: number]>();
+  const remember = (list: string, ids: readonly string[] = []) => {
+    for (const [index, id] of ids.entries()) places.set(id, [list, index]);
+  };
+  for (const group of iconGroups) remember(`group ${group.name}`, group.iconIds);
+  for (const marker of iconMarkers) remember(marker.name, marker.iconIds);
+  let loose = 0;
+
+  return icons.flatMap(({ guid, name }) => {
+    const [list, index] = places.get(guid) ?? ['', name === guid ? loose++ : 0];
+    const drawing = boxed(firstSetIcon(name, list, index, namesOf));
+    const path = `icons/${folder(guid)}${name}.png`;
+    return [drawn(path, drawing, SIZES.icon), drawn(`thumbnails/${path}`, drawing, SIZES.iconThumbnail)];
+  });
+}
+
+function otherSets(libraries: PictureLibraries, drawn: Drawn): Picture[] {
+  const { iconGroups = [], icons } = libraries.ovglobal_IconsMMLibrary;
+  const folder = foldersOf(iconGroups.map((group) => ({ ...group, ids: group.iconIds })));
+  return [
+    ...icons.map(({ guid, name }) =>
+      drawn(`iconsmm/${folder(guid)}${name}.png`, boxed(secondSetIcon(name)), SIZES.icon),
+    ),
+    ...libraries.ovglobal_IconsFMLibrary.icons.map(({ name }) =>
+      drawn(`iconsfm/${name}.png`, boxed(thirdSetIcon(name)), SIZES.icon),
+    ),
+  ];
+}
+
+/** `draw` turns markup into a PNG of the given width. */
+export function allPictures(draw: (svg: string, width: number) => Buffer): Picture[] {
+  const drawn: Drawn = (path, drawing, size) => ({
+    path,
+    recipe: `${size} ${drawing}`,
+    make: () => draw(drawing, size),
+  });
+  const libraries = pictureLibraries();
+  return [...topicPictures(libraries, drawn), ...firstSet(libraries, drawn), ...otherSets(libraries, drawn)];
+}
