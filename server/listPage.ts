@@ -27,6 +27,9 @@ export function whenChanged(changed: Date, now: Date): string {
   return (changed.getFullYear() === now.getFullYear() ? day : dayOfYear).format(changed);
 }
 
+/** White text needs a green a little darker than the accent to be read well. */
+const BUTTON = `color-mix(in srgb, ${look.accent} 90%, black)`;
+
 const STYLE = `
 *{box-sizing:border-box;margin:0}
 body{min-height:100vh;background:${look.canvas};color:${look.ink};font:15px/1.45 ${look.font};padding:max(28px,env(safe-area-inset-top)) max(20px,4vw) 48px}
@@ -36,18 +39,19 @@ h1{display:flex;align-items:center;gap:10px;font-size:22px;font-weight:700;lette
 h1 svg{width:34px;height:34px}
 .new{display:flex;gap:4px;padding:4px;background:${look.rail};border-radius:${look.radius}px;box-shadow:${look.shadow};flex:0 1 420px}
 .new input{flex:1;min-width:0;height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 14px;background:${look.surface};color:inherit;font:inherit;font-size:16px}
+.new input:focus-visible{outline-offset:-3px}
 .new input::placeholder{color:${look.quiet};opacity:1}
-button{min-height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 18px;background:${look.accent};color:#fff;font:inherit;font-weight:650;cursor:pointer;white-space:nowrap;transition:filter ${look.pageMotion}ms}
+button{min-height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 18px;background:${BUTTON};color:#fff;font:inherit;font-weight:650;cursor:pointer;white-space:nowrap;transition:filter ${look.pageMotion}ms}
 button:hover{filter:brightness(.92)}
 :focus-visible{outline:3px solid ${look.active};outline-offset:2px}
-ul{list-style:none;padding:0;display:grid;grid-template-columns:repeat(auto-fill,minmax(min(100%,228px),1fr));gap:22px}
+ul{list-style:none;padding:0;display:grid;grid-template-columns:repeat(auto-fill,minmax(min(100%,206px),1fr));gap:22px}
 li{position:relative;display:flex;flex-direction:column;background:${look.surface};border-radius:${look.radius}px;box-shadow:${look.shadow};transition:transform ${look.pageMotion}ms}
 li:not(.held):hover{transform:translateY(-2px)}
 li:target{outline:3px solid ${look.active};outline-offset:3px}
-.picture{aspect-ratio:4/3;display:grid;place-items:center;overflow:hidden;border-radius:${look.radius}px ${look.radius}px 0 0;border-bottom:1px solid ${look.line};background:${look.canvas};color:${look.off}}
+.picture{aspect-ratio:1;display:grid;place-items:center;overflow:hidden;border-radius:${look.radius}px ${look.radius}px 0 0;border-bottom:1px solid ${look.line};background:${look.canvas}}
 .picture img{width:100%;height:100%;object-fit:cover;display:block}
-.picture svg{width:84px;height:84px}
-.held .picture img{opacity:.45}
+.picture svg{width:84px;height:84px;filter:grayscale(1);opacity:.35}
+.held .picture>*{opacity:.35}
 .text{padding:13px 16px 15px;display:grid;gap:3px}
 h2{font-size:15px;font-weight:650;overflow:hidden;text-overflow:ellipsis;white-space:nowrap}
 h2 a{color:inherit;text-decoration:none}
@@ -55,19 +59,29 @@ h2 a::after{content:"";position:absolute;inset:0;border-radius:${look.radius}px}
 h2 a:focus-visible{outline:0}
 h2 a:focus-visible::after{outline:3px solid ${look.active};outline-offset:2px}
 .text p{color:${look.quiet};font-size:13px}
-.held button{margin-top:10px;width:100%;background:${look.chosen};color:${look.ink}}
+.held form{position:absolute;inset:auto 14px 86px}
+.held button{width:100%;padding:0 8px;font-size:14px}
 .none{text-align:center;padding:9vh 20px;color:${look.quiet}}
-.none svg{width:120px;height:120px;color:${look.active};margin-bottom:14px}
+.none svg{width:132px;height:132px;margin-bottom:10px}
 .none h2{color:${look.ink};font-size:19px;margin-bottom:4px}
 @media (max-width:560px){header{margin-bottom:26px}h1{width:100%}.new{flex:1 1 100%}
 ul{gap:12px}li{flex-direction:row}.picture{width:112px;aspect-ratio:1;flex:none;border-radius:${look.radius}px 0 0 ${look.radius}px;border:0;border-right:1px solid ${look.line}}
-.text{flex:1;min-width:0;align-content:center}}
+.text{flex:1;min-width:0;align-content:center}.held form{position:static;margin-top:8px}}
 @media (prefers-reduced-motion:reduce){*{transition:none!important}}
 `;
 
-/** A topic with four branches: the product's sign, and the picture of a map that has none yet. */
-const SIGN = `<svg viewBox="0 0 48 48" fill="none" stroke="currentColor" stroke-width="2.6" stroke-linecap="round" aria-hidden="true"><path d="M17 21C11 20 12 11 6 11M17 27C11 28 12 37 6 37M31 21c6-1 5-10 11-10M31 27c6 1 5 10 11 10"/><rect x="15" y="17" width="18" height="14" rx="5" fill="currentColor" stroke="none"/></svg>`;
-const ICON = `data:image/svg+xml,${encodeURIComponent(SIGN.replace('<svg', '<svg xmlns="http://www.w3.org/2000/svg"').replaceAll('currentColor', look.accent))}`;
+/** A small map: the product's sign, and the picture of a map that has none yet. */
+const BRANCHES: readonly [string, number][] = [
+  ['#e66665', 10],
+  ['#f47e43', 24],
+  ['#076bb6', 38],
+];
+const branches = BRANCHES.map(
+  ([color, y]) =>
+    `<path fill="none" stroke="${color}" stroke-width="3" d="M17 24C29 24 22 ${y} 34 ${y}"/><rect x="31" y="${y - 5}" width="15" height="10" rx="4" fill="${color}"/>`,
+).join('');
+const SIGN = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48" aria-hidden="true">${branches}<rect x="2" y="17" width="19" height="14" rx="5.5" fill="${look.ink}"/></svg>`;
+const ICON = `data:image/svg+xml,${encodeURIComponent(SIGN)}`;
 
 function mapCard({ key, name, changed, hasThumbnail, isHeld }: MapRow, now: Date): string {
   const title = escapeHtml(name);
@@ -99,7 +113,7 @@ export function listPage(maps: readonly MapRow[], now: Date): string {
 <body>
 <main>
 <header>
-<h1><span style="color:${look.accent};display:contents">${SIGN}</span>Tessaly</h1>
+<h1>${SIGN}Tessaly</h1>
 <form class="new" action="/UserSpace/New">
 <input name="title" aria-label="Name of the new map" placeholder="Name of the new map" maxlength="200" autocomplete="off"${maps.length ? '' : ' autofocus'}>
 <button>New map</button>

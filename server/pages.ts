@@ -40,13 +40,15 @@ export async function newMap(call: Call): Promise<unknown> {
 
 /** Opens a stored map, or shows it in the list when another window has it. */
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
-  const key = readId(rest) ?? '';
+  const key = readId(rest);
+  if (!key) return reply.redirect(LIST, 303);
   if (await service.windows.isHeld(key)) return reply.redirect(`${LIST}#${key}`, 303);
   return reply.redirect((await addressToOpen(service, key)) ?? LIST, 303);
 }
 
 export async function openAnyway({ service, rest, reply }: Call): Promise<unknown> {
-  return reply.redirect((await takeOver(service, readId(rest) ?? '')) ?? LIST, 303);
+  const key = readId(rest);
+  return reply.redirect((key && (await takeOver(service, key))) || LIST, 303);
 }
 
 export const editor = async ({ reply }: Call): Promise<unknown> => sendPage(reply, 'editor.html');

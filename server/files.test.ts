@@ -1,0 +1,47 @@
+import { unzipSync, zipSync } from 'fflate';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { type RunningService, runService, someMap } from './testing/service.ts';
+
+let service: RunningService;
+beforeAll(async () => {
+  service = await runService();
+});
+afterAll(() => service.stop());
+
+const id = 'aaaaaaaa-bbbb-4ccc-8ddd-000000000001';
+const picture = Buffer.concat([
+  Buffer.from('89504e470d0a1a0a0000000d4948445200000001000000010806000000', 'hex'),
+]);
+
+test('a map file carries the map and its pictures to another service', async () => {
+  const path = encodeURIComponent(`resources\\images\\${id}`);
+  await service.call(`/Editor/UploadImageWithData?path=${path}`, { image64: picture.toString('base64') });
+  const map = someMap('With a picture', { mapImages: { images: [{ guid: id }] } });
+  const { base64 } = await service.call('/Editor/SaveAsAnonymous?mapKey=00000000', map);
+  expect(Object.keys(unzipSync(Buffer.from(String(base64), 'base64')))).toEqual([
+    'map.json',
+    `pictures/${id}.png`,
+  ]);
+
+  const other = await runService();
+  const opened = await other.call('/Editor/OpenAsAnonymous?mapKey=00000000', {
+    base64,
+    name: 'From a friend',
+  });
+  expect(opened).toEqual({ ...map, name: 'From a friend' });
+  expect((await other.get(`/Editor/DownloadImage?imageid=${id}`)).status).toBe(200);
+  await other.stop();
+});
+
+test.each([
+  ['no zip', Buffer.from('a text')],
+  ['a zip without a map', Buffer.from(zipSync({ '../map.json': Buffer.from('{}') }))],
+  ['a zip with another map.json', Buffer.from(zipSync({ 'map.json': Buffer.from('{"error":0}') }))],
+])('%s is refused', async (_what, file) => {
+  const reply = await service.post('/Editor/OpenAsAnonymous?mapKey=x', {
+    base64: file.toString('base64'),
+    name: 'x',
+  });
+  expect(reply.status).toBe(400);
+  expect(await reply.json()).toMatchObject({ error: 400 });
+});
