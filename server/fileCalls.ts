@@ -1,4 +1,6 @@
 // Maps that are kept as files on the user's own machine.
+import { fromJson, RecordError, toXmlText } from '../src/model/records/kit.ts';
+import { mapStyleSchema } from '../src/model/records/styleRecords.ts';
 import type { Call } from './call.ts';
 import { packMap, unpackMap } from './mapFile.ts';
 import { Refusal } from './refusal.ts';
@@ -20,3 +22,15 @@ export async function openFile(call: Call): Promise<unknown> {
 
 /** Nothing is kept of a map that was never stored here. */
 export const forgetFile = async (): Promise<unknown> => ({ error: 0 });
+
+/** A map's look, as the XML file that other programs read. */
+export async function convertStyle(call: Call): Promise<unknown> {
+  const style = parseObject(call.text);
+  call.reply.type('text/xml; charset=utf-8');
+  try {
+    return toXmlText(mapStyleSchema, fromJson(mapStyleSchema, style));
+  } catch (error) {
+    if (error instanceof RecordError) throw new Refusal(400, `This is no map style: ${error.message}`);
+    throw error;
+  }
+}

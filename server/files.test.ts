@@ -45,3 +45,17 @@ test.each([
   expect(reply.status).toBe(400);
   expect(await reply.json()).toMatchObject({ error: 400 });
 });
+
+test('a style becomes an XML file', async () => {
+  const topicStyles = [{ fillColor: '0xff0000ff', shape: 2 }];
+  const reply = await service.post('/Editor/ConvertStyle', {
+    name: 'Sunset & sea',
+    hasRainbowStyle: true,
+    topicStyles,
+  });
+  expect(reply.headers.get('content-type')).toContain('text/xml');
+  const xml = await reply.text();
+  expect(xml).toMatch(/^<\?xml .*<ovm:mapStyles .*name="Sunset &amp; sea" hasRainbowStyle="1"/);
+  expect(xml).toContain('<ovm:topicStyle fillColor="0xff0000ff"');
+  expect((await service.post('/Editor/ConvertStyle', { name: 5 })).status).toBe(400);
+});

@@ -1,7 +1,8 @@
-const ID = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+import { GuidD } from '../src/foundation/guid.ts';
 
-/** The identifier in its one written form, or undefined for any other text. Only such a text becomes a file name. */
-export function readId(text: string): string | undefined {
-  const id = text.toLowerCase();
-  return ID.test(id) ? id : undefined;
+/** The identifier that a text spells properly; undefined for any other text. Only identifiers become file names. */
+export function readId(text: string): GuidD | undefined {
+  const spelled = text.toLowerCase();
+  const id = GuidD.from(spelled);
+  return id === spelled && !GuidD.isEmpty(id) ? id : undefined;
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
+import { base64urlsafe } from '../src/foundation/codecs.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
-import { titleToAddress } from './titles.ts';
 
 let service: RunningService;
 beforeEach(async () => {
@@ -15,7 +15,7 @@ const query = (values: Record<string, string>) => new URLSearchParams(values).to
 
 /** Saves a new map and answers what the editor keeps of the reply. */
 async function create(title = 'Über alles / 100 %'): Promise<{ mapKey: string; mapInstanceId: string }> {
-  const page = `${service.address}/Editor/Create/${titleToAddress(title)}?style=5`;
+  const page = `${service.address}/Editor/Create/${base64urlsafe.encode(title)}?style=5`;
   const reply = await service.call('/Editor/FirstSave?close=false', someMap(), { referer: page });
   return reply as { mapKey: string; mapInstanceId: string };
 }
@@ -116,7 +116,7 @@ test('a discarded map is free at once, and a kept address opens it anew', async 
 });
 
 test('an imported map keeps its own name, whatever the page was called', async () => {
-  const page = `${service.address}/Editor/Create/${titleToAddress('First')}`;
+  const page = `${service.address}/Editor/Create/${base64urlsafe.encode('First')}`;
   const reply = await service.call('/Editor/FirstSave?close=false', someMap('x', { name: 'From a file' }), {
     referer: page,
   });

@@ -1,11 +1,13 @@
 // The life of a stored map. The numbers under `error` are those that the editor acts on.
+
 import { randomUUID } from 'node:crypto';
+import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
 import { parseObject, readMapText } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
-import { DEFAULT_NAME, titleOfPage, titleToAddress } from './titles.ts';
+import { DEFAULT_NAME, titleOfPage } from './titles.ts';
 
 /** The page goes back to the list of maps. */
 const NOT_THERE = { error: 2 };
@@ -91,7 +93,7 @@ export async function addressToOpen(
   const head = await maps.head(key);
   if (!head) return undefined;
   const id = windows.ticket(key, readOnly);
-  return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${id}/${titleToAddress(head.name)}`;
+  return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${id}/${base64urlsafe.encode(head.name)}`;
 }
 
 export async function isAlive(call: Call): Promise<unknown> {

@@ -1,10 +1,11 @@
 import type { FastifyReply } from 'fastify';
+import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
 import { readId } from './ids.ts';
 import { listPage } from './listPage.ts';
 import { addressToOpen, takeOver } from './mapCalls.ts';
 import { Refusal } from './refusal.ts';
-import { cleanName, DEFAULT_NAME, titleToAddress } from './titles.ts';
+import { cleanName, DEFAULT_NAME } from './titles.ts';
 
 const LIST = '/UserSpace/Index';
 
@@ -35,7 +36,7 @@ export async function thumbnail({ service, rest, reply }: Call): Promise<unknown
 
 export async function newMap(call: Call): Promise<unknown> {
   const title = cleanName(call.query('title')) || DEFAULT_NAME;
-  return call.reply.redirect(`/Editor/Create/${titleToAddress(title)}`, 303);
+  return call.reply.redirect(`/Editor/Create/${base64urlsafe.encode(title)}`, 303);
 }
 
 /** Opens a stored map, or shows it in the list when another window has it. */

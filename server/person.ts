@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { GuidD } from '../src/foundation/guid.ts';
 
 /** What the editor learns of the user and of an opened map; `JSON` text of it travels as `_metadata_`. */
 export interface MapMeta {
@@ -17,7 +17,8 @@ export interface MapMeta {
 }
 
 export function metaFor(person: string, mapKey: string, mapInstanceId: string, name: string): MapMeta {
-  const userId = idOfPerson(person);
+  // The same name always gives the same identifier, so it needs no keeping.
+  const userId = GuidD.from(person);
   return {
     error: 0,
     userIntId: 1,
@@ -31,16 +32,4 @@ export function metaFor(person: string, mapKey: string, mapInstanceId: string, n
     canSocial: false,
     providerClientId: null,
   };
-}
-
-/** The same name always gives the same identifier, so it needs no keeping. */
-function idOfPerson(person: string): string {
-  const hex = createHash('sha256').update(person).digest('hex');
-  return [
-    hex.slice(0, 8),
-    hex.slice(8, 12),
-    `5${hex.slice(13, 16)}`,
-    `a${hex.slice(17, 20)}`,
-    hex.slice(20, 32),
-  ].join('-');
 }

@@ -1,5 +1,5 @@
 import type { Call } from './call.ts';
-import { forgetFile, openFile, saveAsFile } from './fileCalls.ts';
+import { convertStyle, forgetFile, openFile, saveAsFile } from './fileCalls.ts';
 import * as maps from './mapCalls.ts';
 import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
@@ -42,6 +42,7 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/SaveAsAnonymous', saveAsFile, MOST_MAP_BYTES],
   ['POST', '/Editor/OpenAsAnonymous', openFile, inBase64(MOST_MAP_BYTES)],
   ['POST', '/Editor/DiscardAnonymous', forgetFile],
+  ['POST', '/Editor/ConvertStyle', convertStyle],
 
   ['POST', '/Editor/UploadImage', pictures.uploadFile, MOST_PICTURE_BYTES],
   ['GET', '/Editor/UploadError', pictures.uploadError],
