@@ -37,8 +37,8 @@ main{max-width:1120px;margin:auto}
 header{display:flex;flex-wrap:wrap;align-items:center;gap:16px 24px;margin-bottom:36px}
 h1{display:flex;align-items:center;gap:10px;font-size:22px;font-weight:700;letter-spacing:-.01em;margin-right:auto}
 h1 svg{width:34px;height:34px}
-.new{display:flex;gap:4px;padding:4px;background:${look.rail};border-radius:${look.radius}px;box-shadow:${look.shadow};flex:0 1 420px}
-.new input{flex:1;min-width:0;height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 14px;background:${look.surface};color:inherit;font:inherit;font-size:16px}
+.new{display:flex;gap:4px;padding:4px;background:${look.rail};border-radius:${look.radius}px;box-shadow:${look.shadow};flex:0 1 420px;min-width:0}
+.new input{flex:1;width:0;min-width:0;height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 14px;background:${look.surface};color:inherit;font:inherit;font-size:16px}
 .new input:focus-visible{outline-offset:-3px}
 .new input::placeholder{color:${look.quiet};opacity:1}
 button{min-height:${look.target}px;border:0;border-radius:${look.radiusSmall}px;padding:0 18px;background:${BUTTON};color:#fff;font:inherit;font-weight:650;cursor:pointer;white-space:nowrap;transition:filter ${look.pageMotion}ms}

@@ -5,7 +5,12 @@ import { readSettings } from './settings.ts';
 export async function start(): Promise<void> {
   const settings = readSettings();
   const app = await createService(settings);
-  const address = await app.listen({ host: settings.host, port: settings.port });
+  const { host, port } = settings;
+  const address = await app.listen({ host, port }).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'EADDRINUSE') throw error;
+    console.error(`Something else listens on port ${port}. The setting PORT chooses another.`);
+    process.exit(1);
+  });
   console.log(`Tessaly listens on ${address}/`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {
     process.once(signal, () => void app.close().then(() => process.exit()));
