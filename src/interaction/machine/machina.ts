@@ -12,7 +12,7 @@ import type { AState } from './state.ts';
 import { STATES, type States } from './states.ts';
 
 /** A state whose event methods take what their events bring; a method that does not fails to compile here. */
-type SoundState = AState & Handlers & RightHandlers;
+export type SoundState = AState & Handlers & RightHandlers;
 
 /** These come at the pointer's rate; their handlers ask for a picture themselves, and never for a new layout. */
 const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
