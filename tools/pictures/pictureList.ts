@@ -1,5 +1,6 @@
 /** Every picture that the built-in libraries promise: its address below the resource root, and how it is made. */
 import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
+import { CANVAS_SPRITES } from '../../src/page/pictures/canvasSprites.ts';
 import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
 import { topicPicture } from './topicPictures.ts';
 
@@ -87,6 +88,24 @@ function otherSets(libraries: PictureLibraries, drawn: Drawn): Picture[] {
   ];
 }
 
+/** The map's own pictures as files, for pages that load them by address; the editor's page has them built in. */
+const UI_FILES: Record<string, [sprite: keyof typeof CANVAS_SPRITES, width: number]> = {
+  link: ['myInd_link', 16],
+  note: ['myInd_note', 16],
+  cp: ['myInd_cp', 16],
+  slice_altmenu: ['mySprite_altmenu', 176],
+  slice_readermenu: ['mySprite_readermenu', 64],
+  slice_menu_left: ['mySprite_qmenuleft', 176],
+  slice_menu_left2x: ['mySprite_qmenuleft2x', 352],
+  slice_menu_right: ['mySprite_qmenuright', 176],
+  slice_menu_right2x: ['mySprite_qmenuright2x', 352],
+};
+
+const uiPictures = (drawn: Drawn) =>
+  Object.entries(UI_FILES).map(([name, [sprite, width]]) =>
+    drawn(`ui/${name}.png`, CANVAS_SPRITES[sprite], width),
+  );
+
 /** `draw` turns markup into a PNG of the given width. */
 export function allPictures(draw: (svg: string, width: number) => Buffer): Picture[] {
   const drawn: Drawn = (path, drawing, size) => ({
@@ -95,5 +114,10 @@ export function allPictures(draw: (svg: string, width: number) => Buffer): Pictu
     make: () => draw(drawing, size),
   });
   const libraries = pictureLibraries();
-  return [...topicPictures(libraries, drawn), ...firstSet(libraries, drawn), ...otherSets(libraries, drawn)];
+  return [
+    ...topicPictures(libraries, drawn),
+    ...firstSet(libraries, drawn),
+    ...otherSets(libraries, drawn),
+    ...uiPictures(drawn),
+  ];
 }
