@@ -7,3 +7,10 @@ export class Refusal extends Error {
     super(message);
   }
 }
+
+/** The status under which an error is answered: faults of a request carry theirs, any other is ours. */
+export function statusOf(error: unknown): number {
+  if (error instanceof Refusal) return error.status;
+  const status = error instanceof Error && 'statusCode' in error ? error.statusCode : 500;
+  return typeof status === 'number' && status >= 400 ? status : 500;
+}

@@ -5,7 +5,7 @@ import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { Call, type Service } from './call.ts';
 import { guardFor } from './guards.ts';
-import { Refusal } from './refusal.ts';
+import { statusOf } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { removeDrafts, Turns } from './store/files.ts';
@@ -17,14 +17,20 @@ import { Suggestions } from './suggestions.ts';
 const DAY = 86_400_000;
 
 async function openStores(settings: ServiceSettings): Promise<Service> {
-  await mkdir(settings.dataFolder, { recursive: true });
-  await removeDrafts(settings.dataFolder);
-  const maps = new MapStore(join(settings.dataFolder, 'maps'));
+  const folders = {
+    maps: join(settings.dataFolder, 'maps'),
+    pictures: join(settings.dataFolder, 'pictures'),
+  };
+  for (const folder of Object.values(folders)) {
+    await mkdir(folder, { recursive: true });
+    await removeDrafts(folder);
+  }
+  const maps = new MapStore(folders.maps);
   return {
     settings,
     maps,
     windows: new Windows((key) => maps.folderOf(key)),
-    pictures: new PictureStore(join(settings.dataFolder, 'pictures')),
+    pictures: new PictureStore(folders.pictures),
     turns: new Turns(),
     suggestions: new Suggestions(maps),
   };
@@ -43,7 +49,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
   });
   app.setErrorHandler((error, request, reply) => {
-    const status = error instanceof Refusal ? error.status : statusOf(error);
+    const status = statusOf(error);
     if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
     const message =
       status === 500 ? 'Something went wrong in the service.' : String((error as Error).message);
@@ -78,10 +84,4 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     });
   }
   return app;
-}
-
-/** Faults of the request carry their status; any other is ours. */
-function statusOf(error: unknown): number {
-  const status = error instanceof Error && 'statusCode' in error ? error.statusCode : 500;
-  return typeof status === 'number' && status >= 400 ? status : 500;
 }

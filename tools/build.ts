@@ -1,9 +1,9 @@
 // Builds everything that the service serves, and the service itself, into dist/.
 import { existsSync, readdirSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { mkdir, rm } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
-import { isUpToDate, markBuilt } from './lib/stamps.ts';
+import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
 
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 
@@ -24,7 +24,12 @@ interface Step {
 const STEPS: readonly Step[] = [
   { name: 'page', sources: ['src'], output: 'dist/page', run: buildPages },
   { name: 'scripts', sources: ['src'], output: 'dist/scripts', run: buildScripts },
-  { name: 'pictures', sources: ['tools/pictures', SCRIPTS], output: 'dist/pictures', run: buildPictures },
+  {
+    name: 'pictures',
+    sources: ['tools/pictures', 'src/model/properties/library'],
+    output: 'dist/pictures',
+    run: buildPictures,
+  },
   { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
 ];
 
@@ -73,15 +78,16 @@ async function buildService(output: string): Promise<void> {
   });
 }
 
-/** Builds what is missing or older than its sources. */
+/** Builds what is missing or out of date. */
 export async function buildAll(): Promise<void> {
   for (const { name, sources, output, run } of STEPS) {
-    const inputs = [...sources, 'tools/build.ts', 'package-lock.json'];
-    if (isUpToDate(name, inputs, output)) continue;
+    const hash = hashOf([...sources, 'tools/build.ts', 'package-lock.json']);
+    if (builtFrom(name, output) === hash) continue;
     console.log(`Building ${output}`);
     await rm(output, { recursive: true, force: true });
+    await mkdir(output, { recursive: true });
     await run(output);
-    markBuilt(name, inputs, output);
+    markBuilt(name, hash);
   }
 }
 

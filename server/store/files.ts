@@ -2,14 +2,14 @@ import { randomUUID } from 'node:crypto';
 import { open, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
-const DRAFT = '.part';
+const DRAFT = /\.[0-9a-f-]{36}\.part$/;
 
 /**
  * Writes beside the old file, flushes, and moves the new one over it.
  * A reader, or whoever comes after a crash, finds the old content or the new one, whole.
  */
 export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
-  const draft = `${path}.${randomUUID()}${DRAFT}`;
+  const draft = `${path}.${randomUUID()}.part`;
   try {
     const file = await open(draft, 'wx');
     try {
@@ -36,7 +36,7 @@ export async function flushFolder(folder: string): Promise<void> {
 /** Removes what a killed service left half-written. */
 export async function removeDrafts(folder: string): Promise<void> {
   for (const name of await readdir(folder, { recursive: true })) {
-    if (name.endsWith(DRAFT)) await rm(join(folder, name), { force: true });
+    if (DRAFT.test(name)) await rm(join(folder, name), { force: true });
   }
 }
 

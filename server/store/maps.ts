@@ -31,7 +31,7 @@ export class MapStore {
 
   async create(map: MapText): Promise<string> {
     const key = randomUUID();
-    await mkdir(this.folderOf(key), { recursive: true });
+    await mkdir(this.folderOf(key));
     await this.replace(key, map);
     await flushFolder(this.folder);
     return key;
@@ -69,7 +69,7 @@ export class MapStore {
 
   /** Every stored map with its last change, the latest first. */
   async changes(): Promise<{ key: string; changed: Date }[]> {
-    const keys = await readdir(this.folder).catch(() => []);
+    const keys = await readdir(this.folder);
     const found = await Promise.all(
       keys.map(async (key) => {
         const file = readId(key) && (await stat(this.fileOf(key)).catch(() => undefined));

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
@@ -24,10 +24,7 @@ export class PictureStore {
     if (!format) throw new Refusal(415, 'Only PNG and JPEG pictures can be kept.');
     const there = await this.read(name);
     if (there && !there.bytes.equals(bytes)) throw new Refusal(409, 'Another picture has this identifier.');
-    if (!there) {
-      await mkdir(this.folder, { recursive: true });
-      await replaceFile(join(this.folder, name), bytes);
-    }
+    if (!there) await replaceFile(join(this.folder, name), bytes);
     return format;
   }
 
@@ -45,7 +42,7 @@ export class PictureStore {
   }
 
   async ids(): Promise<Set<string>> {
-    const names = await readdir(this.folder).catch(() => []);
+    const names = await readdir(this.folder);
     return new Set(names.flatMap((name) => readId(name) ?? []));
   }
 }

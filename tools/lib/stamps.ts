@@ -17,20 +17,20 @@ function filesIn(path: string): string[] {
     .sort();
 }
 
-function hashOf(sources: readonly string[]): string {
+export function hashOf(sources: readonly string[]): string {
   const hash = createHash('sha256');
   for (const file of sources.flatMap(filesIn))
     hash.update(`${file}\0`).update(readFileSync(file)).update('\0');
   return hash.digest('hex');
 }
 
-export function isUpToDate(name: string, sources: readonly string[], output: string): boolean {
-  const stamp = join(STAMPS, name);
-  return existsSync(output) && existsSync(stamp) && readFileSync(stamp, 'utf8') === hashOf(sources);
+/** The hash of the sources from which a part was built; undefined when it is missing. */
+export function builtFrom(part: string, output: string): string | undefined {
+  const stamp = join(STAMPS, part);
+  return existsSync(output) && existsSync(stamp) ? readFileSync(stamp, 'utf8') : undefined;
 }
 
-export function markBuilt(name: string, sources: readonly string[], output: string): void {
-  mkdirSync(output, { recursive: true });
+export function markBuilt(part: string, hash: string): void {
   mkdirSync(STAMPS, { recursive: true });
-  writeFileSync(join(STAMPS, name), hashOf(sources));
+  writeFileSync(join(STAMPS, part), hash);
 }
