@@ -1,0 +1,81 @@
+/** Fonts and labels. What changes in them is recorded, and told, in the name of the item that they belong to. */
+import { FONT_DEFAULTS, TEXT_NODE_DEFAULTS } from '../properties/defaults.ts';
+import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import { TRPropertyNameEnum } from '../properties/edits.ts';
+import type { TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
+import { FONT_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
+import type { DTextNode } from '../records/lineRecords.ts';
+import type { DFont } from '../records/smallRecords.ts';
+import type { IMapItem } from './item.ts';
+import type { PMapDocument } from './map.ts';
+import { storedItem } from './storedItem.ts';
+
+const {
+  property_Change_Font_font_name,
+  property_Change_Font_font_size,
+  property_Change_Font_font_bold,
+  property_Change_Font_font_italic,
+  property_Change_Relation_Text,
+} = TRPropertyNameEnum;
+
+const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set([
+  property_Change_Font_font_name,
+  property_Change_Font_font_size,
+  property_Change_Font_font_bold,
+  property_Change_Font_font_italic,
+]);
+
+/** The font of a topic or a label; those of style entries and notes belong to no item. */
+export class PFont extends storedItem(FONT_FIELDS, {
+  itemType: TRItemTypeEnum.font,
+  defaults: FONT_DEFAULTS,
+}) {
+  constructor(map: PMapDocument | null, ancestor: IMapItem | null, record?: DFont) {
+    super(map, record);
+    this.ancestor = ancestor;
+  }
+
+  isAutomatic(): boolean {
+    const { name, size, bold, italic, underline, strikethrough } = this;
+    return [name, size, bold, italic, underline, strikethrough].every((cell) => cell.isAutomatic());
+  }
+
+  polish(): void {
+    const { name, size, bold, italic, underline, strikethrough } = this;
+    for (const cell of [name, size, bold, italic, underline, strikethrough]) cell.polish();
+  }
+
+  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+    if (CHANGES_TEXT_SIZE.has(id)) this.ancestor?.propertyChanged(name, id, code);
+  }
+}
+
+/** A relationship's label. */
+export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
+  itemType: TRItemTypeEnum.textNode,
+  defaults: TEXT_NODE_DEFAULTS,
+}) {
+  readonly font: PFont;
+
+  constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode) {
+    super(map, record);
+    this.ancestor = ancestor;
+    this.font = new PFont(map, ancestor, record?.font);
+  }
+
+  areFormattingsAutomatic(): boolean {
+    return this.fontColor.isAutomatic() && this.font.isAutomatic();
+  }
+
+  isAutomatic(): boolean {
+    return this.text.isAutomatic() && this.areFormattingsAutomatic();
+  }
+
+  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+    if (id === property_Change_Relation_Text) this.ancestor?.propertyChanged(name, id, code);
+  }
+
+  override getDB(): DTextNode {
+    return { ...super.getDB(), font: this.font.getDB() };
+  }
+}
