@@ -35,6 +35,8 @@ export class PMapDocument extends IMapItem {
 
   /** In selection order; changed by the functions of `selection.ts` only. */
   readonly selectedItems: IMapItem[] = [];
+  /** Called at every change of the selection, before the page is told. */
+  readonly eventSelectionChanged = new Set<() => void>();
   readonly overlays = new MapOverlays();
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();

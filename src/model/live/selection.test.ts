@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import { PRelationship } from './relationship.ts';
+import * as selection from './selection.ts';
+import { openTestMap } from './testing/openTestMap.ts';
+import { PTopic } from './topic.ts';
+
+/** Three topics beside each other, the last one hidden, and a relationship. */
+function sample() {
+  const { map, page, settings } = openTestMap();
+  const topicAt = (x: number) => {
+    const topic = new PTopic(map);
+    topic.box.setPosition(new Point(x, 0));
+    map.topics.push(topic);
+    return topic;
+  };
+  const [first, second, hidden] = [topicAt(0), topicAt(200), topicAt(400)];
+  hidden.visible.setValue(false);
+  const relationship = new PRelationship(map, first, second);
+  map.relationships.push(relationship);
+  return { map, page, settings, first, second, relationship };
+}
+
+test('selecting one item tells twice, first of the empty selection', () => {
+  const { map, page, first, second } = sample();
+  selection.selectionAdd(map, first);
+  const told: number[] = [];
+  map.eventSelectionChanged.add(() => told.push(map.selectedItems.length));
+  selection.selectOnly(map, second);
+  expect(told).toEqual([0, 1]);
+  expect(page.selectionNotices).toBe(3);
+  expect([first.isSelected, map.lastSelectedTopic === second]).toEqual([false, true]);
+});
+
+test('many items are selected with one notice: visible ones, topics last', () => {
+  const { map, page, first, second, relationship } = sample();
+  selection.selectAll(map, true, true, true);
+  expect(map.selectedItems).toEqual([relationship, first, second]);
+  // The band touches the first topic's right edge.
+  selection.setSelectionRectangle(map, new RectF(150, 0, 10, 10));
+  expect(map.selectedItems).toEqual([first]);
+  selection.setSelectionRectangle(map, null);
+  expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);
+});
+
+test('a released finger takes the menus on the canvas along', () => {
+  const { map, settings } = sample();
+  const menuStays = (actionWasFinger: boolean, actionDown: boolean) => {
+    Object.assign(settings, { actionWasFinger, actionDown });
+    map.overlays.quickMenu = new Point(1, 1);
+    selection.selectionClear(map);
+    return map.overlays.quickMenu !== null;
+  };
+  expect([menuStays(false, false), menuStays(true, true), menuStays(true, false)]).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
+test('some topic gets selected unless one was selected last', () => {
+  const { map, page, first, relationship } = sample();
+  expect(selection.letSomeTopicBeSelected(map)).toBe(true);
+  expect([map.lastSelected, page.selectionNotices]).toEqual([null, 1]);
+  map.floats.push(first);
+  selection.selectOnly(map, relationship);
+  expect(selection.letSomeTopicBeSelected(map)).toBe(true);
+  expect(map.lastSelectedTopic).toBe(first);
+  expect(selection.letSomeTopicBeSelected(map)).toBe(false);
+});

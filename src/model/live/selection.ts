@@ -1,0 +1,109 @@
+/**
+ * The selected items: what the next command acts on, the last one first of all. Listeners and the page are told of
+ * every change.
+ */
+
+import { QLineF } from '../../foundation/line.ts';
+import type { MapPoint } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
+import type { IBalloonable, IConnectable, IMapItem } from './item.ts';
+import type { PMapDocument } from './map.ts';
+
+export function notifySelection(map: PMapDocument): void {
+  for (const listener of [...map.eventSelectionChanged]) listener();
+  map.ports.page.onSelectionChanged();
+}
+
+/** The two silent ones are for changes of many steps, which are told once at the end. */
+export function selectionClear_NoMapping(map: PMapDocument): void {
+  for (const item of map.selectedItems) item.isSelected = false;
+  map.selectedItems.length = 0;
+}
+
+export function selectionAdd_NoMapping(map: PMapDocument, item: IMapItem): void {
+  if (item.isSelected) return;
+  item.isSelected = true;
+  map.selectedItems.push(item);
+}
+
+export function selectionClear(map: PMapDocument): void {
+  selectionClear_NoMapping(map);
+  const { actionWasFinger, actionDown } = map.ports.settings;
+  if (actionWasFinger && !actionDown) {
+    map.overlays.quickMenu = null;
+    map.overlays.tieMenu = null;
+  }
+  notifySelection(map);
+}
+
+export function selectionAdd(map: PMapDocument, item: IMapItem): void {
+  selectionAdd_NoMapping(map, item);
+  notifySelection(map);
+}
+
+export function selectionRemove(map: PMapDocument, item: IMapItem): void {
+  const index = map.selectedItems.indexOf(item);
+  if (index >= 0) map.selectedItems.splice(index, 1);
+  item.isSelected = false;
+  notifySelection(map);
+}
+
+export function selectionAddOrRemove(map: PMapDocument, item: IMapItem): void {
+  if (item.isSelected) selectionRemove(map, item);
+  else selectionAdd(map, item);
+}
+
+/** Selects this item alone, or nothing. The page hears of the empty selection in between. */
+export function selectOnly(map: PMapDocument, item: IMapItem | null): void {
+  selectionClear(map);
+  if (item) selectionAdd(map, item);
+}
+
+/** Selects all visible items of the given kinds; the last topic becomes the last selected item. */
+export function selectAll(
+  map: PMapDocument,
+  topics: boolean,
+  relationships: boolean,
+  boundaries: boolean,
+): void {
+  selectionClear_NoMapping(map);
+  const wanted = [
+    ...(boundaries ? map.boundaries : []),
+    ...(relationships ? map.relationships : []),
+    ...(topics ? map.topics : []),
+  ];
+  for (const item of wanted) if (item.isVisible) selectionAdd_NoMapping(map, item);
+  notifySelection(map);
+}
+
+/** Shows the rubber band and selects the topics that it touches. Without one the selection stays. */
+export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null): void {
+  map.overlays.selectionRectangle = rectangle;
+  if (!rectangle) return;
+  selectionClear_NoMapping(map);
+  for (const topic of map.topics) {
+    if (topic.isVisible && topic.box.rect.isIntersecting(rectangle)) selectionAdd_NoMapping(map, topic);
+  }
+  notifySelection(map);
+}
+
+/** Shows the tie to a topic that is being drawn out of an item. */
+export function setLineMover(map: PMapDocument, start: IBalloonable | null, end: MapPoint | null): void {
+  map.overlays.lineMover =
+    start && end ? new QLineF(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
+}
+
+/** Shows the relationship that is being drawn out of an item. */
+export function setRelationMover(map: PMapDocument, start: IConnectable | null, end: MapPoint | null): void {
+  map.overlays.relationMover =
+    start && end ? new QLineF(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
+}
+
+/** Selects the central topic, or the first floating one, unless a topic was selected last; tells whether it had to. */
+export function letSomeTopicBeSelected(map: PMapDocument): boolean {
+  if (map.lastSelectedTopic) return false;
+  const topic = map.central ?? map.floats[0];
+  if (topic) selectOnly(map, topic);
+  else notifySelection(map);
+  return true;
+}

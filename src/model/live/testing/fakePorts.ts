@@ -1,0 +1,157 @@
+/** The map's surroundings, as tests need them: they remember what they are told and move only when asked to. */
+import { GuidD } from '../../../foundation/guid.ts';
+import { MatrixF } from '../../../foundation/matrix.ts';
+import { type MapPoint, Point, Size } from '../../../foundation/point.ts';
+import type { PropertyChange } from '../../properties/property.ts';
+import type { IMapItem } from '../item.ts';
+import type {
+  EditStack,
+  IMeasureText,
+  MapScreen,
+  MapUser,
+  OpenStep,
+  PageNotices,
+  Picture,
+  PictureLoader,
+} from '../ports.ts';
+
+/** Every character is 8 units wide in every font. */
+export const fixedWidths: IMeasureText = { measureTextWithFont: (text) => text.length * 8 };
+
+export const ADA: MapUser = { id: GuidD.from('Ada'), name: 'Ada', color: '0x33aa55' };
+
+export class FakePage implements PageNotices {
+  selectionNotices = 0;
+  propertyNotices = 0;
+  readonly events: { name: string; value: unknown }[] = [];
+
+  onSelectionChanged(): void {
+    this.selectionNotices += 1;
+  }
+
+  onPropertyChanged(): void {
+    this.propertyNotices += 1;
+  }
+
+  onBackendEvent(name: string, value: unknown): void {
+    this.events.push({ name, value });
+  }
+}
+
+export class FakePictures implements PictureLoader {
+  /** Pictures then come when `arrive` is called; else at once. */
+  onDemand = false;
+  /** What every address answers; nothing stands for a picture that cannot be had. */
+  picture: Picture | undefined = { naturalWidth: 100, naturalHeight: 50 };
+  readonly asked: string[] = [];
+  readonly #waiting: (() => void)[] = [];
+
+  load(address: string): Promise<Picture | undefined> {
+    this.asked.push(address);
+    if (!this.onDemand) return Promise.resolve(this.picture);
+    return new Promise((resolve) => this.#waiting.push(() => resolve(this.picture)));
+  }
+
+  /** Answers all requests so far, and returns when the map has heard of it. */
+  async arrive(): Promise<void> {
+    for (const answer of this.#waiting.splice(0)) answer();
+    await new Promise((resolve) => setTimeout(resolve, 0));
+  }
+
+  dataUrl(): string | undefined {
+    return this.picture && 'data:image/png;base64,iVBORw0KGgo=';
+  }
+}
+
+export class FakeScreen implements MapScreen {
+  windowSize = new Size(1000, 800);
+  matrix = MatrixF.identity;
+  /** The next "random" point. */
+  point: MapPoint = new Point(300, 200);
+
+  randomPointOnScreenInWorld(): MapPoint {
+    return this.point.getCopy();
+  }
+
+  getCurrentMatrix(): MatrixF {
+    return this.matrix;
+  }
+}
+
+export type RecordedAction =
+  { item: IMapItem; kind: number; values: readonly string[] } | { item: IMapItem; property: PropertyChange };
+
+class RecordedStep implements OpenStep {
+  readonly actions: RecordedAction[] = [];
+  isOpen = true;
+
+  constructor(readonly kind: number) {}
+
+  addMethod(item: IMapItem, values: readonly string[], kind = this.kind): void {
+    if (this.isOpen) this.actions.push({ item, kind, values });
+  }
+
+  addProperty(item: IMapItem, property: PropertyChange): void {
+    if (this.isOpen) this.actions.push({ item, property });
+  }
+
+  flush(): void {
+    this.isOpen = false;
+  }
+}
+
+/** Keeps the steps as they were recorded; it cannot undo them. */
+export class RecordingStack implements EditStack {
+  readonly steps: RecordedStep[] = [];
+  /** How many steps each group joined. */
+  readonly groups: number[] = [];
+  #groupStart: number | undefined;
+
+  get last(): RecordedStep | undefined {
+    return this.steps.at(-1);
+  }
+
+  begin(kind: number): OpenStep {
+    this.last?.flush();
+    const step = new RecordedStep(kind);
+    this.steps.push(step);
+    return step;
+  }
+
+  /** A recorded change outside any step is a mistake of the command. */
+  addProperty(item: IMapItem, change: PropertyChange): void {
+    if (!this.last?.isOpen) throw new Error(`Property ${change.propertyName} changed outside any step`);
+    this.last.addProperty(item, change);
+  }
+
+  startBigGlue(): void {
+    this.#groupStart = this.steps.length;
+  }
+
+  endBigGlue(): number {
+    const joined = this.steps.length - (this.#groupStart ?? this.steps.length);
+    this.#groupStart = undefined;
+    this.groups.push(joined);
+    return joined;
+  }
+
+  get isOnZero(): boolean {
+    return this.steps.length === 0;
+  }
+
+  get stillGoingForward(): boolean {
+    return this.last?.isOpen ?? false;
+  }
+
+  undo(): void {
+    throw new Error('The recording stack cannot undo');
+  }
+
+  redo(): void {
+    throw new Error('The recording stack cannot redo');
+  }
+
+  clear_IAmSure(): void {
+    this.steps.length = 0;
+  }
+}

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest';
+import { ETopicType } from '../properties/enums.ts';
+import { PBoundary } from './boundary.ts';
+import type { MapItem } from './item.ts';
+import { PRelationship } from './relationship.ts';
+import { openTestMap } from './testing/openTestMap.ts';
+import { PTopic } from './topic.ts';
+import * as walks from './walks.ts';
+
+/** T with subtopics A (A1, A2) and B, and callout C; more can be hung on them. */
+function tree() {
+  const { map } = openTestMap();
+  const names = new Map<MapItem, string>();
+  const name = <T extends MapItem>(item: T, text: string): T => {
+    names.set(item, text);
+    return item;
+  };
+  const topic = (text: string, parent: MapItem | null, type = ETopicType.topicElement) => {
+    const made = name(new PTopic(map), text);
+    made.topicType.setValue(type);
+    made.parent = parent;
+    if (parent && type === ETopicType.calloutElement) parent.callouts.push(made);
+    else if (parent instanceof PTopic) parent.children.push(made);
+    return made;
+  };
+  const relate = (text: string, from: MapItem, to: MapItem) => {
+    const made = name(new PRelationship(map, from, to), text);
+    from.relationships.push(made);
+    to.relationships.push(made);
+    return made;
+  };
+  const enclose = (text: string, ...parents: PTopic[]) => {
+    const made = name(new PBoundary(map), text);
+    made.parents = parents;
+    for (const parent of parents) parent.boundaries.push(made);
+    return made;
+  };
+  const T = topic('T', null, ETopicType.centralElement);
+  map.central = T;
+  const A = topic('A', T);
+  const [A1, A2, B] = [topic('A1', A), topic('A2', A), topic('B', T)];
+  const callout = (text: string, host: MapItem) => topic(text, host, ETopicType.calloutElement);
+  const C = callout('C', T);
+  const told = (items: Iterable<MapItem>) => Array.from(items, (item) => names.get(item)).join(' ');
+  return { map, T, A, A1, A2, B, C, callout, relate, enclose, told };
+}
+
+test('branches go down to the last topic, with or without callouts', () => {
+  const { T, C, callout, told } = tree();
+  callout('D', C);
+  expect(told(walks.branchOf(T))).toBe('T A A1 A2 B');
+  expect(told(walks.calloutsBelow(T))).toBe('T C D');
+  expect(told(walks.branchWithCallouts(T))).toBe('T A A1 A2 B C D');
+});
+
+test('visible topics bring along what hangs on their lines, each once', () => {
+  const { map, T, A, A1, A2, B, relate, enclose, callout, told } = tree();
+  callout('K', relate('R', A1, B));
+  callout('Q', enclose('X', A1, A2));
+  expect(told(walks.visibleTopics(T))).toBe('T A A1 Q K A2 B C');
+  expect(told(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
+  A.visible.setValue(false);
+  expect(told(walks.visibleTopics(T))).toBe('T B K C');
+});
+
+test('deep walks hand out each item after all that it hangs on', () => {
+  const { map, T, A, A1, A2, B, relate, enclose, callout, told } = tree();
+  callout('K', relate('R', A1, B));
+  callout('Q', enclose('X', A1, A2));
+  expect(told(walks.allItems(map))).toBe('T A A1 A2 X Q B R K C');
+  // Of a line that leads away only one end is waited for, and a boundary around a topic elsewhere stays there.
+  expect(told(walks.itemsBelow([A]))).toBe('A A1 R K A2 X Q');
+  expect(told(walks.itemsBelow([A1]))).toBe('A1 R K');
+  A.collapsed.setValue(true);
+  callout('D', A);
+  expect(told(walks.itemsBelow([T], { entersCollapsed: false }))).toBe('T A D B R K C');
+});
+
+test('what goes with an item goes before it', () => {
+  const { A, A1, B, relate, callout, told } = tree();
+  const R = relate('R', A1, B);
+  callout('K', R);
+  relate('S', R, R);
+  expect(told(walks.forDestruction([A, A1]))).toBe('K S R A1 A2 A');
+});
+
+test('maps deeper than calls can nest', () => {
+  const { map, T } = tree();
+  let last = T;
+  for (let i = 0; i < 20_000; i++) {
+    const next = new PTopic(map);
+    next.parent = last;
+    last.children.push(next);
+    last = next;
+  }
+  const met = [[...walks.allItems(map)], [...walks.visibleTopics(T)], walks.forDestruction([T])];
+  expect(met.map((items) => items.includes(last))).toEqual([true, true, true]);
+});
