@@ -1,3 +1,5 @@
+import { writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
@@ -113,6 +115,33 @@ test('a discarded map is free at once, and a kept address opens it anew', async 
   const kept = await service.get(`/Editor/Edit/${ids.mapKey}/${ids.mapInstanceId}/TXlNYXA_`);
   const [, , , mapKey = '', mapInstanceId = ''] = (kept.headers.get('location') ?? '').split('/');
   expect(await load({ mapKey, mapInstanceId })).toMatchObject({ error: 0 });
+});
+
+test('a page that creates a map creates it once, also when it is loaded again', async () => {
+  const page = (await service.get('/UserSpace/New?title=Once')).headers.get('location') ?? '';
+  expect((await service.get(page)).headers.get('location')).toBeNull();
+  const referer = service.address + page;
+  const { mapKey, name } = await service.call('/Editor/FirstSave?close=true', someMap(), { referer });
+  expect(name).toBe('Once');
+  expect((await service.get(page)).headers.get('location')).toBe(`/UserSpace/Open/${mapKey}`);
+  const imported = await service.call('/Editor/FirstSave', someMap('x', { name: 'Imported there' }), {
+    referer,
+  });
+  expect(imported.mapKey).not.toBe(mapKey);
+});
+
+test('a template gives a new map each time, named by its page', async () => {
+  await writeFile(
+    join(service.dataFolder, 'week-plan.json'),
+    JSON.stringify(someMap('Monday', { name: 'Week' })),
+  );
+  const templates = await runService(undefined, { templateFolder: service.dataFolder });
+  const map = await (await templates.get('/Editor/GetTemplate?templateId=Week-Plan')).json();
+  expect(map).toMatchObject({ error: 0, name: 'MyMap', topics: [{ text: 'Monday' }] });
+  expect(map.guid).not.toBe(someMap().guid);
+  const referer = `${templates.address}/Editor/CreateFromTemplate/week-plan/${base64urlsafe.encode('Week 7')}`;
+  expect(await templates.call('/Editor/FirstSave', map, { referer })).toMatchObject({ name: 'Week 7' });
+  await templates.stop();
 });
 
 test('an imported map keeps its own name, whatever the page was called', async () => {

@@ -7,7 +7,7 @@ import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
 import { parseObject, readMapText } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
-import { DEFAULT_NAME, titleOfPage } from './titles.ts';
+import { DEFAULT_NAME, readPageAddress } from './titles.ts';
 
 /** The page goes back to the list of maps. */
 const NOT_THERE = { error: 2 };
@@ -35,11 +35,11 @@ export async function load(call: Call): Promise<unknown> {
 
 export async function firstSave(call: Call): Promise<unknown> {
   const { maps, windows, settings } = call.service;
-  const title = titleOfPage(call.request.headers.referer ?? '');
+  const page = readPageAddress(call.request.headers.referer);
   const map = readMapText(call.text, (name) =>
-    name === '' || name === DEFAULT_NAME ? (title ?? DEFAULT_NAME) : name,
+    name === '' || name === DEFAULT_NAME ? (page.title ?? DEFAULT_NAME) : name,
   );
-  const key = await maps.create(map);
+  const key = await maps.create(map, page.key);
   const id = randomUUID();
   await windows.hold(key, id);
   if (call.query('close') === 'true') await windows.close(key, id);

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
@@ -34,9 +35,17 @@ export async function thumbnail({ service, rest, reply }: Call): Promise<unknown
   return Buffer.from(head.thumb64, 'base64');
 }
 
+/** Leads to a page that creates a map; the address names the map's key, so that it creates one only once. */
 export async function newMap(call: Call): Promise<unknown> {
   const title = cleanName(call.query('title')) || DEFAULT_NAME;
-  return call.reply.redirect(`/Editor/Create/${base64urlsafe.encode(title)}`, 303);
+  return call.reply.redirect(`/Editor/Create/${base64urlsafe.encode(title)}?map=${randomUUID()}`, 303);
+}
+
+/** When one reloads the page or comes back to it, its map is there already. */
+export async function editorOnNewMap(call: Call): Promise<unknown> {
+  const key = readId(call.query('map'));
+  if (key && (await call.service.maps.head(key))) return call.reply.redirect(`/UserSpace/Open/${key}`, 303);
+  return editor(call);
 }
 
 /** Opens a stored map, or shows it in the list when another window has it. */

@@ -27,6 +27,7 @@ export const ROUTES: readonly Route[] = [
 
   ['GET', '/Editor', pages.editor],
   ['GET', '/Editor/*', pages.editor],
+  ['GET', '/Editor/Create/*', pages.editorOnNewMap],
   ['GET', '/Editor/Edit/*', pages.editorOnMap],
   ['GET', '/Editor/Read/*', pages.editorOnMap],
 

@@ -1,14 +1,18 @@
 import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { readId } from './ids.ts';
 
 /** The name that a new map carries until its title, which stands in the page's address, replaces it. */
 export const DEFAULT_NAME = 'MyMap';
 
-const TITLED = /\/Editor\/(?:Create|CreateFromTemplate\/[^/?#]*)\/([^/?#]+)/;
+const TITLED = /^\/Editor\/(?:Create|CreateFromTemplate\/[^/]*)\/([^/]+)/;
 
-/** The title in the address of the page that creates a map. */
-export function titleOfPage(pageAddress: string): string | undefined {
-  const title = TITLED.exec(pageAddress)?.[1] ?? '';
-  return cleanName(base64urlsafe.decode(title) ?? '') || undefined;
+/** What the address of the page that creates a map tells of it: its title, and the key that it is to have. */
+export function readPageAddress(address = ''): { title?: string; key?: string } {
+  if (!URL.canParse(address)) return {};
+  const { pathname, searchParams } = new URL(address);
+  const title = cleanName(base64urlsafe.decode(TITLED.exec(pathname)?.[1] ?? '') ?? '');
+  const key = readId(searchParams.get('map') ?? '');
+  return { ...(title && { title }), ...(key && { key }) };
 }
 
 /** A name on one line and of a sensible length. */

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { mkdir, readdir, readFile, stat } from 'node:fs/promises';
+import { createReadStream, existsSync, mkdirSync } from 'node:fs';
+import { readdir, readFile, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
@@ -29,9 +29,10 @@ export class MapStore {
     return join(this.folder, id);
   }
 
-  async create(map: MapText): Promise<string> {
-    const key = randomUUID();
-    await mkdir(this.folderOf(key));
+  /** Stores a new map, under the wanted key when that is free. */
+  async create(map: MapText, wanted?: string): Promise<string> {
+    const key = wanted && !existsSync(this.folderOf(wanted)) ? wanted : randomUUID();
+    mkdirSync(this.folderOf(key));
     await this.replace(key, map);
     await flushFolder(this.folder);
     return key;
