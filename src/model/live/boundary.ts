@@ -1,5 +1,7 @@
-import type { GuidD } from '../../foundation/guid.ts';
-import { type MapPoint, Point } from '../../foundation/point.ts';
+import { type BoundaryOutline, boundaryOutline } from '../../foundation/boundaryOutlines.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { findClosestPoint, isPointInPolygon } from '../../foundation/hull.ts';
+import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../properties/defaults.ts';
@@ -7,8 +9,10 @@ import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { ETieShape } from '../properties/enums.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, defineCells } from '../properties/property.ts';
+import { type CellsOf, defineCells, setUserValues, userValues } from '../properties/property.ts';
+import type { DBoundary } from '../records/lineRecords.ts';
 import { type IBalloonable, IMapItem, newAlphas } from './item.ts';
+import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
 import type { PRelationship } from './relationship.ts';
 import type { PTopic } from './topic.ts';
@@ -18,14 +22,24 @@ export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 /** An outline around a topic, or around siblings, and everything visible below them. */
 export class PBoundary extends IMapItem implements IBalloonable {
   readonly alphas: Alpha[] = newAlphas();
-  /** The first one decides the automatic colours. */
-  parents: readonly PTopic[] = [];
   readonly callouts: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
-  center: MapPoint = new Point();
+  /** As last calculated by `calcBoundaries`. */
+  outline: BoundaryOutline;
+  private enclosed: readonly PTopic[] = [];
 
-  constructor(readonly map: PMapDocument) {
+  /** A new boundary, or one from its record; the topics are told apart from it, and stand for `filteredParents`. */
+  constructor(
+    readonly map: PMapDocument,
+    parents: readonly PTopic[],
+    from: GuidD | DBoundary = GuidD.create(),
+  ) {
     super();
+    setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
+    map.boundaries.push(this);
+    map.dictBoundaries.set(this.guID, this);
+    this.setParents(parents);
+    this.outline = boundaryOutline(this.boundaryShape.getValue(), []);
   }
 
   get guID(): GuidD {
@@ -40,8 +54,60 @@ export class PBoundary extends IMapItem implements IBalloonable {
     return automaticValue(BOUNDARY_DEFAULTS, this, name, field);
   }
 
+  getDB(): DBoundary {
+    return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
+  }
+
+  /** The enclosed topics. The first one decides the automatic colours, and whether the boundary is shown at all. */
+  get parents(): readonly PTopic[] {
+    return this.enclosed;
+  }
+
+  /** Encloses other topics, and follows the colours of the first one. */
+  setParentsP(parents: readonly PTopic[]): void {
+    this.setParents(parents);
+    this.fillColor.polish();
+    this.lineColor.polish();
+  }
+
+  private setParents(parents: readonly PTopic[]): void {
+    for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
+    this.enclosed = [...parents];
+    for (const topic of this.enclosed) topic.boundaries.push(this);
+  }
+
+  /** What hangs on the boundary has been deleted before. */
+  override delete(): void {
+    this.setParents([]);
+    removeFrom(this.map.boundaries, this);
+    const { dictBoundaries } = this.map;
+    // Undo may have brought back another one under this identifier.
+    if (dictBoundaries.get(this.guID) === this) dictBoundaries.delete(this.guID);
+  }
+
   get isVisible(): boolean {
     return this.visible.getValue();
+  }
+
+  isIntersected(point: MapPoint): boolean {
+    return this.isVisible && isPointInPolygon(this.outline.polygon, point);
+  }
+
+  /** The point of the outline in a direction from its centre. */
+  getClosestPoint(angle: number): MapPoint {
+    return findClosestPoint(this.outline.center, angle, this.outline.polygon);
+  }
+
+  clearFormats(): void {
+    const { boundaryShape, lineColor, linePattern, lineWidth, fillColor } = this;
+    for (const cell of [boundaryShape, lineColor, linePattern, lineWidth, fillColor])
+      cell.changeToAutomatic();
+  }
+
+  /** Takes over the look of a new map style, as far as the user has not set it. */
+  polish(): void {
+    const { fillColor, lineColor, lineWidth, linePattern, boundaryShape } = this;
+    for (const cell of [fillColor, lineColor, lineWidth, linePattern, boundaryShape]) cell.polish();
   }
 
   get bA_Parent(): IBalloonable {
@@ -65,7 +131,7 @@ export class PBoundary extends IMapItem implements IBalloonable {
   }
 
   getRefCenter(): MapPoint {
-    return this.center.getCopy();
+    return this.outline.center.getCopy();
   }
 
   getRef1Center(): MapPoint {
@@ -76,20 +142,20 @@ export class PBoundary extends IMapItem implements IBalloonable {
     return this.getRefCenter();
   }
 
-  getRefPoint(_angle: number): MapPoint {
-    return this.getRefCenter();
+  getRefPoint(angle: number): MapPoint {
+    return this.getClosestPoint(angle);
   }
 
   getRef1Point(angle: number): MapPoint {
-    return this.getRefPoint(angle);
+    return this.getClosestPoint(angle);
   }
 
   getRef2Point(angle: number): MapPoint {
-    return this.getRefPoint(angle);
+    return this.getClosestPoint(angle);
   }
 
   getRefPointPinOut(angle: number): MapPoint {
-    return this.getRefPoint(angle);
+    return this.getClosestPoint(angle);
   }
 
   getQMenuPoint(): MapPoint {
@@ -97,7 +163,20 @@ export class PBoundary extends IMapItem implements IBalloonable {
   }
 
   getRefRect(): RectF {
-    return RectF.around(this.center);
+    return RectF.around(this.outline.center);
   }
 }
 defineCells(PBoundary.prototype, BOUNDARY_FIELDS);
+
+const areSiblings = (topics: readonly PTopic[]) =>
+  topics.every((topic) => topic.parent === topics[0]?.parent);
+
+/** A boundary goes around one topic or around siblings; the roots of all trees count as siblings. */
+export function canCreateBoundary(topics: readonly PTopic[]): boolean {
+  return topics.length > 0 && areSiblings(topics);
+}
+
+/** Of topics that are no siblings, only the first gets the boundary. */
+export function filteredParents(topics: readonly PTopic[]): readonly PTopic[] {
+  return areSiblings(topics) ? topics : topics.slice(0, 1);
+}

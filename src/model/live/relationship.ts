@@ -1,33 +1,50 @@
-import { Bezier } from '../../foundation/bezier.ts';
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, RELATIONSHIP_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import { TRPropertyNameEnum } from '../properties/edits.ts';
 import { ETieShape } from '../properties/enums.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { RELATIONSHIP_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, defineCells } from '../properties/property.ts';
-import { type IBalloonable, type IConnectable, IMapItem, newAlphas } from './item.ts';
+import { setUserValues, userValues } from '../properties/property.ts';
+import type { DRelationship } from '../records/lineRecords.ts';
+import { type IBalloonable, type IConnectable, newAlphas } from './item.ts';
+import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
+import { RelationshipGeometry } from './relationshipGeometry.ts';
+import { RelationshipLabel } from './relationshipLabel.ts';
+import { PTextNode } from './textParts.ts';
 import type { PTopic } from './topic.ts';
 
-export interface PRelationship extends CellsOf<typeof RELATIONSHIP_FIELDS> {}
-
 /** A line that the user drew between two items, or from an item to itself. */
-export class PRelationship extends IMapItem implements IBalloonable {
+export class PRelationship extends RelationshipGeometry implements IBalloonable {
   readonly alphas: Alpha[] = newAlphas();
-  readonly bezier = new Bezier();
+  readonly textNode: PTextNode;
+  readonly label = new RelationshipLabel(this);
   readonly callouts: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
 
+  /** A new relationship, or one from its record; the ends are told apart from it. */
   constructor(
-    readonly map: PMapDocument,
-    readonly ref1: IConnectable,
-    readonly ref2: IConnectable,
+    map: PMapDocument,
+    ref1: IConnectable,
+    ref2: IConnectable,
+    from: GuidD | DRelationship = GuidD.create(),
   ) {
-    super();
+    super(map, ref1, ref2);
+    const record = typeof from === 'string' ? { guid: from } : from;
+    this.textNode = new PTextNode(map, this, record.textNode);
+    setUserValues(this, RELATIONSHIP_FIELDS, record);
+    if (map.dictRelationships.has(this.guID)) throw new Error(`The map has a relationship ${this.guID}`);
+    map.relationships.push(this);
+    map.dictRelationships.set(this.guID, this);
+    // A loop stands twice in the list of its item.
+    ref1.relationships.push(this);
+    ref2.relationships.push(this);
+    this.loadControlPoints();
+    this.reCalc();
   }
 
   get guID(): GuidD {
@@ -42,12 +59,94 @@ export class PRelationship extends IMapItem implements IBalloonable {
     return automaticValue(RELATIONSHIP_DEFAULTS, this, name, field);
   }
 
-  get isReflection(): boolean {
-    return this.ref1 === this.ref2;
+  getDB(): DRelationship {
+    return {
+      ...userValues(this, RELATIONSHIP_FIELDS),
+      ...this.storedOffsets(),
+      ref1Id: this.ref1.guID,
+      ref2Id: this.ref2.guID,
+      textNode: this.textNode.isAutomatic() ? undefined : this.textNode.getDB(),
+    };
+  }
+
+  /** What hangs on the relationship has been deleted before. */
+  override delete(): void {
+    removeFrom(this.ref1.relationships, this);
+    removeFrom(this.ref2.relationships, this);
+    removeFrom(this.map.relationships, this);
+    const { dictRelationships } = this.map;
+    // Undo may have brought back another one under this identifier.
+    if (dictRelationships.get(this.guID) === this) dictRelationships.delete(this.guID);
+  }
+
+  override propertyChanged(_name: string, id: number): void {
+    const isText = id === TRPropertyNameEnum.property_Change_Relation_Text;
+    if (isText || CHANGES_LABEL.has(id)) this.label.forget();
+    if (isText) this.map.ports.page.onSelectionChanged();
   }
 
   get isVisible(): boolean {
     return this.visible.getValue();
+  }
+
+  get hasText(): boolean {
+    return this.label.text !== '';
+  }
+
+  /** Whether a point lies on the line or its label. */
+  isIntersected(point: MapPoint): boolean {
+    return this.isVisible && (this.isLineHit(point) || this.label.isHit(point));
+  }
+
+  clearTextFormating(): void {
+    const { fontColor, font } = this.textNode;
+    for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
+  }
+
+  /** All but the fill colour. */
+  clearOtherFormats(): void {
+    const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
+    for (const cell of [
+      relationshipShape,
+      lineColor,
+      linePattern,
+      lineWidth,
+      ref1PointShape,
+      ref2PointShape,
+    ]) {
+      cell.changeToAutomatic();
+    }
+    // The curve that a straight line may turn into has its handles elsewhere.
+    this.refreshAutomaticControlPoints();
+  }
+
+  clearFormats(): void {
+    this.clearTextFormating();
+    this.clearOtherFormats();
+  }
+
+  /** Takes over the look of a new map style, as far as the user has not set it. */
+  polish(): void {
+    const {
+      fillColor,
+      lineColor,
+      lineWidth,
+      linePattern,
+      relationshipShape,
+      ref1PointShape,
+      ref2PointShape,
+    } = this;
+    const look = [
+      fillColor,
+      lineColor,
+      lineWidth,
+      linePattern,
+      relationshipShape,
+      ref1PointShape,
+      ref2PointShape,
+    ];
+    for (const cell of look) cell.polish();
+    this.refreshAutomaticControlPoints();
   }
 
   get bA_Parent(): IBalloonable {
@@ -72,39 +171,51 @@ export class PRelationship extends IMapItem implements IBalloonable {
   }
 
   getRef1Center(): MapPoint {
-    return this.bezier.middlePoint25;
+    return this.getPoint25();
   }
 
   getRef2Center(): MapPoint {
-    return this.bezier.middlePoint75;
+    return this.getPoint75();
   }
 
   getRef1Point(): MapPoint {
-    return this.getRef1Center();
+    return this.getPoint25();
   }
 
   getRef2Point(): MapPoint {
-    return this.getRef2Center();
+    return this.getPoint75();
   }
 
   getRefCenter(): MapPoint {
-    return this.bezier.middlePoint50;
+    return this.getPoint50();
   }
 
   getRefPoint(): MapPoint {
-    return this.getRefCenter();
+    return this.getPoint50();
   }
 
   getRefPointPinOut(): MapPoint {
-    return this.getRefCenter();
+    return this.getPoint50();
   }
 
   getQMenuPoint(): MapPoint {
-    return this.getRefCenter();
+    return this.getPoint50();
   }
 
   getRefRect(): RectF {
-    return RectF.around(this.getRefCenter());
+    return RectF.around(this.getPoint50());
   }
 }
-defineCells(PRelationship.prototype, RELATIONSHIP_FIELDS);
+
+const CHANGES_LABEL: ReadonlySet<number> = new Set([
+  TRPropertyNameEnum.property_Change_Relation_relationshipShape,
+  TRPropertyNameEnum.property_Change_Font_font_name,
+  TRPropertyNameEnum.property_Change_Font_font_size,
+  TRPropertyNameEnum.property_Change_Font_font_bold,
+  TRPropertyNameEnum.property_Change_Font_font_italic,
+]);
+
+/** Whether the text of all these relationships can be edited: they need to have one. */
+export function canEditText(relationships: readonly PRelationship[]): boolean {
+  return relationships.length > 0 && relationships.every((relationship) => relationship.hasText);
+}
