@@ -23,18 +23,8 @@ function tree() {
     else if (parent instanceof PTopic) parent.children.push(made);
     return made;
   };
-  const relate = (text: string, from: MapItem, to: MapItem) => {
-    const made = name(new PRelationship(map, from, to), text);
-    from.relationships.push(made);
-    to.relationships.push(made);
-    return made;
-  };
-  const enclose = (text: string, ...parents: PTopic[]) => {
-    const made = name(new PBoundary(map), text);
-    made.parents = parents;
-    for (const parent of parents) parent.boundaries.push(made);
-    return made;
-  };
+  const relate = (text: string, from: MapItem, to: MapItem) => name(new PRelationship(map, from, to), text);
+  const enclose = (text: string, ...parents: PTopic[]) => name(new PBoundary(map, parents), text);
   const T = topic('T', null, ETopicType.centralElement);
   map.central = T;
   const A = topic('A', T);
