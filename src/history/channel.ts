@@ -1,0 +1,38 @@
+/** The way to the other people who edit the same map at this moment. */
+import type { TRMain } from './changeRecords.ts';
+
+export interface SharingChannel {
+  /** While off, nothing is sent and no item shows who changed it. */
+  readonly isOngoing: boolean;
+  /** One record, or a group that belongs together. */
+  send(edit: TRMain | readonly TRMain[]): void;
+  /** A saved map holds every edit: what was exchanged until now may go. */
+  clearAfterSave(onCleared?: () => void): void;
+}
+
+/** The channel of a map that nobody shares. */
+export const notShared: SharingChannel = {
+  isOngoing: false,
+  send: () => {},
+  clearAfterSave: (onCleared) => onCleared?.(),
+};
+
+/** Passes on what one undo or redo applied: a single record at once, a glued group when it is complete. */
+export class Grouper {
+  #group: TRMain[] = [];
+
+  constructor(private readonly channel: SharingChannel) {}
+
+  maybeGroupOrSend(record: TRMain): void {
+    if (!this.channel.isOngoing) return;
+    if (!record.gluedBackward && !record.gluedForward) {
+      this.channel.send(record);
+      return;
+    }
+    if (!record.gluedBackward) this.#group = [];
+    this.#group.push(record);
+    if (record.gluedForward) return;
+    this.channel.send(this.#group);
+    this.#group = [];
+  }
+}

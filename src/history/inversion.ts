@@ -1,0 +1,92 @@
+/** The way back of an edit: applying the inverse of its record undoes it. */
+import { GuidD } from '../foundation/guid.ts';
+import { TRMethodTypeEnum } from '../model/properties/editEnums.ts';
+import {
+  invertKind,
+  invertMethodType,
+  TRMainNameEnum,
+  TRPropertyNameEnum,
+} from '../model/properties/edits.ts';
+import {
+  isMethod,
+  isProperty,
+  type TRAction,
+  type TRMain,
+  type TRMethod,
+  type TRProperty,
+} from './changeRecords.ts';
+
+/** The record itself stays as it is. */
+export function invertize(record: TRMain): TRMain {
+  const mainName = record.mainName === undefined ? undefined : invertKind(record.mainName);
+  return {
+    ...record,
+    mainName,
+    gluedBackward: record.gluedForward,
+    gluedForward: record.gluedBackward,
+    actions: inSpecialOrder(mainName, record.actions.map(invertAction).reverse()),
+  };
+}
+
+function invertAction(action: TRAction): TRAction {
+  if (isMethod(action)) return invertMethod(action);
+  return isProperty(action) ? invertProperty(action) : { ...action };
+}
+
+function invertMethod(method: TRMethod): TRMethod {
+  const methodType = invertMethodType(method.methodType ?? TRMethodTypeEnum.create);
+  // The values of an exchange mirror each other: reading them backwards exchanges before and after.
+  const isExchange = methodType === TRMethodTypeEnum.switch;
+  return {
+    ...method,
+    alias: method.alias === undefined ? undefined : invertKind(method.alias),
+    methodType,
+    values: isExchange ? method.values.toReversed() : [...method.values],
+  };
+}
+
+function invertProperty(action: TRProperty): TRProperty {
+  const change = action.value;
+  if (!change) return { ...action };
+  return {
+    ...action,
+    value: {
+      ...change,
+      guid: GuidD.create(),
+      oldValue: change.value,
+      value: change.oldValue,
+      oldIsAuto: change.isAuto,
+      isAuto: change.oldIsAuto,
+    },
+  };
+}
+
+interface SpecialOrder {
+  property: number;
+  place: 'first' | 'last';
+}
+
+/** A created topic is deleted before its parent collapses again. */
+const collapseLast: SpecialOrder = {
+  property: TRPropertyNameEnum.property_Change_Topic_IsCollapsed,
+  place: 'last',
+};
+
+const SPECIAL_ORDERS: Readonly<Record<number, SpecialOrder>> = {
+  // Automatic colours follow the style, so those that the rainbow had set go back first.
+  [TRMainNameEnum.property_Change_Map_mapStyles]: {
+    property: TRPropertyNameEnum.property_Change_Topic_lineColor,
+    place: 'first',
+  },
+  [TRMainNameEnum.method_Create_Topic]: collapseLast,
+  [TRMainNameEnum.method_DeleteCreated_Topic]: collapseLast,
+};
+
+function inSpecialOrder(kind: number | undefined, actions: TRAction[]): TRAction[] {
+  const order = kind === undefined ? undefined : SPECIAL_ORDERS[kind];
+  if (!order) return actions;
+  const isMoved = (action: TRAction) => isProperty(action) && action.value?.propertyName === order.property;
+  const moved = actions.filter(isMoved);
+  const others = actions.filter((action) => !isMoved(action));
+  return order.place === 'first' ? [...moved, ...others] : [...others, ...moved];
+}

@@ -1,0 +1,182 @@
+import { describe, expect, it, vi } from 'vitest';
+import { GuidD } from '../foundation/guid.ts';
+import { IMapItem } from '../model/live/item.ts';
+import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
+import { fakeLoop } from '../presentation/liveliness/testing/fakeFrames.ts';
+import { animateDouble } from '../presentation/liveliness/tweens.ts';
+import type { TRMain } from './changeRecords.ts';
+import { invertize } from './inversion.ts';
+import { UndoRedoEnum, UndoRedoStack } from './undoRedoStack.ts';
+
+class Item extends IMapItem {
+  readonly map = null;
+  readonly guID = GuidD.create();
+}
+
+const CHANGE = {
+  propertyName: 1001,
+  propertyType: TRPropertyTypeEnum.string,
+  oldValue: 'a',
+  oldIsAuto: false,
+  value: 'b',
+  isAuto: false,
+};
+
+function history() {
+  const { loop } = fakeLoop();
+  const sent: unknown[] = [];
+  const applied: [UndoRedoEnum, number | undefined][] = [];
+  const alert = vi.fn();
+  const channel = {
+    isOngoing: true,
+    send: (edit: TRMain | readonly TRMain[]) => {
+      sent.push('actions' in edit ? edit.mainName : edit.length);
+    },
+    clearAfterSave: () => {},
+  };
+  const stack = new UndoRedoStack({
+    animation: loop.animation,
+    channel,
+    user: () => ({ id: GuidD.empty, name: 'Ann', color: 'green' }),
+    alert,
+    watch: () => () => {},
+    apply: (mode, record) => {
+      applied.push([mode, record.mainName]);
+      return mode === UndoRedoEnum.undo ? invertize(record) : record;
+    },
+  });
+  const edit = (...kinds: number[]) => {
+    for (const kind of kinds) stack.begin(kind).flush();
+  };
+  return { loop, stack, edit, sent, applied, alert };
+}
+
+describe('the edit history', () => {
+  it('goes back and forth, and forgets what was undone when a new edit comes', () => {
+    const { stack, edit, applied } = history();
+    expect(stack.isOnZero).toBe(true);
+    edit(1001, 1002);
+    stack.undo();
+    stack.redo();
+    stack.undo();
+    edit(1003);
+    stack.redo();
+    stack.undo();
+    stack.undo();
+    stack.undo();
+    expect(applied).toEqual([
+      [1, 1002],
+      [2, 1002],
+      [1, 1002],
+      [1, 1003],
+      [1, 1001],
+    ]);
+    expect(stack.isOnZero).toBe(true);
+  });
+
+  it('takes the changes of cells into the open step, and says who made them', () => {
+    const { stack, alert } = history();
+    const item = new Item();
+    const step = stack.begin(1001);
+    stack.addProperty(item, CHANGE);
+    expect(stack.isOnZero).toBe(false);
+    step.flush();
+    expect(item).toMatchObject({ lastUser: 'Ann', lastUserColor: 'green', lastUserAction: 'text' });
+    expect(alert).not.toHaveBeenCalled();
+    stack.addProperty(item, CHANGE);
+    expect(alert).toHaveBeenCalledWith('debug Add: lastMainName=1001 | property_Change_Topic_Text');
+  });
+
+  it('joins steps into one undo', () => {
+    const { stack, edit, applied, sent } = history();
+    edit(1001);
+    stack.startBigGlue();
+    edit(1002, 1003);
+    const waiting = stack.begin(1018);
+    expect(stack.endBigGlue()).toBe(3);
+    waiting.flush();
+    expect(sent).toEqual([1001, 3]);
+    stack.undo();
+    expect(applied.map(([, kind]) => kind)).toEqual([1018, 1003, 1002]);
+    stack.redo();
+    expect(applied.slice(3).map(([, kind]) => kind)).toEqual([1002, 1003, 1018]);
+    expect(sent).toEqual([1001, 3, 3, 3]);
+  });
+
+  it('joins nothing when there is nothing to join', () => {
+    const { stack, edit, sent } = history();
+    stack.startBigGlue();
+    expect(stack.endBigGlue()).toBe(0);
+    stack.startBigGlue();
+    edit(1001);
+    expect(stack.endBigGlue()).toBe(0);
+    expect(stack.endBigGlue()).toBe(0);
+    stack.undo();
+    expect(sent).toEqual([1001, 1001]);
+  });
+
+  it('a step that waits for a picture is closed by the next edit, and stays closed', () => {
+    const { stack, applied } = history();
+    const item = new Item();
+    const waiting = stack.begin(1018);
+    const next = stack.begin(1001);
+    waiting.addMethod(item, ['late'], 141);
+    waiting.flush();
+    expect(stack.stillGoingForward).toBe(true);
+    next.flush();
+    stack.undo();
+    stack.undo();
+    expect(applied).toEqual([
+      [1, 1001],
+      [1, 1018],
+    ]);
+  });
+
+  it('undo takes back the edit that is still gliding or waiting', () => {
+    const { loop, stack, edit, applied } = history();
+    edit(1001);
+    const gliding = stack.begin(144);
+    animateDouble(loop, 0, 1, () => {}, gliding.flush);
+    stack.undo();
+    stack.begin(1018);
+    stack.undo();
+    stack.redo();
+    expect(applied).toEqual([
+      [1, 144],
+      [1, 1018],
+      [2, 1018],
+    ]);
+  });
+
+  it("somebody else's edit takes no step away", () => {
+    const { loop, stack, applied, sent } = history();
+    const gliding = stack.begin(144);
+    animateDouble(loop, 0, 1, () => {}, gliding.flush);
+    expect(stack.replay({ trType: 0 })).toBe(false);
+    expect(stack.replay({ trType: 2, dateCreated: 1, mainName: 6001, actions: [] } as TRMain)).toBe(true);
+    stack.undo();
+    expect(applied).toEqual([
+      [3, 6001],
+      [1, 144],
+    ]);
+    expect(sent).toEqual([144, 164]);
+  });
+
+  it('an end that is an edit itself neither recurses nor gets lost', () => {
+    const { loop, stack, applied } = history();
+    // A topic let go in a swipe: its move becomes a step when the swipe ends.
+    animateDouble(
+      loop,
+      0,
+      1,
+      () => {},
+      () => {
+        loop.animation.maybeFlushOnGoingAnimation();
+        stack.begin(195).flush();
+      },
+    );
+    expect(stack.isOnZero).toBe(false);
+    stack.undo();
+    expect(applied).toEqual([[1, 195]]);
+  });
+});

@@ -1,0 +1,216 @@
+import { IMapItem } from '../model/live/item.ts';
+import type { EditStack, MapUser, OpenStep } from '../model/live/ports.ts';
+import { lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
+import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
+import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
+import {
+  isMain,
+  newMain,
+  newMethod,
+  newProperty,
+  type TRAction,
+  type TRBase,
+  type TRMain,
+} from './changeRecords.ts';
+import { Grouper, type SharingChannel } from './channel.ts';
+
+/** Why a record is applied. */
+export enum UndoRedoEnum {
+  NO = 0,
+  undo = 1,
+  redo = 2,
+  /** The edit came from somebody who shares the map. */
+  replay = 3,
+}
+
+export interface HistoryParts {
+  readonly animation: Pick<AnimationSlot, 'maybeFlushOnGoingAnimation'>;
+  readonly channel: SharingChannel;
+  user(): MapUser;
+  /** Shows a plain message. */
+  alert(message: string): void;
+  /** Called before an edit; the result is called after it. */
+  watch(record: TRMain): () => void;
+  /** Applies a record to the map, for undo its inverse; gives what it applied. */
+  apply(mode: UndoRedoEnum, record: TRMain): TRMain;
+}
+
+/** Takes what the channel receives. */
+export interface IReplay {
+  replay(record: TRBase): boolean;
+}
+
+/** The edit history of one map: the records in effect, and after them those that redo can bring back. */
+export class UndoRedoStack implements EditStack, IReplay {
+  readonly #parts: HistoryParts;
+  readonly #records: TRMain[] = [];
+  /** How many records are in effect. */
+  #index = 0;
+  #open: { readonly record: TRMain; readonly onClosed: () => void } | undefined;
+  #lastKind = 0;
+  #mode = UndoRedoEnum.NO;
+  /** Where the group began that will be undone as one. */
+  #groupStart: number | undefined;
+
+  constructor(parts: HistoryParts) {
+    this.#parts = parts;
+  }
+
+  get channel(): SharingChannel {
+    return this.#parts.channel;
+  }
+
+  /** Settles the running animation first, since its end may be an edit. */
+  get isOnZero(): boolean {
+    this.#parts.animation.maybeFlushOnGoingAnimation();
+    return this.#index === 0 && !this.#open;
+  }
+
+  get stillGoingForward(): boolean {
+    return this.#open !== undefined;
+  }
+
+  clear_IAmSure(): void {
+    this.#records.length = 0;
+    this.#index = 0;
+    if (this.#groupStart !== undefined) this.#groupStart = 0;
+  }
+
+  /** Closes the step that is still open, if any. */
+  begin(kind: number): OpenStep {
+    this.#closeOpenStep();
+    const record = newMain(kind, this.#parts.user());
+    this.#open = { record, onClosed: this.#parts.watch(record) };
+    this.#lastKind = kind;
+    return {
+      addMethod: (item, values, alias = kind) => {
+        if (this.#isOpen(record)) this.#add(item, newMethod(item, alias, values));
+      },
+      addProperty: (item, change) => {
+        if (this.#isOpen(record)) this.#add(item, newProperty(item, change));
+      },
+      flush: () => {
+        if (this.#isOpen(record)) this.#flush();
+      },
+    };
+  }
+
+  /** A cell has changed: belongs to the open step, whichever that is. */
+  addProperty(item: CellOwner, change: PropertyChange): void {
+    if (item instanceof IMapItem) this.#add(item, newProperty(item, change));
+  }
+
+  startBigGlue(): void {
+    this.endBigGlue();
+    this.#closeOpenStep();
+    this.#groupStart = this.#index;
+  }
+
+  endBigGlue(): number {
+    if (this.#groupStart === undefined) return 0;
+    this.#closeOpenStep();
+    const group = this.#records.slice(this.#groupStart, this.#index);
+    this.#groupStart = undefined;
+    const [only] = group;
+    if (!only) return 0;
+    if (group.length === 1) {
+      this.channel.send(only);
+      return 0;
+    }
+    group.forEach((record, place) => {
+      record.gluedBackward = place > 0;
+      record.gluedForward = place < group.length - 1;
+    });
+    this.channel.send(group);
+    return group.length;
+  }
+
+  /** Takes back the last step, with all that is glued to it. */
+  undo(): void {
+    this.#walk(UndoRedoEnum.undo);
+  }
+
+  redo(): void {
+    this.#walk(UndoRedoEnum.redo);
+  }
+
+  /** Applies the edit of somebody else, which never becomes a step of this history. */
+  replay(record: TRBase): boolean {
+    if (!isMain(record)) return false;
+    // Otherwise the running animation would end in the midst of it, and its own step would be lost.
+    this.#parts.animation.maybeFlushOnGoingAnimation();
+    this.#apply(UndoRedoEnum.replay, record);
+    return true;
+  }
+
+  #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {
+    const grouper = new Grouper(this.channel);
+    const isUndo = mode === UndoRedoEnum.undo;
+    let isGlued: boolean | undefined = true;
+    while (isGlued) {
+      this.#settle();
+      const record = this.#records[isUndo ? this.#index - 1 : this.#index];
+      if (!record) return;
+      this.#index += isUndo ? -1 : 1;
+      grouper.maybeGroupOrSend(this.#apply(mode, record));
+      isGlued = isUndo ? record.gluedBackward : record.gluedForward;
+    }
+  }
+
+  #apply(mode: UndoRedoEnum, record: TRMain): TRMain {
+    this.#mode = mode;
+    try {
+      return this.#parts.apply(mode, record);
+    } finally {
+      this.#mode = UndoRedoEnum.NO;
+    }
+  }
+
+  /** A step that waits for more than its animation, for a picture perhaps, is closed as it stands. */
+  #settle(): void {
+    this.#parts.animation.maybeFlushOnGoingAnimation();
+    if (this.#open) this.#flush();
+  }
+
+  #closeOpenStep(): void {
+    if (this.#open) this.#settle();
+  }
+
+  #isOpen(record: TRMain): boolean {
+    return this.#open?.record === record;
+  }
+
+  #add(item: IMapItem, action: TRAction): void {
+    const record = this.#open?.record;
+    if (!record) {
+      this.#parts.alert(`debug Add: lastMainName=${this.#lastKind} | ${nameOf(this.#lastKind)}`);
+      return;
+    }
+    record.actions.push(action);
+    stampItem(item, record, this.channel);
+  }
+
+  #flush(): void {
+    const open = this.#open;
+    if (!open) return;
+    this.#open = undefined;
+    open.onClosed();
+    // What is closed while another record is being applied belongs to no place in the history.
+    if (this.#mode === UndoRedoEnum.NO) {
+      this.#records.length = this.#index;
+      this.#records.push(open.record);
+      this.#index += 1;
+    }
+    if (this.#groupStart === undefined) this.channel.send(open.record);
+  }
+}
+
+/** People who share the map see beside the item who changed it last, and how. */
+export function stampItem(item: IMapItem, record: TRMain, channel: SharingChannel): void {
+  item.lastUser = record.userName;
+  item.lastUserColor = record.userColor;
+  if (channel.isOngoing) item.lastUserAction = lastUserAction(record.mainName ?? 0);
+}
+
+const nameOf = (kind: number) =>
+  Object.entries(TRMainNameEnum).find(([, number]) => number === kind)?.[0] ?? 'none';
