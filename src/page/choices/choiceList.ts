@@ -8,6 +8,8 @@ export interface Choice {
   readonly picture?: IconName;
   /** Thickness of a sample line, in pixels. */
   readonly line?: number;
+  /** Dashes and gaps of a sample line, in pixels. */
+  readonly dash?: string;
   /** Further stored numbers that this choice stands for. */
   readonly also?: readonly number[];
 }
@@ -27,10 +29,13 @@ export interface ChoiceListSettings {
 export const standsFor = (choice: Choice, value: string | undefined): boolean =>
   value !== undefined && (choice.value === Number(value) || (choice.also?.includes(Number(value)) ?? false));
 
-/** What a choice looks like: its picture, its sample line, or its text. */
-export function sampleOf({ picture, line, label }: Choice): Node {
-  if (picture) return document.createRange().createContextualFragment(icon(picture));
-  return line ? make('i') : document.createTextNode(label);
+/** What a choice looks like: its picture or its sample line. */
+export function sampleOf({ picture, line, dash = '' }: Choice): Node {
+  const markup = picture
+    ? icon(picture)
+    : `<svg class="line" aria-hidden="true" height="${line ?? 2}" stroke="currentColor" stroke-width="${line ?? 2}" ` +
+      `stroke-dasharray="${dash}"><line x2="100%" y1="50%" y2="50%"/></svg>`;
+  return document.createRange().createContextualFragment(markup);
 }
 
 /** A set of choices of which one is current: it shows the core's value, and sends another one when the user picks it. */
@@ -58,13 +63,9 @@ export class ChoiceList {
     button.role = 'radio';
     button.ariaChecked = 'false';
     button.ariaLabel = choice.label;
-    button.title = choice.picture ? choice.label : '';
-    const sample = sampleOf(choice);
-    if (choice.line && sample instanceof HTMLElement) {
-      sample.style.height = `${choice.line}px`;
-      button.append(make('span', '', choice.label));
-    }
-    button.append(sample);
+    if (choice.line) button.append(make('span', '', choice.label));
+    else button.title = choice.label;
+    button.append(sampleOf(choice));
     button.addEventListener('click', () => this.pick(choice));
     this.buttons.set(choice, button);
     return button;

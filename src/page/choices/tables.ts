@@ -62,11 +62,11 @@ export const LINE_ENDS: readonly Choice[] = [
 ];
 
 export const PATTERNS: readonly Choice[] = [
-  { value: 0, picture: 'line_solid', label: 'Solid Pen' },
-  { value: 1, picture: 'line_dash', label: 'Dash Pen' },
-  { value: 2, picture: 'line_dot', label: 'Dot Pen' },
-  { value: 3, picture: 'line_dash_dot', label: 'Dash Dot Pen' },
-  { value: 4, picture: 'line_dash_dot_dot', label: 'Dash Dot Dot Pen' },
+  { value: 0, dash: '', label: 'Solid Pen' },
+  { value: 1, dash: '8 4', label: 'Dash Pen' },
+  { value: 2, dash: '2 4', label: 'Dot Pen' },
+  { value: 3, dash: '8 4 2 4', label: 'Dash Dot Pen' },
+  { value: 4, dash: '8 4 2 4 2 4', label: 'Dash Dot Dot Pen' },
 ];
 
 /** The numbers sent are places in this list, not widths. */

@@ -18,8 +18,8 @@ export function enter(frame: Element): void {
 /** Moves the focus to the control that stands where the arrow points. */
 export function followArrow(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
-  // Fields and the sliders of the colour area use the arrows themselves.
-  if (target.matches(`${TEXT}, select`) || event.defaultPrevented) return;
+  // Fields use the arrows themselves.
+  if (target.matches(`${TEXT}, select`)) return;
   const frame = target.closest('.panel, .colour-panel, [role=toolbar], dialog');
   if (!frame) return;
   event.preventDefault();

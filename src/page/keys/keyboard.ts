@@ -67,6 +67,7 @@ export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: 
   controls.addEventListener('keydown', (event) => {
     if (isOwn(event)) {
       event.stopPropagation();
+      if (event.defaultPrevented) return;
       if (event.key === 'Escape' && openPanel()) closePanel();
       else if (event.key === 'Escape') mapGetsKeys();
       else if (isArrow(event.key)) followArrow(event);

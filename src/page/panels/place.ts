@@ -13,8 +13,8 @@ export interface Extent {
 const GAP = 8;
 
 /**
- * Where a panel goes (page pixels): right of the frame that holds its opener, level with the opener. A low window moves it
- * up until both bottoms line up, and nothing ever leaves the window.
+ * Where a panel goes (page pixels): right of the frame that holds its opener, level with the opener, or moved up until both
+ * bottoms line up. Without room at the right it goes below or above the opener. Nothing ever leaves the window.
  */
 export function placeBeside(
   frame: Box,
@@ -22,13 +22,16 @@ export function placeBeside(
   panel: Extent,
   view: Extent,
 ): { left: number; top: number } {
+  const lastLeft = view.width - panel.width - GAP;
+  const lastTop = view.height - panel.height - GAP;
   const left = frame.left + frame.width + GAP;
-  const fits = opener.top + panel.height <= view.height - GAP;
-  const top = fits ? opener.top : opener.top + opener.height - panel.height;
-  return {
-    left: Math.max(GAP, Math.min(left, view.width - panel.width - GAP)),
-    top: Math.max(GAP, Math.min(top, view.height - panel.height - GAP)),
-  };
+  const bottom = opener.top + opener.height;
+  const tops =
+    left <= lastLeft
+      ? [opener.top, bottom - panel.height]
+      : [bottom + GAP, opener.top - panel.height - GAP, opener.top];
+  const top = tops.find((place) => place >= GAP && place <= lastTop) ?? lastTop;
+  return { left: Math.max(GAP, Math.min(left, lastLeft)), top: Math.max(GAP, top) };
 }
 
 /** Puts a panel on the page beside the control that opens it. */

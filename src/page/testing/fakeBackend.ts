@@ -102,6 +102,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     size: '14',
     color: '2B3444',
     mapStyleGuid: 'style-27',
+    mapName: 'Autumn launch',
     unsaved: '',
     user: '',
   };
@@ -127,7 +128,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     isAnonymousUser: () => values.user === 'anonymous',
     getActiveMapKey: () => 'key',
     getActiveMapInstanceId: () => 'instance',
-    getActiveMapName: () => 'Autumn launch',
+    getActiveMapName: () => values.mapName,
     getActiveMapSuggestedName: () => 'Autumn launch',
     coreSaveMap: () => '{}',
     render: () => undefined,

@@ -28,7 +28,11 @@ interface Options {
   readonly user?: string;
 }
 
+let previous: FrontEnd | undefined;
+
 export function openPage({ settings, device, user = '' }: Options = {}): OpenedPage {
+  // What was open there no longer takes keys.
+  previous?.touchDown(false);
   const page = new DOMParser().parseFromString(markup, 'text/html');
   for (const script of page.querySelectorAll('script')) script.remove();
   document.body.replaceChildren(...page.body.childNodes);
@@ -40,6 +44,7 @@ export function openPage({ settings, device, user = '' }: Options = {}): OpenedP
     device: device ?? { isApple: false, isMobile: false },
     focusMap: () => document.getElementById('hidden-input')?.focus(),
   });
+  previous = frontEnd;
   const core = installFakeBackend(() => frontEnd);
   core.values.user = user;
   frontEnd.create();

@@ -1,0 +1,77 @@
+import { beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { byId } from '../dom.ts';
+import { click, isOpen } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+beforeEach(async () => {
+  await page.viewport(1200, 800);
+  localStorage.clear();
+  ({ core, frontEnd } = openPage());
+});
+
+const picker = () => document.querySelector<HTMLElement>('.colour-panel');
+const blocks = () => core.calls.filter((call) => call.endsWith('BlockedState'));
+
+test('a chosen swatch is sent once, with its opacity, and blocks the map only while the picker is open', async () => {
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  core.calls.length = 0;
+  await click('topic_ln_color', 'button');
+  expect(core.calls).toEqual(['enterBlockedState']);
+  await userEvent.click(page.getByLabelText('#4a86e8'));
+  expect(core.calls).toEqual(['enterBlockedState', 'leaveBlockedState', 'changeLineColor 0x4a86e8ff']);
+  expect(picker()).toBeNull();
+  expect(isOpen('topic_shapes_panel')).toBe(true);
+});
+
+test.each([
+  ['a press on the map', () => frontEnd.touchDown(true)],
+  ['a press on another control', () => click('topic_shapes_panel', 'h2')],
+  ['its panel closing', () => click('icon_topic_shapes')],
+  ['a new selection', () => core.select({})],
+  ['Escape', () => userEvent.keyboard('{Escape}')],
+])('%s closes the picker, chooses nothing and frees the map once', async (_, close) => {
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  await click('topic_ln_color', 'button');
+  await close();
+  expect(picker()).toBeNull();
+  expect(blocks()).toEqual(['enterBlockedState', 'leaveBlockedState']);
+  expect(core.calls.some((call) => call.startsWith('change'))).toBe(false);
+});
+
+test('any colour can be typed; a picker without opacity keeps the one it had', async () => {
+  frontEnd.onPropertyChanged({ color: 'fbfaf780' });
+  await click('group_background_fill_color', 'button');
+  const text = page.getByRole('textbox', { name: 'Hex' });
+  await userEvent.fill(text, '#12');
+  await userEvent.keyboard('{Enter}');
+  expect(picker()).not.toBeNull();
+  await userEvent.fill(text, '#123456');
+  await userEvent.keyboard('{Enter}');
+  expect(core.calls.at(-1)).toBe('changeBgColor 0x12345680');
+  expect(picker()).toBeNull();
+});
+
+test('a narrow window shows the recent colours but no palette', async () => {
+  const palette = () => document.querySelector('.colour-palette');
+  await click('group_background_fill_color', 'button');
+  await userEvent.click(page.getByLabelText('#cc0000'));
+  await page.viewport(704, 800);
+  await click('group_background_fill_color', 'button');
+  expect(palette()).toBeNull();
+  expect(picker()?.querySelector('.colour-recent')?.childElementCount).toBe(1);
+  frontEnd.touchDown(false);
+  await page.viewport(705, 800);
+  await click('group_background_fill_color', 'button');
+  expect(palette()).not.toBeNull();
+});
+
+test('colours shown by the core send nothing', () => {
+  core.calls.length = 0;
+  frontEnd.onPropertyChanged({ color: '' });
+  expect((byId('colorPickerBackgroundFillColor') as HTMLInputElement).value).toBe('ffffffff');
+  expect(core.calls).toEqual([]);
+});

@@ -1,0 +1,149 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { byId } from '../dom.ts';
+import { click, isOpen } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+beforeEach(() => {
+  ({ core, frontEnd } = openPage());
+});
+
+const openPanels = () =>
+  [...document.querySelectorAll('.panel')].filter((panel) => isOpen(panel.id)).map((panel) => panel.id);
+const marked = (id: string) =>
+  [...byId(id).querySelectorAll('[aria-checked=true]')].map((choice) => choice.ariaLabel);
+
+test('every tool has a name and a picture', () => {
+  const bare = [...document.querySelectorAll('.tool')].filter(
+    (tool) => !tool.ariaLabel || !tool.querySelector('svg'),
+  );
+  expect(bare.map((tool) => tool.id)).toEqual([]);
+});
+
+test('one panel and one list are open at a time, beside their openers', async () => {
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  expect(byId('topic_shapes_panel').offsetLeft).toBeGreaterThan(byId('menu').offsetWidth);
+  expect(byId('icon_topic_shapes').ariaExpanded).toBe('true');
+
+  await click('topic_ln_width');
+  expect(openPanels()).toEqual(['topic_shapes_panel', 'lines_width_panel']);
+  expect(byId('topic_ln_width').ariaExpanded).toBe('true');
+
+  await click('icon_ties');
+  expect(openPanels()).toEqual(['tie_style_panel']);
+  expect(byId('topic_ln_width').ariaExpanded).toBe('false');
+  await click('icon_ties');
+  expect(openPanels()).toEqual([]);
+});
+
+test('a press on the map, a new selection and a resize close the panels', async () => {
+  for (const close of [
+    () => frontEnd.touchDown(false),
+    () => core.select({}),
+    () => frontEnd.closeAllPanelsColorpickers(false),
+  ]) {
+    core.select({ topics: 1 });
+    await click('icon_font');
+    expect(openPanels()).toEqual(['font_panel']);
+    close();
+    expect(openPanels()).toEqual([]);
+  }
+});
+
+test('a style panel marks the current shape, also one of its relatives, and sends another one once', async () => {
+  core.values.ts = '13';
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  expect(marked('topic_shape_holder')).toEqual(['Rounded rectangle']);
+  core.calls.length = 0;
+  await click('topic_shape_holder', '[aria-checked=true]');
+  expect(core.calls).toEqual([]);
+  await click('topic_shape_holder', '[aria-label=Hexagon]');
+  expect(core.calls).toEqual(['changeTopicShape 6']);
+  expect(marked('topic_shape_holder')).toEqual(['Hexagon']);
+  expect(openPanels()).toEqual(['topic_shapes_panel']);
+});
+
+test('a shared list serves the row that opened it', async () => {
+  core.select({ relationships: 1 });
+  await click('icon_relationship_shapes');
+  await click('relationship_ln_width');
+  expect(marked('lines_width_panel')).toEqual(['2.25']);
+  core.calls.length = 0;
+  await click('lines_width_panel', '[aria-label="3.00"]');
+  expect(core.calls).toEqual(['changeLineWidth 4']);
+  expect(byId('relationship_ln_width').textContent).toBe('Width3.00');
+  expect(openPanels()).toEqual(['relationship_shapes_panel']);
+
+  await click('relationship_ln_end_style');
+  await click('relationship_end_style_panel', '[aria-label=Arrow]');
+  expect(core.calls.at(-1)).toBe('changeRelationshipRef2PointShape 5');
+});
+
+test('a panel without anything to act on stays closed', async () => {
+  core.select({ boundaries: 1 });
+  byId('icon_font').hidden = false;
+  await click('icon_font');
+  expect(openPanels()).toEqual([]);
+});
+
+test('the font panel shows the current font and sends each change', async () => {
+  core.select({ topics: 1 });
+  await click('icon_font');
+  expect((byId('combobox_font_size') as HTMLSelectElement).value).toBe('14');
+  expect((byId('font_clear_formatting') as HTMLButtonElement).disabled).toBe(true);
+  core.calls.length = 0;
+  await click('font_bold');
+  await click('font_bold');
+  await userEvent.selectOptions(byId('combobox_font_name'), 'Verdana');
+  expect(core.calls).toEqual(['changeFontBold true', 'changeFontBold false', 'changeFontName Verdana']);
+  await click('font_clear_formatting');
+  expect(core.calls.at(-1)).toBe('clearTextFormating');
+  expect(openPanels()).toEqual([]);
+});
+
+test("the theme panel follows the map's own style, whatever was chosen here before", async () => {
+  const choose = async (name: string) => {
+    await click('icon_themes');
+    await click('theme_panel_container', `[role=radio]:has([alt="${name}"])`);
+  };
+  core.calls.length = 0;
+  await choose('Style 3');
+  expect(core.calls.at(-1)).toBe('changeMapStyle 2');
+  expect(openPanels()).toEqual([]);
+  // The change was undone: the same style can be chosen again.
+  core.calls.length = 0;
+  await choose('Style 3');
+  expect(core.calls.at(-1)).toBe('changeMapStyle 2');
+  core.calls.length = 0;
+  await choose('Style 28');
+  expect(core.calls).toEqual(['machinaQuit']);
+});
+
+test('a panel works by keyboard, and the map never sees the keys that it uses', async () => {
+  const onMap: string[] = [];
+  const listen = ({ type, key }: KeyboardEvent) => onMap.push(`${type} ${key}`);
+  window.addEventListener('keydown', listen);
+  window.addEventListener('keyup', listen);
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  core.calls.length = 0;
+  await userEvent.keyboard('{ArrowDown}{ArrowRight}{Enter}');
+  expect(core.calls).toEqual(['changeTopicShape 6']);
+  await userEvent.keyboard('{Escape}');
+  expect(openPanels()).toEqual([]);
+  expect(document.activeElement?.id).toBe('hidden-input');
+
+  // Enter closes this panel when it goes down; its release must not reach the map.
+  await click('icon_submenu_topic');
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect(core.calls.at(-1)).toBe('addTopic');
+  expect(onMap).toEqual([]);
+
+  await userEvent.keyboard('x');
+  expect(onMap).toEqual(['keydown x', 'keyup x']);
+  window.removeEventListener('keydown', listen);
+  window.removeEventListener('keyup', listen);
+});

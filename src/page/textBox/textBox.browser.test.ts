@@ -1,0 +1,83 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { byId } from '../dom.ts';
+import { click, isOpen } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+const show = (text: string, selectAll = true) => {
+  frontEnd.triggerUserInputMenu(0, 0, 'matrix(1,0,0,1,0,0)', text, selectAll);
+  core.calls.length = 0;
+};
+const area = () => byId('userInput') as HTMLTextAreaElement;
+
+beforeEach(() => {
+  ({ core, frontEnd } = openPage());
+  core.select({ topics: 1 });
+});
+
+test('typing replaces the selected text; Shift+Enter breaks the line, Enter hands it in', async () => {
+  show('Design');
+  await userEvent.keyboard('One{Shift>}{Enter}{/Shift}Two{Enter}');
+  expect(core.calls).toEqual(['submitText One\nTwo']);
+  expect(isOpen('userInputHolder')).toBe(false);
+});
+
+test('a box opened by a letter goes on after it; Insert hands in and adds a topic', async () => {
+  show('d', false);
+  await userEvent.keyboard('ay{Insert}');
+  expect(core.calls).toEqual(['submitText day', 'addTopic']);
+});
+
+test('Escape keeps the old text', async () => {
+  show('Design');
+  await userEvent.keyboard('Oops{Escape}');
+  // The interaction ends first, so the text that follows reaches nobody.
+  expect(core.calls).toEqual(['machinaQuit', 'submitText Oops']);
+});
+
+test('a key that was pressed on the map, or belongs to an input method, closes nothing', async () => {
+  show('Design');
+  const send = (type: string, init: KeyboardEventInit) =>
+    area().dispatchEvent(new KeyboardEvent(type, { bubbles: true, cancelable: true, ...init }));
+  send('keyup', { key: 'Insert' });
+  send('keydown', { key: 'Enter', isComposing: true });
+  send('keyup', { key: 'Enter' });
+  expect(core.calls).toEqual([]);
+  expect(isOpen('userInputHolder')).toBe(true);
+});
+
+test('every other way out hands the text in first, and once', async () => {
+  for (const [leave, then] of [
+    [() => click('undo'), ['undo']],
+    [() => click('zoom_plus'), ['viewZoom 1']],
+    [() => click('icon_font'), ['machinaQuit']],
+    [() => frontEnd.touchDown(false), []],
+    [() => core.select({}), []],
+  ] as const) {
+    core.select({ topics: 1 });
+    show('Design');
+    await leave();
+    expect(core.calls).toEqual(['submitText Design', ...then]);
+  }
+});
+
+test('a resize leaves the box open', () => {
+  show('Design');
+  frontEnd.closeAllPanelsColorpickers(false);
+  expect(isOpen('userInputHolder')).toBe(true);
+});
+
+test('suggestions are offered and taken by keyboard, without closing the box', async () => {
+  const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
+  show('');
+  await userEvent.keyboard('des');
+  await vi.waitFor(() => expect(document.querySelectorAll('.ui-menu-item')).toHaveLength(2));
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
+  expect(area().value).toBe('designer');
+  expect(core.calls).toEqual([]);
+  await userEvent.keyboard('{Enter}');
+  expect(core.calls).toEqual(['submitText designer']);
+  expect(fetching).toHaveBeenCalledOnce();
+  fetching.mockRestore();
+});

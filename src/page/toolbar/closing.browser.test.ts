@@ -1,0 +1,106 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { byId } from '../dom.ts';
+import { click } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+
+const overlay = (name: string) => document.getElementById(`overlay-${name}`);
+const host = window as { orvella?: { global_CollaborationOngoing?: boolean } };
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'setInterval'] });
+  ({ core, frontEnd } = openPage());
+  core.values.unsaved = 'yes';
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+test('closing with changes asks, and Cancel changes nothing', async () => {
+  await click('close');
+  expect(document.activeElement?.id).toBe('btnOK');
+  core.calls.length = 0;
+  await click('btnCancel');
+  expect(overlay('closeFrame')).toBeNull();
+  expect(core.calls).toEqual([]);
+
+  await click('close');
+  await userEvent.keyboard('{Enter}');
+  expect(core.calls.at(-1)).toBe('webSaveMap true');
+
+  await click('close');
+  await click('btnDiscard');
+  expect(overlay('loaderFrame')?.textContent).toBe('Closing Map ...');
+  vi.advanceTimersByTime(1000);
+  expect(core.calls.at(-1)).toBe('webCleanMap');
+});
+
+test('what nobody has to be asked about happens at once', async () => {
+  host.orvella = { global_CollaborationOngoing: true };
+  await click('close');
+  expect(core.calls.at(-1)).toBe('webSaveMap true');
+  expect(host.orvella.global_CollaborationOngoing).toBe(false);
+
+  core.values.unsaved = '';
+  await click('close');
+  expect(overlay('closeFrame')).toBeNull();
+  vi.advanceTimersByTime(1000);
+  expect(core.calls.at(-1)).toBe('webCleanMap');
+});
+
+test('an imported map is unsaved although its history is empty', async () => {
+  core.values.unsaved = '';
+  const chooser = byId('emImportFile') as HTMLInputElement;
+  const files = new DataTransfer();
+  files.items.add(new File(['Plan\n\tFirst'], 'Plan.txt'));
+  chooser.files = files.files;
+  chooser.dispatchEvent(new Event('change'));
+  await vi.waitFor(() => expect(core.calls.at(-1)).toBe('coreImport opml key Plan.txt Plan\n\tFirst'));
+  core.values.mapName = 'Plan.txt';
+  await click('close');
+  expect(overlay('closeFrame')).not.toBeNull();
+});
+
+test('a native host is asked to save and go back, or to discard', async () => {
+  ({ core, frontEnd } = openPage({ settings: { web: false } }));
+  core.values.unsaved = 'yes';
+  await click('close');
+  expect(core.calls.at(-1)).toBe('externalDoSaveAndGoBack');
+  core.values.unsaved = '';
+  await click('close');
+  expect(core.calls.at(-1)).toBe('externalDoDiscardAndGoBack');
+});
+
+test('a failed save of a user without an account is told, and the map stays', async () => {
+  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('no connection'));
+  await click('close');
+  await click('btnOK');
+  await vi.waitFor(() => expect(overlay('constraintFrame')?.textContent).toContain('connection loss'));
+  expect(overlay('loaderFrame')).toBeNull();
+  await userEvent.keyboard('{Escape}');
+  expect(overlay('constraintFrame')).toBeNull();
+});
+
+test('one message of progress at a time; unknown kinds change nothing, any end ends it', () => {
+  frontEnd.onProgressStarting('loading', true);
+  frontEnd.onProgressStarting('saving', false);
+  frontEnd.onProgressStarting('layouting', true);
+  expect(document.querySelectorAll('.m-loader-frame')).toHaveLength(1);
+  expect(overlay('loaderFrame')?.textContent).toBe('Saving Map ...');
+  frontEnd.onProgressFinishing('export', true);
+  frontEnd.onProgressFinishing('export', true);
+  expect(overlay('loaderFrame')).toBeNull();
+});
+
+test('errors cannot be dismissed and discard the map where they say so; unknown numbers show nothing', async () => {
+  frontEnd.showConstraintWarning({ error: 5 });
+  expect(overlay('constraintFrame')).toBeNull();
+  frontEnd.showConstraintWarning({ error: 101 });
+  await userEvent.keyboard('{Escape}');
+  expect(overlay('constraintFrame')?.textContent).toContain('removed you from collaboration');
+  vi.advanceTimersByTime(5000);
+  expect(core.calls.at(-1)).toBe('webCleanMap');
+});

@@ -1,0 +1,92 @@
+import { describe, expect, test } from 'vitest';
+import type { SelectionNotice } from '../states.ts';
+import { absentControls } from './absent.ts';
+import { isVisible, RULES } from './visibility.ts';
+
+const visible = (selection: SelectionNotice) =>
+  Object.keys(RULES)
+    .filter((id) => isVisible(id, selection))
+    .join(' ');
+
+const topic = { hasItems: true, onlyTopics: true, onlyOneTopic: true, canHasText: true, t: true, a: true };
+
+test.each<[string, SelectionNotice, string]>([
+  ['no map', {}, ''],
+  [
+    'nothing selected',
+    { onlyMap: true },
+    'icon_floating icon_themes group_background_fill_color icon_photos icon_transform',
+  ],
+  [
+    'the central topic',
+    { ...topic, onlyOneWithoutTie: true, canAddBoundary: true, canCreateRelationship: true },
+    'icon_submenu_topic icon_notes icon_link icon_topic_shapes icon_library icon_ties icon_font floating-topic relationship-topic boundary-topic',
+  ],
+  [
+    'two topics of different parents',
+    { ...topic, onlyOneTopic: false, canCreateRelationship: true },
+    'icon_submenu_topic icon_link icon_topic_shapes icon_library icon_ties icon_font relationship-topic',
+  ],
+  [
+    'a topic and a boundary',
+    {
+      hasItems: true,
+      onlyTopicsAndBoundaries: true,
+      hasDiverseItemSelection: true,
+      canCreateRelationship: true,
+    },
+    'icon_callout icon_relationship group_topic_boundary_fill_color icon_lines relationship-topic',
+  ],
+  [
+    'a relationship without a label',
+    { hasItems: true, onlyRelationships: true, onlyRelationshipsOrBoundaries: true },
+    'icon_callout icon_relationship_shapes ln_pattern',
+  ],
+  [
+    'a relationship with a label, and a boundary',
+    { hasItems: true, hasDiverseItemSelection: true, onlyRelationshipsOrBoundaries: true },
+    'icon_callout icon_lines ln_pattern',
+  ],
+])('tools for %s', (_, selection, expected) => {
+  expect(visible(selection)).toBe(expected);
+});
+
+describe('controls that a page never gets', () => {
+  const off = {
+    web: false,
+    iOS: false,
+    presentIn3D: false,
+    presentInVR: false,
+    hideTopMenus: false,
+    hideBottomMenus: false,
+    hidePresentation: false,
+    hideNotes: false,
+    textToSpeech: false,
+    saveStyleOnSaveButton: false,
+    useSystemClipboard: false,
+  };
+  const laptop = { isApple: false, isMobile: false };
+  const browser = { ...off, web: true, presentIn3D: true, presentInVR: true, textToSpeech: true };
+
+  test('an Apple tablet has virtual but no augmented reality', () => {
+    const absent = absentControls({
+      settings: browser,
+      device: { isApple: true, isMobile: true },
+      isDemoUser: false,
+    });
+    expect(absent).toContain('icon_3d_AR');
+    expect(absent).not.toContain('icon_3d_VR');
+  });
+
+  test('a demo user has no menu; a native host keeps only the fitting of the view', () => {
+    expect(absentControls({ settings: browser, device: laptop, isDemoUser: true })).toContain(
+      'icon_hamburger',
+    );
+    const native = { ...off, hideTopMenus: true, hideBottomMenus: true };
+    const absent = absentControls({ settings: native, device: laptop, isDemoUser: false });
+    expect(absent).toEqual(
+      expect.arrayContaining(['icon_hamburger', 'help_and_close', 'zoom_minus', 'zoom_plus']),
+    );
+    expect(absent).not.toContain('fit_center');
+  });
+});
