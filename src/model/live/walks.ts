@@ -1,6 +1,6 @@
 /**
  * All ways of going over the map's items. Every walk keeps a stack of its own, since maps may be deeper than calls
- * can nest, and reads an item's lists only after the item was handed over.
+ * can nest, and answers a list, so that what it met may be moved or deleted at once.
  */
 import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
@@ -16,44 +16,69 @@ export function hangsOn(item: MapItem): readonly MapItem[] {
   return hosts.filter(isMapItem);
 }
 
-/** What hangs on an item itself, in the order of most walks. */
-export function hangingOn(item: MapItem): readonly MapItem[] {
-  return isTopic(item)
-    ? [...item.children, ...item.callouts, ...item.boundaries, ...item.relationships]
-    : [...item.callouts, ...item.relationships];
+/** The items and all that they hang on, up to the roots. */
+export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
+  const found = new Set(items);
+  // A set goes on to what is added while it is gone through.
+  for (const item of found) for (const host of hangsOn(item)) found.add(host);
+  return found;
 }
 
-/** Each item before what follows it. `enters` is asked when an item's turn has come; a refused one ends its branch. */
-function* downwards<T extends MapItem>(
-  starts: readonly T[],
-  following: (item: T) => readonly T[],
-  enters: (item: T) => boolean = () => true,
-): Generator<T, void, undefined> {
+/** What hangs on an item itself, in the order of most walks. */
+export function hangingOn(item: MapItem): readonly MapItem[] {
+  if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);
+  return joined<MapItem>(item.children, besides(item));
+}
+
+/** What hangs on a topic besides its subtopics. */
+const besides = ({ callouts, boundaries, relationships }: PTopic): readonly MapItem[] =>
+  joined<MapItem>(callouts, joined<MapItem>(boundaries, relationships));
+
+/** Few topics carry anything but subtopics, so most lists are handed on as they are. */
+function joined<T>(first: readonly T[], second: readonly T[]): readonly T[] {
+  if (second.length === 0) return first;
+  return first.length === 0 ? second : [...first, ...second];
+}
+
+type Following<T> = (item: T) => readonly T[];
+/** Asked when an item's turn has come; a refused one ends its branch. */
+type Enters<T> = (item: T) => boolean;
+
+function pushReversed<T>(waiting: T[], items: readonly T[]): void {
+  for (let i = items.length - 1; i >= 0; i--) waiting.push(items[i] as T);
+}
+
+/** Each item before what follows it. */
+function downwards<T>(starts: readonly T[], following: Following<T>, enters?: Enters<T>): T[] {
+  const met: T[] = [];
   const waiting = starts.toReversed();
   for (let item = waiting.pop(); item; item = waiting.pop()) {
-    if (!enters(item)) continue;
-    yield item;
-    const next = following(item);
-    for (let i = next.length - 1; i >= 0; i--) waiting.push(next[i] as T);
+    if (enters && !enters(item)) continue;
+    met.push(item);
+    pushReversed(waiting, following(item));
   }
+  return met;
 }
 
 /** Each item after what follows it. */
-function* upwards<T extends MapItem>(
-  starts: readonly T[],
-  following: (item: T) => readonly T[],
-  enters: (item: T) => boolean,
-): Generator<T, void, undefined> {
-  const waiting = starts.map((item) => ({ item, isDone: false })).reverse();
-  for (let turn = waiting.pop(); turn; turn = waiting.pop()) {
-    if (turn.isDone) {
-      yield turn.item;
+function upwards<T>(starts: readonly T[], following: Following<T>, enters: Enters<T>): T[] {
+  const met: T[] = [];
+  const waiting = starts.toReversed();
+  /** The items whose followers are being gone through; they still wait themselves. */
+  const open: T[] = [];
+  for (let item = waiting.at(-1); item; item = waiting.at(-1)) {
+    if (item !== open.at(-1) && enters(item)) {
+      open.push(item);
+      pushReversed(waiting, following(item));
       continue;
     }
-    if (!enters(turn.item)) continue;
-    waiting.push({ item: turn.item, isDone: true });
-    for (const item of following(turn.item).toReversed()) waiting.push({ item, isDone: false });
+    waiting.pop();
+    if (item === open.at(-1)) {
+      open.pop();
+      met.push(item);
+    }
   }
+  return met;
 }
 
 /** A topic and its subtopics at every depth, without any callouts. */
@@ -64,12 +89,10 @@ export const calloutsBelow = (topic: PTopic) => downwards([topic], ({ callouts }
 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
 export const branchWithCallouts = (topic: PTopic) =>
-  downwards([topic], ({ children, callouts }) =>
-    callouts.length > 0 ? [...children, ...callouts] : children,
-  );
+  downwards([topic], ({ children, callouts }) => joined(children, callouts));
 
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
-function visibleOnce(passed: Set<MapItem>): (item: MapItem) => boolean {
+function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
   return (item) => {
     if (!item.isVisible) return false;
     if (isTopic(item)) return true;
@@ -83,37 +106,26 @@ function visibleOnce(passed: Set<MapItem>): (item: MapItem) => boolean {
  * The visible topics of a tree as they are drawn, also those that hang on its boundaries and relationships. Walks that
  * share `passed` meet what hangs between two trees only once.
  */
-export function* visibleTopics(
-  root: PTopic,
-  passed = new Set<MapItem>(),
-): Generator<PTopic, void, undefined> {
-  for (const item of downwards<MapItem>([root], hangingOn, visibleOnce(passed))) {
-    if (isTopic(item)) yield item;
-  }
+export function visibleTopics(root: PTopic, passed = new Set<MapItem>()): PTopic[] {
+  return downwards<MapItem>([root], hangingOn, visibleOnce(passed)).filter(isTopic);
 }
 
-const topmostFirst = (item: MapItem): readonly MapItem[] =>
-  isTopic(item)
-    ? [
-        ...item.children.toReversed(),
-        ...item.callouts.toReversed(),
-        ...item.boundaries,
-        ...item.relationships,
-      ]
-    : hangingOn(item);
+function topmostFirst(item: MapItem): readonly MapItem[] {
+  if (!isTopic(item)) return hangingOn(item);
+  const { children, callouts, boundaries, relationships } = item;
+  const above = joined(children.toReversed(), callouts.toReversed());
+  return joined<MapItem>(above, joined<MapItem>(boundaries, relationships));
+}
 
 /**
  * The visible topics of the map from the topmost one down, for hits. The search can be narrowed to a set of items that
  * holds, with each topic that matters, everything that leads to it.
  */
-export function* topicsFromTop(
-  map: PMapDocument,
-  within?: ReadonlySet<MapItem>,
-): Generator<PTopic, void, undefined> {
+export function topicsFromTop(map: PMapDocument, within?: ReadonlySet<MapItem>): PTopic[] {
   const roots = [...map.floats.toReversed(), ...(map.central ? [map.central] : [])];
   const isVisible = visibleOnce(new Set());
   const enters = (item: MapItem) => (!within || within.has(item)) && isVisible(item);
-  for (const item of upwards<MapItem>(roots, topmostFirst, enters)) if (isTopic(item)) yield item;
+  return upwards<MapItem>(roots, topmostFirst, enters).filter(isTopic);
 }
 
 /** Whether the walk goes to the subtopics of a collapsed topic; what else hangs on that topic is met either way. */
@@ -121,45 +133,43 @@ interface DeepWalk {
   entersCollapsed: boolean;
 }
 
-/** Everything that hangs on the starts, directly or not. */
-function* everythingBelow(
+/** Who is not ready yet is met again from each item that it waits for. */
+function everythingBelow(
   starts: readonly MapItem[],
   { entersCollapsed }: DeepWalk,
   isReady: (item: MapItem, passed: ReadonlySet<MapItem>) => boolean,
-): Generator<MapItem, void, undefined> {
+): Set<MapItem> {
   const passed = new Set<MapItem>();
-  const following = (item: MapItem) => {
-    if (entersCollapsed || !isTopic(item) || !item.collapsed.getValue()) return hangingOn(item);
-    return [...item.callouts, ...item.boundaries, ...item.relationships];
-  };
-  const enters = (item: MapItem) => {
-    // Who is not ready yet is met again from each item that it waits for.
+  const following = (item: MapItem) =>
+    entersCollapsed || !isTopic(item) || !item.collapsed.getValue() ? hangingOn(item) : besides(item);
+  downwards(starts, following, (item) => {
     if (passed.has(item) || !isReady(item, passed)) return false;
     passed.add(item);
     return true;
-  };
-  yield* downwards(starts, following, enters);
+  });
+  return passed;
 }
 
-const enclosesOnly = ({ parents }: { parents: readonly MapItem[] }, items: ReadonlySet<MapItem>) =>
-  parents.length < 2 || parents.every((parent) => items.has(parent));
+/** A boundary around several topics belongs to a walk that meets them all. */
+const isEnclosed = (item: MapItem, passed: ReadonlySet<MapItem>) =>
+  !isBoundary(item) || item.parents.length < 2 || item.parents.every((parent) => passed.has(parent));
 
 /**
  * The items and everything that hangs on them, at any distance: topics, boundaries and relationships, visible or not.
- * Each comes after all that it hangs on, as far as the walk gets there. A boundary around topics outside is left out.
+ * Each comes after all that it hangs on, as far as the walk gets there.
  */
-export function* itemsBelow(
+export function itemsBelow(
   starts: readonly MapItem[],
   walk: DeepWalk = { entersCollapsed: true },
-): Generator<MapItem, void, undefined> {
-  const isMet = (item: MapItem, passed: ReadonlySet<MapItem>) =>
-    !isBoundary(item) || enclosesOnly(item, passed);
-  const reached = new Set(everythingBelow(starts, walk, isMet));
-  yield* everythingBelow(starts, walk, (item, passed) =>
-    isRelationship(item)
-      ? starts.includes(item) || hangsOn(item).every((end) => passed.has(end) || !reached.has(end))
-      : isMet(item, passed),
-  );
+): MapItem[] {
+  const firsts = new Set(starts);
+  const reached = everythingBelow(starts, walk, (item, passed) => firsts.has(item) || isEnclosed(item, passed));
+  const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {
+    if (firsts.has(item)) return true;
+    if (!isRelationship(item)) return isEnclosed(item, passed);
+    return hangsOn(item).every((end) => passed.has(end) || !reached.has(end));
+  };
+  return [...everythingBelow(starts, walk, isReady)];
 }
 
 /** Every item of the map, after all that it hangs on. */
@@ -169,10 +179,9 @@ export const allItems = (map: PMapDocument) =>
 /** The items and everything that goes when they go, each before what it hangs on. */
 export function forDestruction(items: readonly MapItem[]): MapItem[] {
   const passed = new Set<MapItem>();
-  const enters = (item: MapItem) => {
+  return upwards(items, hangingOn, (item) => {
     const isNew = !passed.has(item);
     passed.add(item);
     return isNew;
-  };
-  return [...upwards(items, hangingOn, enters)];
+  });
 }

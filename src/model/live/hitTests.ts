@@ -1,0 +1,69 @@
+/** What lies under a point of the map. Nothing here is hit unless it is visible. */
+import type { MapPoint } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import type { MapItem } from './item.ts';
+import type { PMapDocument } from './map.ts';
+import type { PRelationship } from './relationship.ts';
+import type { PTopic } from './topic.ts';
+import { leadingTo, topicsFromTop } from './walks.ts';
+
+/** The topic that is drawn on top of all others there. */
+export function getIntersectedPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
+  return topmostAt(map, point, null);
+}
+
+/** As if the last selected topic were not there: finds what a dragged topic is dropped on. */
+export function getIntersectedPTopicBeneath(map: PMapDocument, point: MapPoint): PTopic | null {
+  return topmostAt(map, point, map.lastSelectedTopic);
+}
+
+/**
+ * Asked at every move of the pointer, also on maps of thousands of topics: so the rectangles are looked at first, in
+ * any order, and only the branches that lead to a hit are gone through from the top.
+ */
+function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): PTopic | null {
+  const hits = new Set<MapItem>();
+  for (const topic of map.topics) {
+    if (topic !== ignored && topic.box.rect.contains(point)) hits.add(topic);
+  }
+  if (hits.size === 0) return null;
+  for (const topic of topicsFromTop(map, leadingTo(hits))) if (hits.has(topic)) return topic;
+  return null;
+}
+
+export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint): PRelationship | null {
+  return map.relationships.find((relationship) => relationship.isIntersected(point)) ?? null;
+}
+
+export interface RelationshipHandle {
+  relationship: PRelationship;
+  /** 1 belongs to the start, 2 to the end. */
+  controlPoint: 1 | 2;
+}
+
+/** A curve handle; only selected relationships show theirs. */
+export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint): RelationshipHandle | null {
+  for (const relationship of map.selectedRelationships) {
+    const controlPoint = relationship.getIntersectedCP(point);
+    if (controlPoint) return { relationship, controlPoint };
+  }
+  return null;
+}
+
+/** The topic whose collapse sign is hit. */
+export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
+  return map.topics.find(({ box }) => box.isIntersectedCollapsedElement(point)) ?? null;
+}
+
+/** The area of all visible topics with their number; without any, the window's area around the origin. */
+export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
+  const visible = map.topics.filter(({ isVisible }) => isVisible);
+  const [first, ...others] = visible;
+  if (!first) {
+    const { width, height } = map.screen.windowSize;
+    return { rect: new RectF(-width / 2, -height / 2, width, height), count: 0 };
+  }
+  const rect = first.getRefRect();
+  for (const { box } of others) rect.union(box.rect);
+  return { rect, count: visible.length };
+}

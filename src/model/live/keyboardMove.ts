@@ -1,0 +1,44 @@
+/** The arrow keys move the selection from topic to topic. */
+import { Point } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
+import type { PMapDocument } from './map.ts';
+import { letSomeTopicBeSelected, selectOnly } from './selection.ts';
+import type { PTopic } from './topic.ts';
+
+export enum MoveDirection {
+  right = 1,
+  down = 2,
+  left = 3,
+  up = 4,
+}
+
+interface Way {
+  /** The middle of the edge that the way crosses. */
+  from(rect: RectF, center: Point): Point;
+  leadsTo(offset: Point): boolean;
+}
+
+const WAYS: Record<MoveDirection, Way> = {
+  [MoveDirection.right]: { from: ({ right }, { y }) => new Point(right, y), leadsTo: ({ x }) => x >= 0 },
+  [MoveDirection.down]: { from: ({ bottom }, { x }) => new Point(x, bottom), leadsTo: ({ y }) => y >= 0 },
+  [MoveDirection.left]: { from: ({ left }, { y }) => new Point(left, y), leadsTo: ({ x }) => x < 0 },
+  [MoveDirection.up]: { from: ({ top }, { x }) => new Point(x, top), leadsTo: ({ y }) => y < 0 },
+};
+
+/** Selects the nearest topic beyond that edge of the selected one, however far to the side it stands. */
+export function keyboardMove(map: PMapDocument, direction: MoveDirection): void {
+  const selected = map.lastSelectedTopic;
+  if (letSomeTopicBeSelected(map) || !selected) return;
+  const way = WAYS[direction];
+  const start = way.from(selected.box.rect, selected.box.center);
+  let nearest: PTopic | undefined;
+  let shortest = Number.POSITIVE_INFINITY;
+  for (const topic of map.topics) {
+    if (topic === selected || !topic.isVisible) continue;
+    const offset = topic.box.center.minus(start);
+    if (!way.leadsTo(offset) || offset.length >= shortest) continue;
+    nearest = topic;
+    shortest = offset.length;
+  }
+  if (nearest) selectOnly(map, nearest);
+}
