@@ -50,11 +50,6 @@ export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint)
   return null;
 }
 
-/** The topic whose collapse sign is hit. */
-export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
-  return map.topics.find(({ box }) => box.isIntersectedCollapsedElement(point)) ?? null;
-}
-
 /** The area of all visible topics with their number; without any, the window's area around the origin. */
 export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
   const visible = map.topics.filter(({ isVisible }) => isVisible);

@@ -2,15 +2,18 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
+import { TRPropertyNameEnum } from '../properties/edits.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, defineCells } from '../properties/property.ts';
-import type { MapStyle, Surroundings } from '../properties/styleRules.ts';
+import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
+import type { Surroundings } from '../properties/styleRules.ts';
+import type { DMapDocument } from '../records/mapDocument.ts';
 import type { PBoundary } from './boundary.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
 import { MapOverlays } from './overlays.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
 import type { PRelationship } from './relationship.ts';
+import { PMapStyle } from './styles.ts';
 import type { PTopic } from './topic.ts';
 
 export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
@@ -41,12 +44,20 @@ export class PMapDocument extends IMapItem {
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
 
-  mapStyles!: MapStyle;
+  /** Replaced whole when the map takes another style. */
+  mapStyles: PMapStyle;
   readonly stack: EditStack;
   readonly screen: MapScreen;
 
-  constructor(readonly ports: MapPorts) {
+  /** Takes over what the record says of the map itself; `openMap` then makes its items. */
+  constructor(
+    readonly ports: MapPorts,
+    record: DMapDocument,
+  ) {
     super();
+    setUserValues(this, MAP_FIELDS, record);
+    this.mapStyles = new PMapStyle(this, record.mapStyles);
+    // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
     this.stack = stack;
     this.screen = screen;
@@ -70,6 +81,11 @@ export class PMapDocument extends IMapItem {
 
   override automaticValue<T>(name: string, field: Field<T>): T {
     return automaticValue(MAP_DEFAULTS, this, name, field);
+  }
+
+  /** The page shows the background colour, also while it changes. */
+  override propertyChanged(_name: string, id: number): void {
+    if (id === TRPropertyNameEnum.property_Change_Map_bgColor) this.ports.page.onPropertyChanged();
   }
 
   needsRender(): void {

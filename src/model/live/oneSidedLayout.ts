@@ -44,7 +44,10 @@ class Arrangement {
   }
 
   private heightOf(column: readonly PTopic[]): number {
-    return column.reduce((height, topic) => height + this.bandOf(topic), GAP_Y * Math.max(0, column.length - 1));
+    return column.reduce(
+      (height, topic) => height + this.bandOf(topic),
+      GAP_Y * Math.max(0, column.length - 1),
+    );
   }
 
   private placeColumn({ box }: PTopic, column: readonly PTopic[]): void {

@@ -163,7 +163,11 @@ export function itemsBelow(
   walk: DeepWalk = { entersCollapsed: true },
 ): MapItem[] {
   const firsts = new Set(starts);
-  const reached = everythingBelow(starts, walk, (item, passed) => firsts.has(item) || isEnclosed(item, passed));
+  const reached = everythingBelow(
+    starts,
+    walk,
+    (item, passed) => firsts.has(item) || isEnclosed(item, passed),
+  );
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {
     if (firsts.has(item)) return true;
     if (!isRelationship(item)) return isEnclosed(item, passed);

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import * as hits from './hitTests.ts';
+import { PRelationship } from './relationship.ts';
+import { selectionAdd } from './selection.ts';
+import { openTestMap } from './testing/openTestMap.ts';
+
+test('the topic on top is hit, but not what is hidden', () => {
+  const { map, topic } = openTestMap(`
+    C
+      A
+        A1
+      B
+    F
+    G`);
+  for (const { box } of map.topics) box.setPosition(new Point(0, 0));
+  const corner = topic('C').box.rect.RB;
+  const hitsFromTop: (string | undefined)[] = [];
+  for (let hit = hits.getIntersectedPTopic(map, corner); hit; hit = hits.getIntersectedPTopic(map, corner)) {
+    hitsFromTop.push(hit.text.getValue());
+    hit.box.setPosition(new Point(1000, 0));
+  }
+  expect(hitsFromTop).toEqual(['G', 'F', 'B', 'A1', 'A', 'C']);
+  for (const name of ['C', 'A', 'A1']) topic(name).box.setPosition(new Point(0, 0));
+  topic('A').visible.setValue(false);
+  expect(hits.getIntersectedPTopic(map, corner)).toBe(topic('C'));
+  topic('A').visible.setValue(true);
+  selectionAdd(map, topic('A1'));
+  expect(hits.getIntersectedPTopicBeneath(map, corner)).toBe(topic('A'));
+});
+
+test('curve handles are hit on selected relationships only', () => {
+  const { map, topic } = openTestMap('C\n  A');
+  const relationship = new PRelationship(map, topic('C'), topic('A'));
+  const handle = relationship.bezier.getCP(2);
+  expect(hits.getIntersectedRelationshipCP(map, handle)).toBeNull();
+  selectionAdd(map, relationship);
+  expect(hits.getIntersectedRelationshipCP(map, handle)).toEqual({ relationship, controlPoint: 2 });
+  expect(hits.getIntersectedPRelationship(map, relationship.getRefCenter())).toBe(relationship);
+});
+
+test('the area of a map is that of its visible topics', () => {
+  const { map, topic } = openTestMap('C\n  A');
+  expect(hits.getMapRect(map).count).toBe(2);
+  topic('A').visible.setValue(false);
+  expect(hits.getMapRect(map)).toEqual({ rect: topic('C').box.rect, count: 1 });
+  topic('C').visible.setValue(false);
+  expect(hits.getMapRect(map)).toMatchObject({ rect: { left: -500, top: -400 }, count: 0 });
+});

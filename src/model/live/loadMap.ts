@@ -1,0 +1,64 @@
+/** Opens stored maps and makes new ones. Nothing of it can be undone: the history starts with the first edit. */
+import { GuidD } from '../../foundation/guid.ts';
+import { Point } from '../../foundation/point.ts';
+import { ELayoutType, ETopicType } from '../properties/enums.ts';
+import { newRecord } from '../records/kit.ts';
+import { loadOrder } from '../records/loadOrder.ts';
+import { type DMapDocument, mapSchema } from '../records/mapDocument.ts';
+import { determineMapLayout, fixBadValuesFromDesktop, needsBalanceLayout } from '../records/mapRules.ts';
+import { topicSchema } from '../records/topicRecord.ts';
+import { isTopic, type MapItem } from './item.ts';
+import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
+import { PMapDocument } from './map.ts';
+import { balance, balanceNoPos } from './oneSidedLayout.ts';
+import type { MapPorts } from './ports.ts';
+import type { PTopic } from './topic.ts';
+
+/** Leaves out what cannot be reached from the central topic or a floating one. */
+export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
+  const record = fixBadValuesFromDesktop(stored);
+  const { items, centralHasPosReal } = loadOrder(record);
+  const firstTopic = items.find((item) => item.kind === 'topic')?.record;
+  const map = new PMapDocument(ports, { ...record, layout: determineMapLayout(record, firstTopic) });
+  const layout = map.layout.getValue();
+  const unplaced: PTopic[] = [];
+  for (const item of items) {
+    const made = createItemFromData(map, item);
+    if (!made) continue;
+    settleVisibility(made);
+    if (item.kind === 'topic' && isTopic(made) && !made.parent && needsBalanceLayout(item.record, layout))
+      unplaced.push(made);
+  }
+  if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
+  else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
+  else if (layout !== ELayoutType.freeLayoutType) balance(map);
+  return map;
+}
+
+/** With a central topic, unless the settings say otherwise. */
+export function newMap(ports: MapPorts, name: string): PMapDocument {
+  const record = newRecord(mapSchema, { guid: GuidD.create(), name, layout: ELayoutType.freeLayoutType });
+  const map = new PMapDocument(ports, record);
+  if (ports.settings.defaultMapWithCentral) {
+    const { centralElement: topicType } = ETopicType;
+    createTopicFromData(map, newRecord(topicSchema, { guid: GuidD.create(), topicType })).box.setCenter(
+      Point.empty,
+    );
+  }
+  return map;
+}
+
+/** A subtopic shows unless its parent is hidden or collapsed; whatever else hangs on an item shows with that item. */
+function settleVisibility(item: MapItem): void {
+  if (isTopic(item)) {
+    const { parent, pTarent } = item;
+    if (!parent) return;
+    const isHidden = !item.isCallout && pTarent?.collapsed.getValue();
+    item.visible.setValue(parent.isVisible && !isHidden);
+  } else if (item.visible.isAutomatic()) {
+    const isShown = ({ isVisible }: { isVisible: boolean }) => isVisible;
+    item.visible.setValue(
+      'parents' in item ? item.parents.some(isShown) : [item.ref1, item.ref2].every(isShown),
+    );
+  }
+}
