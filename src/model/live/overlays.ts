@@ -1,6 +1,11 @@
 import type { QLineF } from '../../foundation/line.ts';
-import type { MapPoint } from '../../foundation/point.ts';
+import type { MapPoint, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import {
+  PAlternateMenuActionEnum,
+  PQuickMenuActionEnum,
+  PReaderMenuActionEnum,
+} from '../properties/viewEnums.ts';
 
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
@@ -9,9 +14,31 @@ export class MapOverlays {
   lineMover: QLineF | null = null;
   /** Preview of a relationship that is being drawn out. */
   relationMover: QLineF | null = null;
-  quickMenu: MapPoint | null = null;
-  tieMenu: MapPoint | null = null;
   placeHolder: RectF | null = null;
   /** Outlives the placeholder: content without a target is pasted there. */
   lastPlaceHolder = new RectF(0, 0, 0, 0);
+
+  /** Centre of the round menu of an item. */
+  quickMenu: MapPoint | null = null;
+  /** It stands at the right corner of its item, else at the left one. */
+  quickMenuRight = true;
+  /** The button under the pointer; likewise for the other menus. */
+  quickMenuAction = PQuickMenuActionEnum.none;
+  /** The dot that takes a topic off its parent. */
+  tieMenu: MapPoint | null = null;
+  /** The menu of web content stands above this point, the middle of a topic's top edge. */
+  alternateMenu: MapPoint | null = null;
+  alternateMenuAction = PAlternateMenuActionEnum.none;
+  /** The toolbar of the viewer is shown. */
+  readerMenu = false;
+  readerMenuAction = PReaderMenuActionEnum.none;
+  /** The rings around the place where a topic was dropped on another. */
+  reParentMenu: MapPoint | null = null;
+  /** The picture that is being resized. */
+  resizeImageMenu: RectF | null = null;
+
+  /** Everything but one topic is veiled: the last selected one, or what the lens flies over. */
+  focusLens = false;
+  focusLensCenter: MapPoint | null = null;
+  focusLensSize: Size | null = null;
 }

@@ -28,8 +28,11 @@ export interface Picture {
 }
 
 export interface PictureLoader {
-  /** Answers in every case, with nothing when the picture cannot be had. The same address is loaded once. */
-  load(address: string): Promise<Picture | undefined>;
+  /**
+   * Answers in every case, with nothing when the picture cannot be had. The same address is loaded once. Native hosts
+   * want to know the type, an image unless told otherwise.
+   */
+  load(address: string, type?: 'image' | 'icon'): Promise<Picture | undefined>;
   /** The picture as a PNG data address; nothing when the browser keeps its pixels to itself. */
   dataUrl(picture: Picture): string | undefined;
 }
@@ -70,6 +73,8 @@ export interface EditStack extends ChangeRecorder {
 export interface MapScreen {
   /** In page pixels. */
   readonly windowSize: Size;
+  /** Page pixels for each map unit, on average of both directions. */
+  readonly scaleXY: number;
   /** Keeps 5 % away from every edge. */
   randomPointOnScreenInWorld(): MapPoint;
   getCurrentMatrix(): MatrixF;

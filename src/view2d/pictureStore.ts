@@ -1,0 +1,146 @@
+import type { Settings } from '../foundation/settings.ts';
+import type { Picture, PictureLoader } from '../model/live/ports.ts';
+
+export interface PictureSources {
+  settings: Pick<Settings, 'imageResolver' | 'imagesOffline64'>;
+  /** Asks the native host for a picture; it answers by `resourceIsReady`, or never. */
+  askHost(address: string, type: PictureType): void;
+  /** A picture on the map has changed without its item knowing. */
+  needsRender(): void;
+}
+
+export type PictureType = 'image' | 'icon';
+
+/** How long an item waits for its picture, in milliseconds. */
+const PATIENCE = 30_000;
+
+/**
+ * Loads the pictures on the map, each address once however many items show it. The items alone keep a loaded
+ * picture: when the last one lets go of it, so does the browser.
+ */
+export class PictureStore implements PictureLoader {
+  readonly #loading = new Map<string, Promise<HTMLImageElement | undefined>>();
+  readonly #elements = new Map<string, WeakRef<HTMLImageElement>>();
+  /** Addresses whose picture nobody shows any more. */
+  readonly #forgotten = new FinalizationRegistry<string>((address) => {
+    if (!this.#elements.get(address)?.deref()) this.#elements.delete(address);
+  });
+
+  constructor(
+    private readonly sources: PictureSources,
+    private readonly patience = PATIENCE,
+  ) {}
+
+  load(address: string, type: PictureType = 'image'): Promise<HTMLImageElement | undefined> {
+    const loading = this.#loading.get(address);
+    if (loading) return loading;
+    const element = this.#elements.get(address)?.deref();
+    if (element) return Promise.resolve(element);
+
+    const request = this.#request(address, type).finally(() => this.#loading.delete(address));
+    this.#loading.set(address, request);
+    return request;
+  }
+
+  /** The native host's answer; false when no item waits for that picture or shows it. */
+  resourceIsReady(address: string, data: string): boolean {
+    const element = this.#elements.get(address)?.deref();
+    if (!element) return false;
+    element.src = data;
+    if (!this.#loading.has(address)) {
+      element.decode().then(
+        () => this.sources.needsRender(),
+        () => {},
+      );
+    }
+    return true;
+  }
+
+  dataUrl(picture: Picture): string | undefined {
+    if (!(picture instanceof HTMLImageElement) || picture.naturalWidth === 0 || !isReadable(picture)) {
+      return undefined;
+    }
+    const canvas = document.createElement('canvas');
+    canvas.width = picture.naturalWidth;
+    canvas.height = picture.naturalHeight;
+    canvas.getContext('2d')?.drawImage(picture, 0, 0);
+    try {
+      return canvas.toDataURL();
+    } catch {
+      return undefined;
+    }
+  }
+
+  async #request(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
+    const { imageResolver, imagesOffline64 } = this.sources.settings;
+    if (!address) return undefined;
+    if (isEmbedded(address)) return this.#fetch(address, address);
+    if (imagesOffline64) return undefined;
+    if (!imageResolver) return this.#fetchFromHost(address, type);
+    if (!isForeign(address)) return this.#fetch(address, address);
+    // Some sites show their pictures to everybody, but let nobody else read them.
+    return (await this.#fetch(address, address, 'anonymous')) ?? this.#fetch(address, address);
+  }
+
+  async #fetch(
+    address: string,
+    source: string,
+    crossOrigin: 'anonymous' | null = null,
+  ): Promise<HTMLImageElement | undefined> {
+    const element = this.#newElement(address);
+    element.crossOrigin = crossOrigin;
+    element.src = source;
+    return this.#settled(address, element, element.decode());
+  }
+
+  #fetchFromHost(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
+    const element = this.#newElement(address);
+    const loaded = new Promise((resolve, reject) => {
+      element.onload = resolve;
+      element.onerror = reject;
+    });
+    // The answer may come at once, so the element waits for it already.
+    this.sources.askHost(address, type);
+    return this.#settled(address, element, loaded);
+  }
+
+  #newElement(address: string): HTMLImageElement {
+    const element = new Image();
+    this.#elements.set(address, new WeakRef(element));
+    this.#forgotten.register(element, address);
+    return element;
+  }
+
+  async #settled(
+    address: string,
+    element: HTMLImageElement,
+    loaded: Promise<unknown>,
+  ): Promise<HTMLImageElement | undefined> {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const tooLate = new Promise((_, reject) => {
+      timer = setTimeout(() => reject(new Error('The picture takes too long')), this.patience);
+    });
+    try {
+      await Promise.race([loaded, tooLate]);
+      return element;
+    } catch {
+      this.#elements.delete(address);
+      return undefined;
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+}
+
+const isEmbedded = (address: string) => /^(data|blob):/i.test(address);
+
+const isForeign = (address: string) =>
+  URL.canParse(address, document.baseURI) && new URL(address, document.baseURI).origin !== location.origin;
+
+/**
+ * Whether a surface that shows the picture can still be read. A single unreadable one makes every PNG of the map
+ * fail, so it is left out of those.
+ */
+export function isReadable({ src, crossOrigin }: HTMLImageElement): boolean {
+  return crossOrigin !== null || isEmbedded(src) || !isForeign(src);
+}
