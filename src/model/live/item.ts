@@ -5,7 +5,8 @@ import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts'
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import type { ETieShape } from '../properties/enums.ts';
 import type { Field, TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
-import type { CellOwner, ChangeRecorder } from '../properties/property.ts';
+import type { IMAGE_FIELDS } from '../properties/fields.ts';
+import type { CellOwner, CellsOf, ChangeRecorder } from '../properties/property.ts';
 import type { PBoundary } from './boundary.ts';
 import type { PMapDocument } from './map.ts';
 import type { Picture } from './ports.ts';
@@ -86,8 +87,11 @@ export interface IBalloonable extends IConnectable {
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint;
 }
 
-/** A picture resource: an icon, a topic's image, the background or the foreground. */
-export interface IImage extends IMapItem {
+type PictureCells = 'guid' | 'name' | 'link' | 'imageType' | 'markerOrder' | 'base64';
+
+/** A picture resource: an icon, a topic's image, the background or the foreground. The empty identifier means none. */
+export interface IImage extends IMapItem, Pick<CellsOf<typeof IMAGE_FIELDS>, PictureCells> {
+  readonly map: PMapDocument;
   /** Also the key under which the loaded picture is shared. Computed once. */
   getUrlForResource(): string;
   /** The loaded picture. */

@@ -9,10 +9,13 @@ import { type CellsOf, defineCells, setUserValues } from '../properties/property
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
 import type { PBoundary } from './boundary.ts';
+import { MRelationshipStyle } from './creationStyle.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
 import { MapOverlays } from './overlays.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
+import { PViewPresentation } from './presentations.ts';
 import type { PRelationship } from './relationship.ts';
+import { PAttachment, PBackgroundImage, PForegroundImage, PIconLibrary, PImageLibrary } from './resources.ts';
 import { PMapStyle } from './styles.ts';
 import type { PTopic } from './topic.ts';
 
@@ -46,6 +49,17 @@ export class PMapDocument extends IMapItem {
 
   /** Replaced whole when the map takes another style. */
   mapStyles: PMapStyle;
+  /** The pictures that the map has used. */
+  readonly mapIcons: PIconLibrary;
+  readonly mapImages: PImageLibrary;
+  /** Replaced whole when the map gets another picture. */
+  backgroundImage: PBackgroundImage;
+  foregroundImage: PForegroundImage;
+  readonly attachments: readonly PAttachment[];
+  /** Recordings go to the first one; there always is one. */
+  readonly viewPresentations: readonly PViewPresentation[];
+  /** The look of the next new relationship. */
+  readonly mementoRelationshipStyle = new MRelationshipStyle(this);
   readonly stack: EditStack;
   readonly screen: MapScreen;
 
@@ -57,6 +71,13 @@ export class PMapDocument extends IMapItem {
     super();
     setUserValues(this, MAP_FIELDS, record);
     this.mapStyles = new PMapStyle(this, record.mapStyles);
+    this.mapIcons = new PIconLibrary(this, record.mapIcons);
+    this.mapImages = new PImageLibrary(this, record.mapImages);
+    this.backgroundImage = new PBackgroundImage(this, record.backgroundImage);
+    this.foregroundImage = new PForegroundImage(this, record.foregroundImage);
+    this.attachments = record.attachments.map((attachment) => new PAttachment(this, attachment));
+    const presentations = record.viewPresentations.map((view) => new PViewPresentation(this, view));
+    this.viewPresentations = presentations.length > 0 ? presentations : [new PViewPresentation(this)];
     // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
     this.stack = stack;

@@ -7,7 +7,9 @@ import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { IMapItem } from './item.ts';
+import type { GlobalLibrary } from './library.ts';
 import type { PMapDocument } from './map.ts';
+import type { GlobalStyleLibrary } from './styleLibrary.ts';
 
 export interface IMeasureText {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */
@@ -93,6 +95,9 @@ export interface MapPorts {
   readonly measurer: IMeasureText;
   readonly page: PageNotices;
   readonly pictures: PictureLoader;
+  /** The built-in pictures and map styles. */
+  readonly library: GlobalLibrary;
+  readonly styles: GlobalStyleLibrary;
   /** Key of the map at the hosting service; set before a map is built, since picture addresses carry it. */
   activeMapKey(): string;
   user(): MapUser;

@@ -1,0 +1,13 @@
+import { readWhole } from '../../foundation/coordinates.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { parseBool } from '../../foundation/numbers.ts';
+import { TRPropertyTypeEnum } from './fieldKinds.ts';
+
+/** A cell's value from the text in which change records carry it; nothing when the text cannot be read. */
+export function readValue(code: TRPropertyTypeEnum, text: string | undefined): unknown {
+  if (code === TRPropertyTypeEnum.boolean) return parseBool(text);
+  if (text === undefined || code === TRPropertyTypeEnum.string) return text;
+  if (code === TRPropertyTypeEnum.guid) return GuidD.from(text);
+  const number = readWhole(text);
+  return Number.isNaN(number) ? undefined : number;
+}
