@@ -1,5 +1,4 @@
 import { GuidD } from '../../foundation/guid.ts';
-import { Math2 } from '../../foundation/numbers.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { copyOf, fromJson, newRecord } from '../records/kit.ts';
 import { type DMapStyle, mapStyleSchema, styleLibrarySchema } from '../records/styleRecords.ts';
@@ -31,8 +30,10 @@ export class GlobalStyleLibrary {
     return this.getStyle(settings.defaultMapStyle) ?? newRecord(mapStyleSchema);
   }
 
-  randomStyle(): DMapStyle | undefined {
-    return this.getStyle(Math2.randomLTInt(this.styles.length));
+  /** The identifier of the style of that name, in any letter case; empty when there is none. */
+  nameToGuid(name: string): GuidD {
+    const lower = name.toLowerCase();
+    return this.styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? GuidD.empty;
   }
 
   /** For the page's panel, in the order of their numbers. */

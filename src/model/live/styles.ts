@@ -11,11 +11,10 @@ import {
   BOUNDARY_STYLE_FIELDS,
   MAP_STYLE_FIELDS,
   RELATIONSHIP_STYLE_FIELDS,
-  STYLE_LIBRARY_FIELDS,
   TOPIC_STYLE_FIELDS,
 } from '../properties/fields.ts';
 import type { MapStyle } from '../properties/styleRules.ts';
-import type { DMapStyle, DStyleLibrary, DTopicStyle } from '../records/styleRecords.ts';
+import type { DMapStyle, DTopicStyle } from '../records/styleRecords.ts';
 import type { PMapDocument } from './map.ts';
 import { storedItem } from './storedItem.ts';
 import { PFont } from './textParts.ts';
@@ -86,18 +85,5 @@ export class PMapStyle
       relationshipStyle: this.relationshipStyle.getDB(),
       topicStyles: this.topicStyles.map((entry) => entry.getDB()),
     };
-  }
-}
-
-export class PStyleLibrary extends storedItem(STYLE_LIBRARY_FIELDS) {
-  readonly mapStyles: readonly PMapStyle[];
-
-  constructor(map: PMapDocument | null, record?: DStyleLibrary) {
-    super(map, record);
-    this.mapStyles = (record?.mapStyles ?? []).map((style) => new PMapStyle(map, style));
-  }
-
-  override getDB(): DStyleLibrary {
-    return { ...super.getDB(), mapStyles: this.mapStyles.map((style) => style.getDB()) };
   }
 }
