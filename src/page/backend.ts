@@ -48,13 +48,17 @@ export interface Backend {
   getMenuBG_States(): BackgroundState;
   getMapStyles(): readonly MapStyleEntry[];
 
-  // Creating and undoing
+  // Editing
   addTopic: Command;
   addSibling: Command;
   addCallout: Command;
   addFloating: Command;
   addRelationship: Command;
   addBoundary: Command;
+  cutSelected: Command;
+  copySelected: Command;
+  pasteSelected: Command;
+  deleteSelected: Command;
   undo: Command;
   redo: Command;
 

@@ -1,4 +1,5 @@
 /** The page object that the core calls: builds the page's parts and answers the hooks with them. */
+import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
@@ -17,7 +18,6 @@ import { buildFontPanel, refreshClearing } from './panels/font.ts';
 import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
-import type { PageSettings } from './settings.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -27,7 +27,7 @@ import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts'
 const READING = 5000;
 
 export interface PageHost {
-  readonly settings: PageSettings;
+  readonly settings: Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;

@@ -1,8 +1,8 @@
 /** Offers the page to the core, which builds and starts it through the hooks. */
+import { createSettings } from '../foundation/settings.ts';
 import { legacyVersion, readDevice } from './device.ts';
 import { setLook } from './dress.ts';
 import { createFrontEnd } from './frontEnd.ts';
-import { readSettings } from './settings.ts';
 
 /** The host's configuration object; the page adds itself to it, and uses the clipboard service that stands there. */
 interface Host extends Record<string, unknown> {
@@ -15,7 +15,7 @@ const host = scope.orvella;
 
 setLook(document.documentElement);
 host.frontend = createFrontEnd({
-  settings: readSettings(host),
+  settings: createSettings(host, location.href),
   device: readDevice(navigator),
   focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
 });

@@ -1,10 +1,10 @@
+import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import type { Device } from './device.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
-import type { PageSettings } from './settings.ts';
 
-/** Where the page goes when it leaves the editor; `anon` is for people without an account, and a host may set it. */
+/** Where the page goes when it leaves the editor; `anon` is for people without an account. */
 export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 
 /** What the flows of the page share. */
@@ -21,9 +21,15 @@ export class Page {
   private replacedMap: string | undefined;
 
   constructor(
-    readonly settings: PageSettings,
+    readonly settings: Settings,
     readonly device: Device,
-  ) {}
+  ) {
+    this.places = {
+      landing: '/Account/CleanRedirectToLogin',
+      userspace: '/UserSpace/Index',
+      anon: settings.anonymousSite,
+    };
+  }
 
   warn(paragraphs: readonly string[]): void {
     showAlert('warning', paragraphs);

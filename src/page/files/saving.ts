@@ -1,4 +1,5 @@
 /** The open map becomes a file on the user's machine. */
+import { base64 } from '../../foundation/codecs.ts';
 import { backend } from '../backend.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
@@ -32,12 +33,10 @@ export async function saveMapAnonymous(page: Page, close: boolean): Promise<void
       backend.coreSaveMap('false'),
       backend.getActiveMapKey(),
     );
-    const { base64 }: { base64: string } = await reply.json();
-    saveAs(
-      name,
-      'application/octet-stream',
-      Uint8Array.from(atob(base64), (letter) => letter.charCodeAt(0)),
-    );
+    const file: { base64?: string } = await reply.json();
+    const bytes = base64.decodeToBytes(file.base64 ?? '');
+    if (!bytes?.length) throw new Error('The service sent no file');
+    saveAs(name, 'application/octet-stream', new Uint8Array(bytes));
   });
   if (done && close) setTimeout(() => page.leave('anon'), 2000);
   else page.progress.end();

@@ -1,8 +1,7 @@
 /**
- * The keyboard between the map and the page's controls. A control that has the focus gets its own keys, everything else
- * goes on to the map; and a key is released where it was pressed, so that Enter on a button never makes a topic.
+ * The keyboard between the map and the page's controls: a control that has the focus gets its own keys, everything else goes
+ * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
-import { backend } from '../backend.ts';
 import { isArrow } from './arrows.ts';
 import { enter, followArrow, isSeen, TEXT } from './focus.ts';
 
@@ -10,16 +9,10 @@ import { enter, followArrow, isSeen, TEXT } from './focus.ts';
 const MOVING = new Set(['Tab', 'Escape', 'Home', 'End', 'PageUp', 'PageDown']);
 const PRESSING = new Set(['Enter', ' ']);
 
-function isOwn(event: KeyboardEvent): boolean {
-  const target = event.target as HTMLElement;
-  if (target.matches(TEXT) || target.closest('dialog')) return true;
-  const withCommand = event.ctrlKey || event.metaKey;
-  if (target.matches('select')) return !withCommand;
-  return (
-    isArrow(event.key) ||
-    MOVING.has(event.key) ||
-    (PRESSING.has(event.key) && target.matches('button, [tabindex="0"]'))
-  );
+function isOwn({ key, target }: KeyboardEvent): boolean {
+  if (!(target instanceof Element)) return false;
+  if (target.closest(`${TEXT}, select, dialog`)) return true;
+  return isArrow(key) || MOVING.has(key) || (PRESSING.has(key) && target.matches('button, [tabindex="0"]'));
 }
 
 export interface KeyboardSettings {
@@ -31,55 +24,39 @@ export interface KeyboardSettings {
 }
 
 export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: KeyboardSettings): void {
-  const pressedHere = new Set<string>();
-  let releasedHere = false;
-  const isHere = (event: Event): boolean => event.target instanceof Node && controls.contains(event.target);
+  const isHere = ({ target }: Event): boolean => target instanceof Node && controls.contains(target);
 
+  controls.addEventListener('keydown', (event) => {
+    if (!isOwn(event)) return;
+    event.stopPropagation();
+    if (event.defaultPrevented) return;
+    if (isArrow(event.key)) followArrow(event);
+    else if (event.key === 'Escape' && openPanel()) closePanel();
+    else if (event.key === 'Escape') mapGetsKeys();
+  });
+
+  // While the map has the keyboard and a panel is open, these keys lead into the panel, or close it.
   window.addEventListener(
     'keydown',
     (event) => {
       const panel = openPanel();
-      const leadsIn = event.key === 'Tab' || event.key === 'Escape' || isArrow(event.key);
-      const ours = isHere(event) ? isOwn(event) : panel !== null && leadsIn;
-      if (ours) pressedHere.add(event.code);
-      else pressedHere.delete(event.code);
-      if (!ours || isHere(event)) return;
-      // The map has the keyboard while a panel is open: these keys lead into the panel, or close it.
+      if (!panel || isHere(event) || !(isArrow(event.key) || event.key === 'Tab' || event.key === 'Escape'))
+        return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (event.key === 'Escape') closePanel();
-      else if (panel) enter(panel);
+      else enter(panel);
     },
     true,
   );
-  window.addEventListener(
-    'keyup',
-    (event) => {
-      releasedHere = pressedHere.delete(event.code);
-      if (releasedHere && !isHere(event)) event.stopImmediatePropagation();
-    },
-    true,
-  );
-  controls.addEventListener('keyup', (event) => {
-    if (releasedHere) event.stopPropagation();
-  });
 
-  controls.addEventListener('keydown', (event) => {
-    if (isOwn(event)) {
-      event.stopPropagation();
-      if (event.defaultPrevented) return;
-      if (event.key === 'Escape' && openPanel()) closePanel();
-      else if (event.key === 'Escape') mapGetsKeys();
-      else if (isArrow(event.key)) followArrow(event);
-    } else if ((event.ctrlKey || event.metaKey) && !event.altKey && steps(event)) {
-      event.stopPropagation();
-      event.preventDefault();
-    }
-  });
+  goRound(controls, openPanel, mapGetsKeys);
+  stayOnMap(isHere);
+}
 
-  // Tab adds a topic on the map, so it must not leave it; F6 goes round the map, the open panel and the toolbars.
+/** F6 goes round the map, the open panel and the toolbars. */
+function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, mapGetsKeys: () => void): void {
   window.addEventListener('keydown', (event) => {
-    if (event.key === 'Tab' && !isHere(event)) event.preventDefault();
     if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     const panel = openPanel();
@@ -92,11 +69,11 @@ export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: 
   });
 }
 
-/** Undo and redo also work while a panel has the keyboard. */
-function steps(event: KeyboardEvent): boolean {
-  const key = event.key.toLowerCase();
-  if (key === 'y' || (key === 'z' && event.shiftKey)) backend.redo();
-  else if (key === 'z') backend.undo();
-  else return false;
-  return true;
+/** Tab adds a topic on the map, and must not move the focus away from it. */
+function stayOnMap(isHere: (event: Event) => boolean): void {
+  const stay = (event: Event) => event.preventDefault();
+  document.addEventListener('keydown', (event) => {
+    // Put on the window only now, this listener comes after the map's, which leaves prevented keys alone.
+    if (event.key === 'Tab' && !isHere(event)) window.addEventListener('keydown', stay, { once: true });
+  });
 }

@@ -31,6 +31,8 @@ function fillList(
   list.addEventListener('change', () => {
     send(list.value);
     refreshClearing();
+    // After a choice by mouse the keys mean the map again, so that Ctrl+Z takes the choice back.
+    if (!list.matches(':focus-visible')) list.blur();
   });
   return list;
 }

@@ -23,6 +23,7 @@ export const OPENINGS = [
   { opener: 'icon_lines', panel: 'lines_panel' },
   { opener: 'icon_ties', panel: 'tie_style_panel' },
   { opener: 'icon_font', panel: 'font_panel' },
+  { opener: 'dots', panel: 'dots_menu' },
   { opener: 'icon_save', panel: 'filesave_panel' },
 
   { opener: 'ln_pattern', panel: 'lines_pattern_panel', inside: true },

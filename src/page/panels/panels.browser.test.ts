@@ -122,11 +122,10 @@ test("the theme panel follows the map's own style, whatever was chosen here befo
   expect(core.calls).toEqual(['machinaQuit']);
 });
 
-test('a panel works by keyboard, and the map never sees the keys that it uses', async () => {
+test('a panel works by keyboard, and the map gets only the keys that the panel has no use for', async () => {
   const onMap: string[] = [];
-  const listen = ({ type, key }: KeyboardEvent) => onMap.push(`${type} ${key}`);
+  const listen = ({ key }: KeyboardEvent) => onMap.push(key);
   window.addEventListener('keydown', listen);
-  window.addEventListener('keyup', listen);
   core.select({ topics: 1 });
   await click('icon_topic_shapes');
   core.calls.length = 0;
@@ -136,14 +135,31 @@ test('a panel works by keyboard, and the map never sees the keys that it uses', 
   expect(openPanels()).toEqual([]);
   expect(document.activeElement?.id).toBe('hidden-input');
 
-  // Enter closes this panel when it goes down; its release must not reach the map.
   await click('icon_submenu_topic');
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect(core.calls.at(-1)).toBe('addTopic');
   expect(onMap).toEqual([]);
-
+  await click('icon_font');
   await userEvent.keyboard('x');
-  expect(onMap).toEqual(['keydown x', 'keyup x']);
+  expect(onMap).toEqual(['x']);
   window.removeEventListener('keydown', listen);
-  window.removeEventListener('keyup', listen);
+});
+
+test('F6 leads from the map to the tools and Escape back; Tab stays on the map, which sees it unprevented', async () => {
+  let seen: boolean | undefined;
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      seen = event.defaultPrevented;
+    },
+    { once: true },
+  );
+  byId('hidden-input').focus();
+  await userEvent.keyboard('{Tab}');
+  expect(seen).toBe(false);
+  expect(document.activeElement?.id).toBe('hidden-input');
+  await userEvent.keyboard('{F6}{ArrowDown}{Enter}');
+  expect(core.calls.at(-1)).toBe('addFloating');
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement?.id).toBe('hidden-input');
 });

@@ -27,6 +27,9 @@ export class Panels {
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
     for (const opening of OPENINGS) {
       const opener = byId(opening.opener);
+      const panel = byId(opening.panel);
+      panel.role = 'dialog';
+      panel.ariaLabel ??= panel.querySelector('h2')?.textContent ?? null;
       opener.ariaHasPopup = 'dialog';
       opener.ariaExpanded = 'false';
       opener.addEventListener('click', () => this.toggle(opening, opener, prepare[opening.opener]));

@@ -73,7 +73,7 @@ const COMMANDS = {
   ...Object.fromEntries(
     (
       'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
-      'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo ' +
+      'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo cutSelected copySelected pasteSelected deleteSelected ' +
       'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
       'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'

@@ -1,20 +1,12 @@
 /** Puts the page's own markup into the test's document and starts it with a core that only remembers. */
 import markup from '../editor.html?raw';
 import '../styles/page.css';
+import { createSettings, type Settings } from '../../foundation/settings.ts';
 import type { Device } from '../device.ts';
 import { setLook } from '../dress.ts';
 import { createFrontEnd } from '../frontEnd.ts';
 import type { FrontEnd } from '../hooks.ts';
-import { type PageSettings, readSettings } from '../settings.ts';
 import { type FakeBackend, installFakeBackend } from './fakeBackend.ts';
-
-const BROWSER_PROFILE = {
-  web: true,
-  presentIn3D: true,
-  presentInVR: true,
-  textToSpeech: true,
-  useSystemClipboard: true,
-};
 
 export interface OpenedPage {
   readonly core: FakeBackend;
@@ -22,7 +14,7 @@ export interface OpenedPage {
 }
 
 interface Options {
-  readonly settings?: Partial<PageSettings>;
+  readonly settings?: Partial<Settings>;
   readonly device?: Device;
   /** "demo", "anonymous" or nothing. */
   readonly user?: string;
@@ -40,7 +32,7 @@ export function openPage({ settings, device, user = '' }: Options = {}): OpenedP
   setLook(document.documentElement);
 
   const frontEnd = createFrontEnd({
-    settings: readSettings({ ...BROWSER_PROFILE, ...settings }),
+    settings: { ...createSettings(), ...settings },
     device: device ?? { isApple: false, isMobile: false },
     focusMap: () => document.getElementById('hidden-input')?.focus(),
   });

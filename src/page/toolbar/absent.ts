@@ -1,5 +1,5 @@
+import type { Settings } from '../../foundation/settings.ts';
 import type { Device } from '../device.ts';
-import type { PageSettings } from '../settings.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
 const LATER = [
@@ -19,7 +19,7 @@ const LATER = [
 ];
 
 export interface Situation {
-  readonly settings: PageSettings;
+  readonly settings: Settings;
   readonly device: Device;
   readonly isDemoUser: boolean;
 }
@@ -36,6 +36,8 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [settings.hidePresentation, 'icon_presentation'],
     [settings.hideNotes, 'icon_notes'],
     [!settings.textToSpeech, 'icon_speaker'],
+    // Where there are no keys to cut, copy, paste and delete with.
+    [!device.isMobile, 'dots'],
   ];
   return [...LATER, ...rules.flatMap(([applies, ...controls]) => (applies ? controls : []))];
 }

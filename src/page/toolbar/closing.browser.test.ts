@@ -96,11 +96,18 @@ test('one message of progress at a time; unknown kinds change nothing, any end e
 });
 
 test('errors cannot be dismissed and discard the map where they say so; unknown numbers show nothing', async () => {
+  const guard = vi.fn();
+  window.addEventListener('beforeunload', guard);
   frontEnd.showConstraintWarning({ error: 5 });
   expect(overlay('constraintFrame')).toBeNull();
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(guard).toHaveBeenCalledOnce();
   frontEnd.showConstraintWarning({ error: 101 });
   await userEvent.keyboard('{Escape}');
   expect(overlay('constraintFrame')?.textContent).toContain('removed you from collaboration');
   vi.advanceTimersByTime(5000);
   expect(core.calls.at(-1)).toBe('webCleanMap');
+  // The page goes without the question that guards unsaved work.
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(guard).toHaveBeenCalledOnce();
 });

@@ -28,6 +28,11 @@ export const COMMANDS: Readonly<Record<string, ToolCommand>> = {
   'relationship-topic': { run: () => backend.addRelationship() },
   'boundary-topic': { run: () => backend.addBoundary(), closes: true },
 
+  dots_cut: { run: () => backend.cutSelected(), closes: true },
+  dots_copy: { run: () => backend.copySelected(), closes: true },
+  dots_paste: { run: () => backend.pasteSelected(), closes: true },
+  dots_delete: { run: () => backend.deleteSelected(), closes: true },
+
   clear_transform: { run: () => backend.viewResetSkewRotate() },
   rotate_left: { run: () => backend.viewRotate('15') },
   rotate_right: { run: () => backend.viewRotate('-15') },

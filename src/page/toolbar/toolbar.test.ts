@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { createProfile, createSettings } from '../../foundation/settings.ts';
 import type { SelectionNotice } from '../states.ts';
 import { absentControls } from './absent.ts';
 import { isVisible, RULES } from './visibility.ts';
@@ -52,21 +53,8 @@ test.each<[string, SelectionNotice, string]>([
 });
 
 describe('controls that a page never gets', () => {
-  const off = {
-    web: false,
-    iOS: false,
-    presentIn3D: false,
-    presentInVR: false,
-    hideTopMenus: false,
-    hideBottomMenus: false,
-    hidePresentation: false,
-    hideNotes: false,
-    textToSpeech: false,
-    saveStyleOnSaveButton: false,
-    useSystemClipboard: false,
-  };
   const laptop = { isApple: false, isMobile: false };
-  const browser = { ...off, web: true, presentIn3D: true, presentInVR: true, textToSpeech: true };
+  const browser = createSettings();
 
   test('an Apple tablet has virtual but no augmented reality', () => {
     const absent = absentControls({
@@ -82,7 +70,7 @@ describe('controls that a page never gets', () => {
     expect(absentControls({ settings: browser, device: laptop, isDemoUser: true })).toContain(
       'icon_hamburger',
     );
-    const native = { ...off, hideTopMenus: true, hideBottomMenus: true };
+    const native = createSettings(createProfile('android'));
     const absent = absentControls({ settings: native, device: laptop, isDemoUser: false });
     expect(absent).toEqual(
       expect.arrayContaining(['icon_hamburger', 'help_and_close', 'zoom_minus', 'zoom_plus']),

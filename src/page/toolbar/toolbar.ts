@@ -90,6 +90,5 @@ function bindFiles(page: Page, panels: Panels): void {
 /** Takes away what this page never offers, and shows what does not depend on the selection. */
 export function fitToolbar(absent: readonly string[]): void {
   for (const id of absent) find(id)?.remove();
-  show('icon_hamburger', true);
-  show('icon_presentation', true);
+  for (const id of ['icon_hamburger', 'icon_presentation', 'dots']) show(id, true);
 }
