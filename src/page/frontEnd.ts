@@ -13,7 +13,7 @@ import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
 import { showAlert } from './overlays/alert.ts';
 import { noticeOf } from './overlays/warnings.ts';
-import { letPageGo, Page } from './page.ts';
+import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
 import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
@@ -94,7 +94,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     const { paragraphs, leaveFor, discards } = notice;
     showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
     if (!leaveFor) return;
-    letPageGo();
+    page.letGo();
     setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
   }
 

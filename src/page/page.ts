@@ -19,6 +19,7 @@ export class Page {
   importing = { type: 'opml', asText: true };
 
   private replacedMap: string | undefined;
+  private mayLeave = false;
 
   constructor(
     readonly settings: Settings,
@@ -29,15 +30,24 @@ export class Page {
       userspace: '/UserSpace/Index',
       anon: settings.anonymousSite,
     };
+    // The core guards unsaved work by a listener that comes later than this one.
+    window.addEventListener('beforeunload', (event) => {
+      if (this.mayLeave) event.stopImmediatePropagation();
+    });
   }
 
   warn(paragraphs: readonly string[]): void {
     showAlert('warning', paragraphs);
   }
 
-  /** Leaves for one of the known places, or an address, without the question that guards unsaved work. */
+  /** From now on the question that guards unsaved work is not asked. */
+  letGo(): void {
+    this.mayLeave = true;
+  }
+
+  /** Leaves for one of the known places, or an address. */
   leave(target: string): void {
-    letPageGo();
+    this.letGo();
     location.assign(target in this.places ? this.places[target as keyof Places] : target);
   }
 
@@ -56,8 +66,3 @@ export class Page {
 
 const mapIdentity = (): string =>
   [backend.getActiveMapKey(), backend.getActiveMapInstanceId(), backend.getActiveMapName()].join('\n');
-
-/** From now on leaving the page asks nothing: this comes before every guard that was put on the window. */
-export function letPageGo(): void {
-  window.addEventListener('beforeunload', (event) => event.stopImmediatePropagation(), true);
-}
