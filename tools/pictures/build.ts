@@ -7,18 +7,12 @@ import { createHash } from 'node:crypto';
 import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { dirname, extname, join } from 'node:path';
-import { Resvg } from '@resvg/resvg-js';
 import { allPictures, type Picture } from './pictureList.ts';
 
 const CACHE = 'node_modules/.cache/tessaly-pictures';
 
 /** Below this number of new pictures, starting helpers takes longer than drawing. */
 const FEW = 100;
-
-const drawPng = (svg: string, width: number) =>
-  new Resvg(svg, { fitTo: { mode: 'width', value: width }, font: { loadSystemFonts: false } })
-    .render()
-    .asPng();
 
 const fileOf = ({ recipe, path }: Picture) =>
   join(CACHE, createHash('sha1').update(recipe).digest('hex') + extname(path));
@@ -60,7 +54,7 @@ function putInPlace(file: string, target: string): void {
 /** Makes the pictures below `<outFolder>/global/`. */
 export async function buildPictures(outFolder: string): Promise<void> {
   mkdirSync(CACHE, { recursive: true });
-  const pictures = allPictures(drawPng);
+  const pictures = allPictures();
   const fresh = missing(pictures);
   if (fresh.size > FEW) {
     const helpers = Math.max(1, Math.min(6, availableParallelism() - 1));
@@ -74,11 +68,11 @@ export async function buildPictures(outFolder: string): Promise<void> {
 }
 
 /** `build.ts FOLDER` builds; `build.ts 2/6` makes the third of six shares of what is missing. */
-export async function main([target = 'dist/page']: string[]): Promise<void> {
+export async function main([target = 'dist/pictures']: string[]): Promise<void> {
   const [, share, shares] = /^(\d+)\/(\d+)$/.exec(target) ?? [];
   if (!share) return buildPictures(target);
   // The share goes by the file's name, since other helpers may have finished some files already.
   const mine = (file: string) =>
     Number.parseInt(file.slice(CACHE.length + 1, CACHE.length + 9), 16) % Number(shares);
-  await make([...missing(allPictures(drawPng))].filter(([file]) => mine(file) === Number(share)));
+  await make([...missing(allPictures())].filter(([file]) => mine(file) === Number(share)));
 }

@@ -148,7 +148,7 @@ function header(width: number, height: number, tables: readonly (readonly number
 }
 
 /** Writes RGBA pixels; width and height must be multiples of 16. */
-export function encodeJpeg(pixels: Uint8Array, width: number, height: number, quality = 84): Buffer {
+export function encodeJpeg(pixels: ArrayLike<number>, width: number, height: number, quality = 84): Buffer {
   const half = width >> 1;
   const luma = new Float64Array(width * height);
   const blue = new Float64Array(half * (height >> 1));

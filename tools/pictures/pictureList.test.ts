@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { allPictures } from './pictureList.ts';
 
-const pictures = allPictures(() => Buffer.of());
+const pictures = allPictures();
 const paths = new Set(pictures.map((picture) => picture.path));
 
 test('every address of the libraries has a picture', () => {
@@ -17,6 +17,9 @@ test('every address of the libraries has a picture', () => {
     'iconsmm/silk/silk--table.png',
     'iconsmm/emoji/nature/emoji--nature-koala.png',
     'iconsfm/button_ok.png',
+    'backgroundImages/Brick/brick_2.jpg',
+    'backgroundImages/Miscellaneous/business(28).png',
+    'thumbnails/backgroundImages/Textile/denim1.png',
   ];
   expect(expected.filter((path) => !paths.has(path))).toEqual([]);
   const { ovglobal_ImagesLibrary, ovglobal_IconsLibrary } = pictureLibraries();

@@ -1,7 +1,9 @@
 /** Every picture that the built-in libraries promise: its address below the resource root, and how it is made. */
 import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { CANVAS_SPRITES } from '../../src/page/pictures/canvasSprites.ts';
+import { background } from './backgrounds.ts';
 import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
+import { drawPng } from './render.ts';
 import { topicPicture } from './topicPictures.ts';
 
 export interface Picture {
@@ -36,9 +38,13 @@ const SIZES = { image: 256, imageThumbnail: 84, icon: 96, iconThumbnail: 64 };
 const boxed = (drawing: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
 
-type Drawn = (path: string, drawing: string, size: number) => Picture;
+const drawn = (path: string, drawing: string, size: number): Picture => ({
+  path,
+  recipe: `${size} ${drawing}`,
+  make: () => drawPng(drawing, size),
+});
 
-function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries, drawn: Drawn): Picture[] {
+function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries): Picture[] {
   const folder = foldersOf(library.imageGroups.map((group) => ({ ...group, ids: group.imageIds })));
   return library.images.flatMap(({ guid, name }) => {
     const path = `${folder(guid)}${name}.png`;
@@ -50,7 +56,7 @@ function topicPictures({ ovglobal_ImagesLibrary: library }: PictureLibraries, dr
   });
 }
 
-function firstSet(libraries: PictureLibraries, drawn: Drawn): Picture[] {
+function firstSet(libraries: PictureLibraries): Picture[] {
   const { iconGroups = [], iconMarkers = [], icons } = libraries.ovglobal_IconsLibrary;
   const { imageGroups, images } = libraries.ovglobal_ImagesLibrary;
   const folder = foldersOf(iconGroups.map((group) => ({ ...group, ids: group.iconIds })));
@@ -75,7 +81,7 @@ function firstSet(libraries: PictureLibraries, drawn: Drawn): Picture[] {
   });
 }
 
-function otherSets(libraries: PictureLibraries, drawn: Drawn): Picture[] {
+function otherSets(libraries: PictureLibraries): Picture[] {
   const { iconGroups = [], icons } = libraries.ovglobal_IconsMMLibrary;
   const folder = foldersOf(iconGroups.map((group) => ({ ...group, ids: group.iconIds })));
   return [
@@ -101,23 +107,31 @@ const UI_FILES: Record<string, [sprite: keyof typeof CANVAS_SPRITES, width: numb
   slice_menu_right2x: ['mySprite_qmenuright2x', 352],
 };
 
-const uiPictures = (drawn: Drawn) =>
+const uiPictures = () =>
   Object.entries(UI_FILES).map(([name, [sprite, width]]) =>
     drawn(`ui/${name}.png`, CANVAS_SPRITES[sprite], width),
   );
 
-/** `draw` turns markup into a PNG of the given width. */
-export function allPictures(draw: (svg: string, width: number) => Buffer): Picture[] {
-  const drawn: Drawn = (path, drawing, size) => ({
-    path,
-    recipe: `${size} ${drawing}`,
-    make: () => draw(drawing, size),
+function backgrounds({ ovglobal_BackgroundImagesLibrary: library }: PictureLibraries): Picture[] {
+  const folder = foldersOf(library.imageGroups.map((group) => ({ ...group, ids: group.imageIds })));
+  return library.images.flatMap(({ guid, name, imageType }) => {
+    const path = `${folder(guid)}${name}`;
+    const jpeg = imageType === 1;
+    const { recipe, full, thumbnail } = background(folder(guid).slice(0, -1), name, jpeg);
+    return [
+      { path: `backgroundImages/${path}.${jpeg ? 'jpg' : 'png'}`, recipe, make: full },
+      { path: `thumbnails/backgroundImages/${path}.png`, recipe: `thumbnail ${recipe}`, make: thumbnail },
+    ];
   });
+}
+
+export function allPictures(): Picture[] {
   const libraries = pictureLibraries();
   return [
-    ...topicPictures(libraries, drawn),
-    ...firstSet(libraries, drawn),
-    ...otherSets(libraries, drawn),
-    ...uiPictures(drawn),
+    ...topicPictures(libraries),
+    ...firstSet(libraries),
+    ...otherSets(libraries),
+    ...backgrounds(libraries),
+    ...uiPictures(),
   ];
 }

@@ -5,6 +5,10 @@ import letters from './letters.data.json';
 const LETTERS = letters as unknown as Record<string, [advance: number, outline: string] | undefined>;
 const CAPITAL_HEIGHT = 70.5;
 
+/** How wide `text` comes out when its capitals are `height` high. */
+export const widthOf = (text: string, height: number) =>
+  ([...text].reduce((sum, letter) => sum + (LETTERS[letter]?.[0] ?? 50), 0) * height) / CAPITAL_HEIGHT;
+
 /** Writes `text` centred on (x, y); `height` is that of a capital. */
 export function lettering(text: string, x: number, y: number, height: number, color: string): string {
   let pen = 0;
