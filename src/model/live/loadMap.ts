@@ -49,7 +49,7 @@ export function newMap(ports: MapPorts, name: string): PMapDocument {
 }
 
 /** A subtopic shows unless its parent is hidden or collapsed; whatever else hangs on an item shows with that item. */
-function settleVisibility(item: MapItem): void {
+export function settleVisibility(item: MapItem): void {
   if (isTopic(item)) {
     const { parent, pTarent } = item;
     if (!parent) return;
