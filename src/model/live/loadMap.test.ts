@@ -1,11 +1,111 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
+import { ELayoutType, ETopicType } from '../properties/enums.ts';
+import { newRecord } from '../records/kit.ts';
+import { boundarySchema, relationshipSchema } from '../records/lineRecords.ts';
+import type { DMapDocument } from '../records/mapDocument.ts';
 import { fullMap, idOf } from '../records/testing/fullMap.ts';
-import { openTestMap } from './testing/openTestMap.ts';
+import { topicSchema } from '../records/topicRecord.ts';
+import { newMap } from './loadMap.ts';
+import { fakePorts, openTestMap } from './testing/openTestMap.ts';
+import { mapOf } from './testing/outline.ts';
+
+test('a new map has a central topic in the middle, and nothing to undo', () => {
+  const { ports, stack, page } = fakePorts();
+  const map = newMap(ports, 'MyMap');
+  expect(map.topics).toEqual([map.central]);
+  expect(map.central?.box.center).toMatchObject({ x: 0, y: 0 });
+  expect([map.name.getValue(), map.layout.getValue(), map.viewPresentations.length]).toEqual([
+    'MyMap',
+    11,
+    1,
+  ]);
+  expect(map.mapStyles.topicStyles.length).toBeGreaterThan(0);
+  expect([stack.isOnZero, map.lastSelected, page.selectionNotices]).toEqual([true, null, 0]);
+  ports.settings.defaultMapWithCentral = false;
+  expect(newMap(ports, 'Import').topics).toEqual([]);
+});
 
 test('a stored map comes to life whole', () => {
-  const { map } = openTestMap(fullMap());
-  expect(map.topics.length).toBe(9);
-  expect(map.relationships.length).toBe(3);
-  expect(map.boundaries.length).toBe(1);
-  expect(map.getTopicByUID(idOf('B1'))?.isVisible).toBe(false);
+  const { map, topic, stack } = openTestMap(fullMap());
+  expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([9, 3, 1]);
+  expect(topic('F1').pTarent).toBe(topic('F'));
+  expect(topic('callout of the boundary').parent).toBe(map.getBoundaryByUID(idOf('boundary')));
+  expect(map.getBoundaryByUID(idOf('boundary'))?.parents).toEqual([topic('A'), topic('B')]);
+  expect(stack.isOnZero).toBe(true);
+});
+
+describe('what is visible when a map opens', () => {
+  const outline = `
+    C
+      A
+        A1
+        A2
+        (K)
+      B`;
+  function collapsedMap(): DMapDocument {
+    const stored = mapOf(outline);
+    const [, A, A1] = stored.topics;
+    if (A) Object.assign(A, { collapsed: true, boundaryIds: [idOf('around A')] });
+    if (A1) Object.assign(A1, { boundaryIds: [idOf('around A1')], visible: true });
+    const relate = (end1: string, end2: string) =>
+      newRecord(relationshipSchema, {
+        guid: idOf(`${end1}-${end2}`),
+        ref1Id: idOf(end1),
+        ref2Id: idOf(end2),
+      });
+    stored.relationships = [relate('A', 'B'), relate('A1', 'B')];
+    stored.boundaries = ['around A', 'around A1'].map((name) =>
+      newRecord(boundarySchema, { guid: idOf(name) }),
+    );
+    return stored;
+  }
+
+  test('all that hangs on a collapsed topic itself, but not its subtopics', () => {
+    const { map } = openTestMap(collapsedMap());
+    const shown = (name: string) => map.getMapItemByUID(idOf(name))?.isVisible;
+    expect(['A', 'K', 'A-B', 'around A'].map(shown)).toEqual([true, true, true, true]);
+    expect(['A1', 'A2', 'A1-B', 'around A1'].map(shown)).toEqual([false, false, false, false]);
+  });
+});
+
+describe('places', () => {
+  const placed = (
+    layout: ELayoutType | undefined,
+    places: Record<string, string | undefined>,
+    settings = {},
+  ) => {
+    const stored = mapOf('C\n  A\nF\n  F1');
+    for (const topic of stored.topics) Object.assign(topic, { posReal: undefined, ...places, layout });
+    const { map, topic } = openTestMap(stored, { settings });
+    const at = (name: string) => topic(name).box.position.toString();
+    return { layout: map.layout.getValue(), C: at('C'), A: at('A'), F: at('F'), F1: at('F1') };
+  };
+
+  test('are kept on a map with free layout', () => {
+    const places = { posReal: '10,20', posDesired: '30,40' };
+    const { freeLayoutType } = ELayoutType;
+    expect(placed(freeLayoutType, places)).toMatchObject({ C: '10,20', A: '10,20' });
+    const settings = { balanceTheBalancedImproved: false };
+    expect(placed(freeLayoutType, places, settings)).toMatchObject({ C: '30,40', A: '30,40' });
+  });
+
+  test('are made up for a map that has none', () => {
+    expect(placed(ELayoutType.mapLayout, { posDesired: '500,40' })).toEqual({
+      layout: ELayoutType.mapLayout,
+      C: '0,0',
+      A: '200,0',
+      F: '500,40',
+      F1: '700,40',
+    });
+  });
+});
+
+test('20,000 topics in one long chain', () => {
+  const stored = mapOf('C');
+  for (let i = 0; i < 20_000; i++) {
+    const guid = idOf(`topic ${i}`);
+    const topicType = ETopicType.topicElement;
+    stored.topics.push(newRecord(topicSchema, { guid, topicType, refId: stored.topics.at(-1)?.guid }));
+  }
+  expect(openTestMap(stored).map.topics.length).toBe(20_001);
 });

@@ -8,7 +8,7 @@ import { type DMapDocument, mapSchema } from '../records/mapDocument.ts';
 import { determineMapLayout, fixBadValuesFromDesktop, needsBalanceLayout } from '../records/mapRules.ts';
 import { topicSchema } from '../records/topicRecord.ts';
 import { isTopic, type MapItem } from './item.ts';
-import { createItemFromData, createTopicFromData } from './itemsFromData.ts';
+import { createItemFromData } from './itemsFromData.ts';
 import { PMapDocument } from './map.ts';
 import { balance, balanceNoPos } from './oneSidedLayout.ts';
 import type { MapPorts } from './ports.ts';
@@ -35,16 +35,22 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   return map;
 }
 
-/** With a central topic, unless the settings say otherwise. */
+/** In the style that the settings name, and with a central topic unless they say otherwise. */
 export function newMap(ports: MapPorts, name: string): PMapDocument {
-  const record = newRecord(mapSchema, { guid: GuidD.create(), name, layout: ELayoutType.freeLayoutType });
-  const map = new PMapDocument(ports, record);
-  if (ports.settings.defaultMapWithCentral) {
-    const { centralElement: topicType } = ETopicType;
-    createTopicFromData(map, newRecord(topicSchema, { guid: GuidD.create(), topicType })).box.setCenter(
-      Point.empty,
-    );
-  }
+  const { freeLayoutType: layout } = ELayoutType;
+  const { centralElement: topicType } = ETopicType;
+  const central = newRecord(topicSchema, { guid: GuidD.create(), topicType, layout });
+  const map = openMap(
+    ports,
+    newRecord(mapSchema, {
+      guid: GuidD.create(),
+      name,
+      layout,
+      mapStyles: ports.styles.startStyle(),
+      topics: ports.settings.defaultMapWithCentral ? [central] : [],
+    }),
+  );
+  map.central?.box.setCenter(Point.empty);
   return map;
 }
 

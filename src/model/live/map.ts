@@ -60,6 +60,8 @@ export class PMapDocument extends IMapItem {
   readonly viewPresentations: readonly PViewPresentation[];
   /** The look of the next new relationship. */
   readonly mementoRelationshipStyle = new MRelationshipStyle(this);
+  /** What the hosting service noted about the map, as it came. */
+  readonly _metadata_: string | undefined;
   readonly stack: EditStack;
   readonly screen: MapScreen;
 
@@ -78,6 +80,7 @@ export class PMapDocument extends IMapItem {
     this.attachments = record.attachments.map((attachment) => new PAttachment(this, attachment));
     const presentations = record.viewPresentations.map((view) => new PViewPresentation(this, view));
     this.viewPresentations = presentations.length > 0 ? presentations : [new PViewPresentation(this)];
+    this._metadata_ = record._metadata_;
     // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
     this.stack = stack;

@@ -15,8 +15,7 @@ import type { PMapDocument } from './map.ts';
 export function theirAdds(map: PMapDocument, other: DMapDocument): void {
   for (const item of loadOrder(other).items) {
     if (isKnown(map, item)) continue;
-    const made =
-      item.kind === 'topic' ? addTopic(map, item.record) : createItemFromData(map, item);
+    const made = item.kind === 'topic' ? addTopic(map, item.record) : createItemFromData(map, item);
     if (made) settleVisibility(made);
   }
 }
