@@ -76,22 +76,21 @@ test('an outline surrounds those inside it, whatever their topics and the order 
 });
 
 test('boundaries that share only one topic both surround its branch', () => {
-  const { map, topic, enclose, encloses } = enclosedMap();
+  const { map, topic, encloses } = enclosedMap();
   const { A1, A2, K } = { A1: topic('A1'), A2: topic('A2'), K: topic('K') };
   const both = [new PBoundary(map, [A1, A2]), new PBoundary(map, [A1, K])];
   calcBoundaries(map);
   for (const boundary of both) expect(encloses(boundary, topic('A11').box.rect)).toBe(true);
-  expect(enclose('A').outline.polygon).toEqual([]);
 });
 
 test('hidden topics are left out, and a boundary of hidden topics is neither drawn nor hit', () => {
-  const { map, topic, enclose, encloses } = enclosedMap();
-  const [onA, onA1] = [enclose('A'), enclose('A1')];
+  const { map, topic, enclose, around, encloses } = enclosedMap();
   topic('A11').box.setCenter(new Point(5000, 0));
+  const [onA1, onA] = [enclose('A1'), enclose('A')];
+  expect(encloses(onA, around(onA1))).toBe(true);
   for (const name of ['A1', 'A11', 'A2']) topic(name).visible.setValue(false);
   calcBoundaries(map);
   expect(stableOrderAllBoundariesByLevel(map)).toEqual([onA]);
-  expect(onA1.outline.polygon).toEqual([]);
   expect(encloses(onA, topic('A11').box.rect)).toBe(false);
   expect(encloses(onA, topic('K1').box.rect)).toBe(true);
 });

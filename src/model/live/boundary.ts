@@ -1,4 +1,4 @@
-import { type BoundaryOutline, boundaryOutline } from '../../foundation/boundaryOutlines.ts';
+import type { BoundaryOutline } from '../../foundation/boundaryOutlines.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { findClosestPoint, isPointInPolygon } from '../../foundation/hull.ts';
 import type { MapPoint } from '../../foundation/point.ts';
@@ -11,6 +11,7 @@ import type { Field } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues, userValues } from '../properties/property.ts';
 import type { DBoundary } from '../records/lineRecords.ts';
+import { outlineAround } from './boundaryOrder.ts';
 import { type IBalloonable, IMapItem, newAlphas } from './item.ts';
 import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
@@ -36,10 +37,11 @@ export class PBoundary extends IMapItem implements IBalloonable {
   ) {
     super();
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
+    this.setParents(parents);
+    // Lines and callouts may ask for it before the first frame.
+    this.outline = outlineAround(this, new Set(map.boundaries));
     map.boundaries.push(this);
     map.dictBoundaries.set(this.guID, this);
-    this.setParents(parents);
-    this.outline = boundaryOutline(this.boundaryShape.getValue(), []);
   }
 
   get guID(): GuidD {

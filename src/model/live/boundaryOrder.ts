@@ -1,6 +1,6 @@
 /** Boundaries enclose each other, so each is calculated after those inside it, and drawn before them. */
-import { boundaryOutline } from '../../foundation/boundaryOutlines.ts';
-import type { MapPoint } from '../../foundation/point.ts';
+import { type BoundaryOutline, boundaryOutline } from '../../foundation/boundaryOutlines.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PBoundary } from './boundary.ts';
 import type { PMapDocument } from './map.ts';
 import type { PTopic } from './topic.ts';
@@ -28,37 +28,72 @@ export function stableOrderAllBoundariesByLevel(map: PMapDocument): PBoundary[] 
   return map.boundaries.filter(isShown).sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
-/** Draws all outlines anew around their topics. Runs in every frame but those that keep the outlines. */
+/** Runs in every frame but those that keep the outlines. Most find everything where it was. */
 export function calcBoundaries(map: PMapDocument): void {
   if (map.boundaries.length === 0) return;
   const finished = new Set<PBoundary>();
   for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    const members: MapPoint[] = [];
-    for (const topic of boundary.parents) addPointsInside(boundary, topic, finished, members);
-    boundary.outline = boundaryOutline(boundary.boundaryShape.getValue(), members);
+    boundary.outline = outlineAround(boundary, finished, boundary.outline);
     finished.add(boundary);
   }
 }
 
+/** The shape and the boxes that an outline was drawn for. */
+const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
+
 /**
- * Adds the corners of a topic and of everything visible below it. Where a topic has a boundary of its own, that
- * outline stands for all it encloses.
+ * `finished` are the boundaries whose outlines may stand for the topics inside them. Gives the last outline again when
+ * nothing has moved.
  */
-function addPointsInside(
+export function outlineAround(
+  boundary: PBoundary,
+  finished: ReadonlySet<PBoundary>,
+  last?: BoundaryOutline,
+): BoundaryOutline {
+  const shape = boundary.boundaryShape.getValue();
+  const boxes: number[] = [shape];
+  for (const topic of boundary.parents) addBoxesInside(boundary, topic, finished, boxes);
+  if (last && areEqual(boxes, drawnFor.get(last))) return last;
+  const outline = boundaryOutline(shape, cornersOf(boxes));
+  drawnFor.set(outline, boxes);
+  return outline;
+}
+
+const areEqual = (a: readonly number[], b: readonly number[] = []) =>
+  a.length === b.length && a.every((value, i) => value === b[i]);
+
+/** The boxes stand behind the shape, each as left, top, right and bottom; that of a point is the point itself. */
+function cornersOf(boxes: readonly number[]): Point[] {
+  const corners: Point[] = [];
+  for (let i = 1; i < boxes.length; i += 4) {
+    const [left = 0, top = 0, right = 0, bottom = 0] = [boxes[i], boxes[i + 1], boxes[i + 2], boxes[i + 3]];
+    corners.push(new Point(left, bottom));
+    if (left !== right || top !== bottom) {
+      corners.push(new Point(left, top), new Point(right, top), new Point(right, bottom));
+    }
+  }
+  return corners;
+}
+
+/**
+ * Adds the boxes of a topic and of everything visible below it. Where a topic has a boundary of its own, that outline
+ * stands for all it encloses.
+ */
+function addBoxesInside(
   boundary: PBoundary,
   parent: PTopic,
   finished: ReadonlySet<PBoundary>,
-  points: MapPoint[],
+  boxes: number[],
 ): void {
   const waiting = [parent];
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     if (!topic.isVisible) continue;
-    const { LB, LT, RT, RB } = topic.box.rect;
-    points.push(LB, LT, RT, RB);
+    const { left, top, right, bottom } = topic.box.rect;
+    boxes.push(left, top, right, bottom);
     let isEnclosed = false;
     for (const inner of topic.boundaries) {
       if (!finished.has(inner) || (topic === parent && !isInside(inner, boundary))) continue;
-      points.push(...inner.outline.outer);
+      for (const { x, y } of inner.outline.outer) boxes.push(x, y, x, y);
       isEnclosed = true;
     }
     if (isEnclosed) continue;
