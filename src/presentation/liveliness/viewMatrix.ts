@@ -1,6 +1,6 @@
 /** What a view matrix is made of, and the matrices that turn, scale and move a view. All angles are radians. */
 import { MatrixF } from '../../foundation/matrix.ts';
-import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
+import { type MapPoint, type PagePoint, Point } from '../../foundation/point.ts';
 import type { FrameLoop } from './frameLoop.ts';
 import { animateDouble } from './tweens.ts';
 
@@ -51,8 +51,8 @@ export function skewed(matrix: MatrixF, skewX: number, skewY: number): MatrixF {
   return matrix.getCopy().skewPrepend(skewX, skewY);
 }
 
-/** Shows a point of the map at a place of the surface (usually its middle), upright and at this scale. */
-export function resetedAt(place: SurfacePoint, center: MapPoint, scale = 1): MatrixF {
+/** Shows a point of the map at a place of the page (usually the middle of the window), upright and at this scale. */
+export function resetedAt(place: PagePoint, center: MapPoint, scale = 1): MatrixF {
   return new MatrixF(scale, 0, 0, scale, place.x - scale * center.x, place.y - scale * center.y);
 }
 
@@ -60,7 +60,7 @@ export function resetedAt(place: SurfacePoint, center: MapPoint, scale = 1): Mat
 const PARALLAX = 0.25;
 
 /** Where a parallax background has its middle, in the frame of `onlyScaleAndTrans`; `rest` is where the untouched view has the map's origin. */
-export function parallaxByFactor(values: MatrixValues, rest: SurfacePoint): Point {
+export function parallaxByFactor(values: MatrixValues, rest: PagePoint): Point {
   const { translation, scaleX, scaleY, rotation } = values;
   const x = (-PARALLAX * (translation.x - rest.x)) / scaleX;
   const y = (-PARALLAX * (translation.y - rest.y)) / scaleY;

@@ -1,0 +1,23 @@
+import { OVColor } from '../foundation/colors.ts';
+
+/** A map colour as the drawing surface wants it. */
+export interface Ink {
+  /** "#" and six digits. */
+  readonly web: string;
+  /** From 0 to 1: goes into the opacity of what is drawn, see `Pen.fade`. */
+  readonly alpha: number;
+}
+
+/** A map has few colours, but a colour animation makes new ones in every frame. */
+const MOST_INKS = 2000;
+const inks = new Map<string, Ink>();
+
+/** Takes a colour text as maps hold it ("0xRRGGBBAA"). */
+export function inkOf(color: string): Ink {
+  const known = inks.get(color);
+  if (known) return known;
+  if (inks.size >= MOST_INKS) inks.clear();
+  const ink = { web: OVColor.convertOVColorToWebColor(color), alpha: OVColor.getOvColorAlpha(color) ?? 1 };
+  inks.set(color, ink);
+  return ink;
+}

@@ -1,0 +1,41 @@
+import type { Settings } from '../foundation/settings.ts';
+import { Pen } from './pen.ts';
+
+/** The window that shows the map. */
+export interface Pane {
+  /** In page pixels. */
+  readonly width: number;
+  readonly height: number;
+  /** Surface pixels for each page pixel. */
+  readonly ratio: number;
+}
+
+/** The browser's window, at the density of its display if the page asks for that. */
+export function windowPane({ useDevicePixelRatio }: Pick<Settings, 'useDevicePixelRatio'>): Pane {
+  return {
+    width: Math.trunc(innerWidth),
+    height: Math.trunc(innerHeight),
+    // A page that is zoomed out is no coarser than its pixels.
+    ratio: useDevicePixelRatio ? Math.max(1, devicePixelRatio || 1) : 1,
+  };
+}
+
+/** A canvas that is drawn on. */
+export class Surface {
+  readonly pen: Pen;
+
+  constructor(readonly canvas: HTMLCanvasElement) {
+    const context = canvas.getContext('2d');
+    if (!context) throw new Error('This browser has no drawing surface left');
+    this.pen = new Pen(context);
+  }
+
+  /** Fills the pane. The canvas forgets its picture and all its settings: the pen sets them at every picture. */
+  resize({ width, height, ratio }: Pane): void {
+    const { canvas } = this;
+    canvas.width = Math.trunc(width * ratio);
+    canvas.height = Math.trunc(height * ratio);
+    canvas.style.width = `${width}px`;
+    canvas.style.height = `${height}px`;
+  }
+}

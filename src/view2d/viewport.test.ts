@@ -1,0 +1,146 @@
+import { describe, expect, it } from 'vitest';
+import { Point } from '../foundation/point.ts';
+import { RecordingStack } from '../model/live/testing/fakePorts.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import type { Pane } from './surface.ts';
+import { Viewport } from './viewport.ts';
+
+const ORIGIN = new Point();
+
+function open({ outline = '', pane = {} }: { outline?: string; pane?: Partial<Pane> } = {}) {
+  const shown = { width: 1000, height: 700, ratio: 1, ...pane };
+  let view: Viewport | undefined;
+  const opened = openTestMap(outline, {
+    partsFor: (map) => {
+      view = new Viewport(map, () => shown);
+      return { stack: new RecordingStack(), screen: view };
+    },
+  });
+  if (!view) throw new Error('The map has asked for no view');
+  return { ...opened, view, shown };
+}
+
+describe('Viewport', () => {
+  it('starts with the origin in the middle; page pixels and surface pixels differ by the density', () => {
+    const { view } = open({ pane: { ratio: 2 } });
+    expect(view.transform(ORIGIN)).toEqual(new Point(500, 350));
+    expect(view.inverseTransform(new Point(1000, 700)).equals(ORIGIN)).toBe(true);
+    expect(view.inverseTransform(new Point(200, 100))).toEqual(new Point(-400, -300));
+  });
+
+  it('zooms by steps about a point that stays in place, within limits', () => {
+    const { view } = open();
+    const point = new Point(100, 50);
+    const before = view.transform(point);
+    view.zoomMap(3, point);
+    expect(view.scaleXY).toBeCloseTo(1.1 ** 3);
+    expect(view.transform(point).equals(before)).toBe(true);
+    view.zoomMap(5, ORIGIN);
+    view.zoomMap(5, ORIGIN);
+    expect(view.scaleXY).toBeCloseTo(1.1 ** 10);
+    view.zoomMap(-25, ORIGIN);
+    expect(view.scaleXY).toBeCloseTo(1.1 ** -10);
+  });
+
+  it('never zooms the wrong way from a scale beyond the limits', () => {
+    const { view } = open();
+    view.setMatrix(view.getCurrentMatrix().scale(0.1, 0.1));
+    view.zoomMap(-1, ORIGIN);
+    expect(view.scaleXY).toBeCloseTo(0.1);
+    view.zoomMap(1, ORIGIN);
+    expect(view.scaleXY).toBeCloseTo(0.11);
+    view.zoomMapRemember(ORIGIN);
+    view.zoomMapPinch(0.5);
+    expect(view.scaleXY).toBeCloseTo(0.11);
+    view.zoomMapPinch(2);
+    expect(view.scaleXY).toBeCloseTo(0.22);
+  });
+
+  it.each([
+    [1, 0.2, 0.42684],
+    [2, 1, 2],
+    [2, 1.5, 2.34371],
+  ])('pinches from the scale %f by %f to %f, whatever came in between', (scale, factor, expected) => {
+    const { view } = open();
+    view.setMatrix(view.getCurrentMatrix().scale(scale, scale));
+    const center = new Point(30, 40);
+    const before = view.transform(center);
+    view.zoomMapRemember(center);
+    view.zoomMapPinch(0.7);
+    view.zoomMapPinch(factor);
+    expect(view.scaleXY).toBeCloseTo(expected);
+    expect(view.transform(center).equals(before)).toBe(true);
+  });
+
+  it('pans along with a drag near the edges', () => {
+    const { view } = open();
+    expect(view.tryAutoPanMap(new Point(970, 10))).toEqual(new Point(-4, 4));
+    expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
+    expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
+  });
+
+  it('fits the whole map with a margin, and an empty one around its origin at any density', () => {
+    const { view, topic, frames, shown } = open({ outline: 'C', pane: { ratio: 2 } });
+    const { rect } = topic('C').box;
+    rect.setPosition(new Point(1000, 0));
+    view.fitTo();
+    frames.run(1100);
+    const scale = Math.min(shown.width / (rect.width + 200), shown.height / (rect.height + 200));
+    expect(view.scaleXY).toBeCloseTo(scale);
+    expect(view.transform(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
+
+    const empty = open({ pane: { ratio: 2 } });
+    empty.view.fitTo();
+    empty.frames.run(1100);
+    expect(empty.view.transform(ORIGIN).equals(new Point(500, 350))).toBe(true);
+  });
+
+  it('aims at the present middle after the window has changed', () => {
+    const { view, frames, shown } = open();
+    [shown.width, shown.height] = [400, 800];
+    expect(view.transform(ORIGIN)).toEqual(new Point(500, 350));
+    view.centerMapAt(new Point(10, 20));
+    frames.run(300);
+    expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
+    view.panMapAtText(ORIGIN);
+    frames.run(300);
+    expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
+  });
+
+  it('goes as far with two quick steps as with two slow ones', () => {
+    const { view, frames } = open();
+    view.zoomMapAnimate(1, ORIGIN);
+    frames.run(100);
+    const between = view.scaleXY;
+    view.zoomMapAnimate(1, ORIGIN);
+    expect(view.scaleXY).toBe(between);
+    frames.run(300);
+    expect(view.scaleXY).toBeCloseTo(1.1 ** 2);
+  });
+
+  it('lets a change by hand take over from a gliding one', () => {
+    const { view, frames } = open();
+    view.resetMatrixSkewRotate();
+    view.zoomMapAnimate(5, ORIGIN);
+    frames.run(100);
+    const between = view.scaleXY;
+    view.panMap(new Point(10, 0));
+    frames.run(300);
+    expect(view.scaleXY).toBe(between);
+    expect(view.transform(ORIGIN).x).toBeCloseTo(500 + 10 * between);
+  });
+
+  it('turns the map counter-clockwise about the middle of the window, skews it, and sets it upright', () => {
+    const { view, frames } = open();
+    view.panMap(new Point(100, 0));
+    view.rotateMap(Math.PI / 2);
+    frames.run(2100);
+    expect(view.transform(ORIGIN).equals(new Point(500, 250))).toBe(true);
+    view.skewMapX(0.2);
+    frames.run(2100);
+    view.resetMatrixSkewRotate();
+    frames.run(1100);
+    expect(view.transform(ORIGIN).equals(new Point(500, 250))).toBe(true);
+    expect(view.transform(new Point(7, 0)).equals(new Point(507, 250))).toBe(true);
+  });
+});

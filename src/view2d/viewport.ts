@@ -1,0 +1,259 @@
+import type { MatrixF } from '../foundation/matrix.ts';
+import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '../foundation/point.ts';
+import { random } from '../foundation/random.ts';
+import { RectF } from '../foundation/rect.ts';
+import { getMapRect } from '../model/live/hitTests.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { MapScreen } from '../model/live/ports.ts';
+import {
+  animateMatrix,
+  extract,
+  type MatrixValues,
+  onlyScaleAndTrans,
+  resetedAt,
+  rotatedAt,
+  scaledAt,
+  skewed,
+} from '../presentation/liveliness/viewMatrix.ts';
+import type { Pane } from './surface.ts';
+
+/** One step of the wheel or of a zoom button. */
+const ZOOM_STEP = 1.1;
+/** How many steps the view can be zoomed from its natural size, in or out. */
+const MOST_STEPS = 10;
+/** Fingers reach not quite as far. */
+const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
+
+/** How near to an edge a drag moves the map along, in surface pixels, and by how much each time, in map units. */
+const PAN_ZONE = 50;
+const PAN_STEP = 4;
+
+/** Half of the page's text box, in page pixels. */
+const HALF_TEXT_BOX = new Point(130, 40);
+/** Free room around a map that is fitted into the window, in map units. */
+const FIT_MARGIN = 100;
+
+/** How long the view glides, in milliseconds. */
+const GLIDE = { short: 250, long: 1000, turn: 2000 };
+
+/** Where a map is shown: scrolled, zoomed, turned and skewed, at once or gliding. It lives as long as the map. */
+export class Viewport implements MapScreen {
+  readonly #map: PMapDocument;
+  readonly #pane: () => Pane;
+  /** From map units to page pixels. Replaced at every change, never changed itself. */
+  #matrix: MatrixF;
+  #values: MatrixValues;
+  /** Where a gliding view will come to rest. */
+  #target: MatrixF | undefined;
+  #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
+
+  /** The map's origin starts in the middle. */
+  constructor(map: PMapDocument, pane: () => Pane) {
+    this.#map = map;
+    this.#pane = pane;
+    this.#matrix = resetedAt(this.startPoint, Point.empty);
+    this.#values = extract(this.#matrix);
+    this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
+  }
+
+  get matrix(): Readonly<MatrixF> {
+    return this.#matrix;
+  }
+
+  getCurrentMatrix(): MatrixF {
+    return this.#matrix.getCopy();
+  }
+
+  /** The matrix taken apart. */
+  get values(): Readonly<MatrixValues> {
+    return this.#values;
+  }
+
+  get scaleXY(): number {
+    return meanScale(this.#values);
+  }
+
+  get windowSize(): Size {
+    const { width, height } = this.#pane();
+    return new Size(width, height);
+  }
+
+  /** Where the origin of an untouched map stands: the middle of the window. */
+  get startPoint(): PagePoint {
+    return this.windowSize.toPoint().dividedBy(2);
+  }
+
+  /** The box around what the window shows of the map. */
+  get visibleArea(): RectF {
+    return visibleArea(this.#matrix, this.windowSize);
+  }
+
+  transform(point: MapPoint): PagePoint {
+    return this.#matrix.transform(point);
+  }
+
+  inverseTransform(point: SurfacePoint): MapPoint {
+    return this.#onMap(point.dividedBy(this.#pane().ratio));
+  }
+
+  #onMap(point: PagePoint, matrix = this.#matrix): MapPoint {
+    return matrix.getCopy().invert().transform(point);
+  }
+
+  /** The view's matrix, with a point of the map as its origin when one is given. */
+  buildTransform(origin?: MapPoint | null): MatrixF {
+    const matrix = this.getCurrentMatrix();
+    return origin ? matrix.translate(-origin.x, -origin.y) : matrix;
+  }
+
+  randomPointOnScreenInWorld(): MapPoint {
+    const { left, top, width, height } = this.visibleArea;
+    const within = (start: number, length: number) => start + length * (0.05 + 0.9 * random.next());
+    return new Point(within(left, width), within(top, height));
+  }
+
+  /** For animations that lead the view themselves. */
+  setMatrix(matrix: MatrixF): void {
+    this.#matrix = matrix.getCopy();
+    this.#values = extract(matrix);
+    this.#map.needsRender();
+  }
+
+  /** Moves what is shown by an offset on the map. */
+  panMap(offset: MapPoint): void {
+    this.#takeOver();
+    this.setMatrix(this.getCurrentMatrix().translatePrepend(offset.x, offset.y));
+  }
+
+  /** Positive steps enlarge; the point stays where it is on screen. */
+  zoomMap(steps: number, at: MapPoint): void {
+    this.#takeOver();
+    this.setMatrix(zoomed(this.#matrix, steps, at));
+  }
+
+  zoomMapAnimate(steps: number, at: MapPoint): void {
+    this.#glideTo((from) => zoomed(from, steps, at), GLIDE.short);
+  }
+
+  /** Two fingers may begin to zoom from here. */
+  zoomMapRemember(center: MapPoint): void {
+    this.#pinch = { matrix: this.#matrix, scale: this.scaleXY, center: center.getCopy() };
+  }
+
+  /** `factor` is how much further apart the fingers are than at the beginning. */
+  zoomMapPinch(factor: number): void {
+    this.#takeOver();
+    const { matrix, scale, center } = this.#pinch;
+    const wanted = within(factor * scale, PINCH_SCALES.least, PINCH_SCALES.most, scale);
+    this.setMatrix(scaledAt(matrix, center, wanted / scale));
+  }
+
+  /** Shows more of the map beyond the edge that a drag has come near to; answers how far the map has moved. */
+  tryAutoPanMap(point: SurfacePoint): MapPoint {
+    const { width, height, ratio } = this.#pane();
+    const offset = new Point(panStep(point.x, width * ratio), panStep(point.y, height * ratio));
+    if (offset.x !== 0 || offset.y !== 0) this.panMap(offset);
+    return offset;
+  }
+
+  /** Brings the place of a text to where the page's text box opens. */
+  panMapAtText(textPoint: MapPoint): void {
+    const place = this.startPoint.minus(HALF_TEXT_BOX);
+    this.#glideTo((from) => {
+      const offset = this.#onMap(place, from).minus(textPoint);
+      return from.getCopy().translatePrepend(offset.x, offset.y);
+    }, GLIDE.short);
+  }
+
+  /** In natural size, upright. */
+  centerMapAt(point: MapPoint, onEnd?: () => void): void {
+    this.#glideTo(() => resetedAt(this.startPoint, point), GLIDE.short, onEnd);
+  }
+
+  resetMatrix(): void {
+    this.#glideTo(() => resetedAt(this.startPoint, Point.empty), GLIDE.long);
+  }
+
+  /** Sets the view upright, and keeps its place and scale. */
+  resetMatrixSkewRotate(): void {
+    this.#glideTo((from) => onlyScaleAndTrans(extract(from)), GLIDE.long);
+  }
+
+  /** Shows the whole map. */
+  fitTo(): void {
+    this.#glideTo(() => matrixToFit(this.#map, this.windowSize), GLIDE.long);
+  }
+
+  /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
+  rotateMap(angle: number): void {
+    this.#glideTo((from) => rotatedAt(from, this.#onMap(this.startPoint, from), angle), GLIDE.turn);
+  }
+
+  skewMapX(angle: number): void {
+    this.#glideTo((from) => skewed(from, angle, 0), GLIDE.turn);
+  }
+
+  skewMapY(angle: number): void {
+    this.#glideTo((from) => skewed(from, 0, angle), GLIDE.turn);
+  }
+
+  /**
+   * Glides from where the view is to a change of where it was going, so that two quick clicks go twice as far. Whatever
+   * is animated otherwise ends at once.
+   */
+  #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
+    const here = this.#matrix;
+    const to = target(this.#target ?? here);
+    const arrive = () => {
+      this.#target = undefined;
+      onEnd?.();
+    };
+    const show = (matrix: MatrixF) => this.setMatrix(matrix);
+    animateMatrix(this.#map.ports.frames, here, to, show, arrive, duration);
+    this.#target = to;
+    // Until the next frame: an interrupted change has just settled on its own target.
+    this.setMatrix(here);
+  }
+
+  /** A change by hand ends a gliding one, and goes on from where that has got to. */
+  #takeOver(): void {
+    if (!this.#target) return;
+    const here = this.#matrix;
+    this.#map.ports.frames.animation.stop();
+    this.setMatrix(here);
+  }
+}
+
+const meanScale = ({ scaleX, scaleY }: MatrixValues) => (scaleX + scaleY) / 2;
+
+/** Keeps a value within limits, unless it came from beyond them: then it can only come nearer. */
+const within = (value: number, least: number, most: number, before: number) =>
+  Math.min(Math.max(value, Math.min(least, before)), Math.max(most, before));
+
+function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
+  const step = Math.log(meanScale(extract(matrix))) / Math.log(ZOOM_STEP);
+  const next = within(step + steps, -MOST_STEPS, MOST_STEPS, step);
+  return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
+}
+
+function panStep(position: number, length: number): number {
+  if (position < PAN_ZONE) return PAN_STEP;
+  return position > length - PAN_ZONE ? -PAN_STEP : 0;
+}
+
+/** Shows the whole map in the middle of an area, as large as it fits. */
+export function matrixToFit(map: PMapDocument, { width, height }: Size): MatrixF {
+  const { rect, count } = getMapRect(map);
+  const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
+  const scale = Math.min(width / area.width, height / area.height);
+  return resetedAt(new Point(width / 2, height / 2), area.getCenter(), scale);
+}
+
+/** The box around what an area shows of the map through a matrix. */
+export function visibleArea(matrix: MatrixF, { width, height }: Size): RectF {
+  // In the middle of a half turn the map is flat for a moment.
+  if (!matrix.hasInverse) return RectF.empty;
+  const back = matrix.getCopy().invert();
+  const corner = (x: number, y: number) => back.transform(new Point(x, y));
+  return RectF.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
+}
