@@ -1,5 +1,7 @@
 /** Puts the product's colours, sizes and icons on the page's markup. */
 import { look } from '../foundation/look.ts';
+import { byId } from './dom.ts';
+import { CANVAS_SPRITES, spriteAddress } from './pictures/canvasSprites.ts';
 import { FIGURES } from './pictures/figures.ts';
 import { type IconName, icon } from './pictures/icons.ts';
 import { TOOL_OUTLINES } from './pictures/toolOutlines.ts';
@@ -41,5 +43,12 @@ export function drawIcons(root: HTMLElement): void {
         icon('chevron_right').replace('<svg ', '<svg class="chevron" '),
       );
     }
+  }
+}
+
+/** Fills the hidden pictures from which the core draws its menus and marks on the map. */
+export function drawSprites(): void {
+  for (const name of Object.keys(CANVAS_SPRITES) as (keyof typeof CANVAS_SPRITES)[]) {
+    (byId(name) as HTMLImageElement).src = spriteAddress(name);
   }
 }

@@ -5,7 +5,7 @@ import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
 import type { Device } from './device.ts';
 import { byId, find, show } from './dom.ts';
-import { drawIcons } from './dress.ts';
+import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import type { ConstraintWarning, FrontEnd } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -89,6 +89,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
   };
 
   function warn(warning: ConstraintWarning): void {
+    page.endSaving(false);
     const notice = noticeOf(warning);
     if (!notice) return;
     const { paragraphs, leaveFor, discards } = notice;
@@ -104,6 +105,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     appnavigator: { location: page.places },
 
     create() {
+      drawSprites();
       parts = buildParts(page, mapGetsKeys);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT']) {
@@ -133,7 +135,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     isNotesDialogOpen: () => false,
 
     onProgressStarting: (kind) => page.progress.begin(kind),
-    onProgressFinishing: () => page.progress.end(),
+    onProgressFinishing: () => page.endProgress(),
     showConstraintWarning: warn,
 
     onSelectionChanged(selection) {

@@ -20,6 +20,7 @@ export class Page {
 
   private replacedMap: string | undefined;
   private mayLeave = false;
+  private savingEnded: ((wasSaved: boolean) => void) | undefined;
 
   constructor(
     readonly settings: Settings,
@@ -49,6 +50,25 @@ export class Page {
   leave(target: string): void {
     this.letGo();
     location.assign(target in this.places ? this.places[target as keyof Places] : target);
+  }
+
+  /** Saves the map and stays; answers whether it worked. */
+  saveMap(): Promise<boolean> {
+    return new Promise((resolve) => {
+      this.savingEnded = resolve;
+      backend.webSaveMap('false');
+    });
+  }
+
+  /** The core ends its progress and then, in the same turn, tells of a failure. */
+  endProgress(): void {
+    this.progress.end();
+    setTimeout(() => this.endSaving(true));
+  }
+
+  endSaving(wasSaved: boolean): void {
+    this.savingEnded?.(wasSaved);
+    this.savingEnded = undefined;
   }
 
   /** A file is about to take the place of the open map: what comes in is stored nowhere yet. */

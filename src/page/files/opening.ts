@@ -3,11 +3,12 @@ import { backend } from '../backend.ts';
 import type { Page } from '../page.ts';
 import { isNativeFile, mapNameOf } from './fileNames.ts';
 import { readBase64, readDataUrl } from './localFiles.ts';
+import { mayReplaceMap } from './replacing.ts';
 
 export const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
 
 export async function openFile(page: Page, file: File | undefined): Promise<void> {
-  if (!file || !isNativeFile(file.name)) return;
+  if (!file || !isNativeFile(file.name) || !(await mayReplaceMap(page))) return;
   page.progress.begin('loading');
   try {
     const name = mapNameOf(file.name);
@@ -22,7 +23,7 @@ export async function openFile(page: Page, file: File | undefined): Promise<void
 }
 
 export async function importFile(page: Page, file: File | undefined): Promise<void> {
-  if (!file) return;
+  if (!file || !(await mayReplaceMap(page))) return;
   page.progress.begin('loading');
   try {
     const { type, asText } = page.importing;

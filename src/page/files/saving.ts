@@ -24,8 +24,8 @@ async function underProgress(page: Page, kind: string, flow: () => Promise<void>
   }
 }
 
-/** The service turns the map into a native file, which is downloaded; then the page may leave. */
-export async function saveMapAnonymous(page: Page, close: boolean): Promise<void> {
+/** The service turns the map into a native file, which is downloaded; then the page may leave. Answers whether it worked. */
+export async function saveMapAnonymous(page: Page, close: boolean): Promise<boolean> {
   const done = await underProgress(page, 'saving', async () => {
     const name = nativeFileName(document.title, backend.getActiveMapSuggestedName());
     const reply = await post(
@@ -40,6 +40,7 @@ export async function saveMapAnonymous(page: Page, close: boolean): Promise<void
   });
   if (done && close) setTimeout(() => page.leave('anon'), 2000);
   else page.progress.end();
+  return done;
 }
 
 export async function discardMapAnonymous(page: Page): Promise<void> {

@@ -1,18 +1,25 @@
 import { closeLayer, copyDialog, openLayer } from './layer.ts';
 
-/** Asks what becomes of unsaved changes; Cancel and Escape change nothing. */
-export function confirmSave(answers: { save(): void; discard(): void }): void {
+export type SaveAnswer = 'save' | 'discard' | 'cancel';
+
+const BUTTONS: Readonly<Record<string, SaveAnswer>> = {
+  btnCancel: 'cancel',
+  btnDiscard: 'discard',
+  btnOK: 'save',
+};
+
+/** Asks what becomes of unsaved changes; Escape cancels. */
+export function confirmSave(): Promise<SaveAnswer> {
   const layer = openLayer('closeFrame', 'm-extract-frame', copyDialog('closeDialog'));
-  const answer = (button: string, action?: () => void): HTMLElement | null => {
-    const element = layer.querySelector<HTMLElement>(`#${button}`);
-    element?.addEventListener('click', () => {
+  layer.querySelector<HTMLElement>('#btnOK')?.focus();
+  return new Promise((resolve) => {
+    const answer = (value: SaveAnswer) => {
       closeLayer(layer);
-      action?.();
-    });
-    return element;
-  };
-  answer('btnCancel');
-  answer('btnDiscard', answers.discard);
-  answer('btnOK', answers.save)?.focus();
-  layer.addEventListener('cancel', () => closeLayer(layer));
+      resolve(value);
+    };
+    layer.addEventListener('cancel', () => answer('cancel'));
+    for (const [button, value] of Object.entries(BUTTONS)) {
+      layer.querySelector(`#${button}`)?.addEventListener('click', () => answer(value));
+    }
+  });
 }

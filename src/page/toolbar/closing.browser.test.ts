@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { byId } from '../dom.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
@@ -48,19 +47,6 @@ test('what nobody has to be asked about happens at once', async () => {
   expect(overlay('closeFrame')).toBeNull();
   vi.advanceTimersByTime(1000);
   expect(core.calls.at(-1)).toBe('webCleanMap');
-});
-
-test('an imported map is unsaved although its history is empty', async () => {
-  core.values.unsaved = '';
-  const chooser = byId('emImportFile') as HTMLInputElement;
-  const files = new DataTransfer();
-  files.items.add(new File(['Plan\n\tFirst'], 'Plan.txt'));
-  chooser.files = files.files;
-  chooser.dispatchEvent(new Event('change'));
-  await vi.waitFor(() => expect(core.calls.at(-1)).toBe('coreImport opml key Plan.txt Plan\n\tFirst'));
-  core.values.mapName = 'Plan.txt';
-  await click('close');
-  expect(overlay('closeFrame')).not.toBeNull();
 });
 
 test('a native host is asked to save and go back, or to discard', async () => {

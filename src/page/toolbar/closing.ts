@@ -12,9 +12,11 @@ function discard(page: Page): void {
   setTimeout(() => (backend.isAnonymousUser() ? discardMapAnonymous(page) : backend.webCleanMap()), PAUSE);
 }
 
-function save(page: Page): void {
-  if (backend.isAnonymousUser()) void saveMapAnonymous(page, true);
-  else backend.webSaveMap('true');
+async function ask(page: Page): Promise<void> {
+  const answer = await confirmSave();
+  if (answer === 'discard') discard(page);
+  else if (answer === 'save' && backend.isAnonymousUser()) await saveMapAnonymous(page, true);
+  else if (answer === 'save') backend.webSaveMap('true');
 }
 
 function goBackToHost(page: Page): void {
@@ -36,12 +38,11 @@ export function closeMap(page: Page): void {
     return;
   }
   backend.machinaQuit();
-  const ask = () => confirmSave({ save: () => save(page), discard: () => discard(page) });
-  if (backend.isAnonymousUser()) ask();
+  if (backend.isAnonymousUser()) void ask(page);
   else if (!page.settings.web) goBackToHost(page);
   else if (!page.hasUnsavedChanges()) discard(page);
   else if (isShared()) backend.webSaveMap('true');
-  else ask();
+  else void ask(page);
 }
 
 /** Never asks: what is unsaved is saved. */

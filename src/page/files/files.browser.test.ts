@@ -1,0 +1,71 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { byId } from '../dom.ts';
+import { click } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+beforeEach(() => {
+  ({ core, frontEnd } = openPage());
+});
+afterEach(() => vi.restoreAllMocks());
+
+const overlay = (name: string) => document.getElementById(`overlay-${name}`);
+const lastCall = (call: string) => vi.waitFor(() => expect(core.calls.at(-1)).toBe(call));
+
+function choose(chooser: string, name: string, content: string): void {
+  const transfer = new DataTransfer();
+  transfer.items.add(new File([content], name));
+  const input = byId(chooser) as HTMLInputElement;
+  input.files = transfer.files;
+  input.dispatchEvent(new Event('change'));
+}
+
+test('a native file is sent as Base64 under its name; other files are left alone', async () => {
+  choose('emOpenFile', 'Plan.txt', 'x');
+  choose('emOpenFile', 'Plan.ovmx', 'map');
+  await lastCall('coreOpenAsMap Plan key {"base64":"bWFw","name":"Plan"}');
+  expect(core.calls).toHaveLength(1);
+});
+
+test('the menu tells the format of an imported file; the imported map counts as unsaved', async () => {
+  const opening = vi.spyOn(byId('emImportFile'), 'click').mockImplementation(() => {});
+  await click('icon_hamburger');
+  await click('hamb_import');
+  await click('importTxt');
+  expect(opening).toHaveBeenCalledOnce();
+  choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
+  await lastCall('coreImport txt key Plan.txt Plan\n\tFirst');
+  core.values.mapName = 'Plan.txt';
+  await click('close');
+  expect(overlay('closeFrame')).not.toBeNull();
+});
+
+test('unsaved changes are saved before a file takes their place, and a failed save keeps them', async () => {
+  core.values.unsaved = 'yes';
+  choose('emImportFile', 'Plan.opml', '<opml/>');
+  await click('btnOK');
+  await lastCall('webSaveMap false');
+  frontEnd.onProgressFinishing('saving', false);
+  frontEnd.showConstraintWarning({ noconnection: true });
+  await click('overlay-constraintFrame', '.close');
+  expect(core.calls.at(-1)).toBe('webSaveMap false');
+
+  choose('emImportFile', 'Plan.opml', '<opml/>');
+  await click('btnOK');
+  frontEnd.onProgressFinishing('saving', false);
+  await lastCall('coreImport opml key Plan.opml <opml/>');
+});
+
+test('a user without an account downloads the native file and stays', async () => {
+  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({ base64: 'bWFw' }));
+  const names: string[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
+    names.push(this.download);
+  });
+  document.title = 'Tessaly';
+  await click('icon_hamburger');
+  await click('hamb_save_and_back');
+  await vi.waitFor(() => expect(names).toEqual(['Autumn launch.ovmx']));
+  await vi.waitFor(() => expect(overlay('loaderFrame')).toBeNull());
+});
