@@ -17,6 +17,7 @@ test('every address of the libraries has a picture', () => {
     'iconsmm/silk/silk--table.png',
     'iconsmm/emoji/nature/emoji--nature-koala.png',
     'iconsfm/button_ok.png',
+    'ui/themes/0f12acfd-f5ed-4b2a-a9f0-798ef2f7557c.png',
     'backgroundImages/Brick/brick_2.jpg',
     'backgroundImages/Miscellaneous/business(28).png',
     'thumbnails/backgroundImages/Textile/denim1.png',

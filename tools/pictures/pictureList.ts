@@ -1,9 +1,11 @@
 /** Every picture that the built-in libraries promise: its address below the resource root, and how it is made. */
 import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
+import { styleLibrary } from '../../src/model/properties/styles/library.ts';
 import { CANVAS_SPRITES } from '../../src/page/pictures/canvasSprites.ts';
 import { background } from './backgrounds.ts';
 import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
 import { drawPng } from './render.ts';
+import { stylePreview } from './stylePreviews.ts';
 import { topicPicture } from './topicPictures.ts';
 
 export interface Picture {
@@ -33,7 +35,7 @@ function foldersOf(groups: readonly Group[]): (id: string) => string {
 }
 
 // Pixels: topic pictures are shown at 100 by 100 and their thumbnails at 42, icons at 20 and 32.
-const SIZES = { image: 256, imageThumbnail: 84, icon: 96, iconThumbnail: 64 };
+const SIZES = { image: 256, imageThumbnail: 84, icon: 96, iconThumbnail: 64, theme: 396 };
 
 const boxed = (drawing: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100">${drawing}</svg>`;
@@ -94,11 +96,11 @@ function otherSets(libraries: PictureLibraries): Picture[] {
   ];
 }
 
-/** The map's own pictures as files, for pages that load them by address; the editor's page has them built in. */
+/** The map's own pictures. The marks are shown at 16 pixels, and larger when the map is near. */
 const UI_FILES: Record<string, [sprite: keyof typeof CANVAS_SPRITES, width: number]> = {
-  link: ['myInd_link', 16],
-  note: ['myInd_note', 16],
-  cp: ['myInd_cp', 16],
+  link: ['myInd_link', 64],
+  note: ['myInd_note', 64],
+  cp: ['myInd_cp', 64],
   slice_altmenu: ['mySprite_altmenu', 176],
   slice_readermenu: ['mySprite_readermenu', 64],
   slice_menu_left: ['mySprite_qmenuleft', 176],
@@ -125,6 +127,11 @@ function backgrounds({ ovglobal_BackgroundImagesLibrary: library }: PictureLibra
   });
 }
 
+const themes = () =>
+  styleLibrary().mapStyles.map((style) =>
+    drawn(`ui/themes/${style.guid}.png`, stylePreview(style), SIZES.theme),
+  );
+
 export function allPictures(): Picture[] {
   const libraries = pictureLibraries();
   return [
@@ -133,5 +140,6 @@ export function allPictures(): Picture[] {
     ...otherSets(libraries),
     ...backgrounds(libraries),
     ...uiPictures(),
+    ...themes(),
   ];
 }

@@ -1,20 +1,32 @@
 /** Words as outlines, so that pictures look the same on machines with other fonts. */
-import letters from './letters.data.json';
+import bold from './letters.data.json';
+import plain from './plainLetters.data.json';
 
 /** For each letter: how far it moves the pen, and its outline for a size of 100. */
-const LETTERS = letters as unknown as Record<string, [advance: number, outline: string] | undefined>;
+type Letters = Record<string, [advance: number, outline: string] | undefined>;
+const BOLD = bold as unknown as Letters;
+/** Only the letters of the few words that are written lightly. */
+export const PLAIN = plain as unknown as Letters;
+
 const CAPITAL_HEIGHT = 70.5;
 
 /** How wide `text` comes out when its capitals are `height` high. */
-export const widthOf = (text: string, height: number) =>
-  ([...text].reduce((sum, letter) => sum + (LETTERS[letter]?.[0] ?? 50), 0) * height) / CAPITAL_HEIGHT;
+export const widthOf = (text: string, height: number, letters = BOLD) =>
+  ([...text].reduce((sum, letter) => sum + (letters[letter]?.[0] ?? 50), 0) * height) / CAPITAL_HEIGHT;
 
 /** Writes `text` centred on (x, y); `height` is that of a capital. */
-export function lettering(text: string, x: number, y: number, height: number, color: string): string {
+export function lettering(
+  text: string,
+  x: number,
+  y: number,
+  height: number,
+  color: string,
+  letters = BOLD,
+): string {
   let pen = 0;
   let outlines = '';
   for (const letter of text) {
-    const [advance, outline] = LETTERS[letter] ?? [50, ''];
+    const [advance, outline] = letters[letter] ?? [50, ''];
     outlines += `<path transform="translate(${pen})" d="${outline}"/>`;
     pen += advance;
   }
