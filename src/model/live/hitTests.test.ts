@@ -14,7 +14,7 @@ test('the topic on top is hit, but not what is hidden', () => {
     F
     G`);
   for (const { box } of map.topics) box.setPosition(new Point(0, 0));
-  const corner = topic('C').box.rect.RB;
+  const corner = new Point(5, 5);
   const hitsFromTop: (string | undefined)[] = [];
   for (let hit = hits.getIntersectedPTopic(map, corner); hit; hit = hits.getIntersectedPTopic(map, corner)) {
     hitsFromTop.push(hit.text.getValue());

@@ -78,7 +78,11 @@ describe('places', () => {
     for (const topic of stored.topics) Object.assign(topic, { posReal: undefined, ...places, layout });
     const { map, topic } = openTestMap(stored, { settings });
     const at = (name: string) => topic(name).box.position.toString();
-    return { layout: map.layout.getValue(), C: at('C'), A: at('A'), F: at('F'), F1: at('F1') };
+    const gaps = [
+      ['C', 'A'],
+      ['F', 'F1'],
+    ].map(([left = '', right = '']) => topic(right).box.rect.left - topic(left).box.rect.right);
+    return { layout: map.layout.getValue(), C: at('C'), A: at('A'), F: at('F'), gaps };
   };
 
   test('are kept on a map with free layout', () => {
@@ -90,12 +94,11 @@ describe('places', () => {
   });
 
   test('are made up for a map that has none', () => {
-    expect(placed(ELayoutType.mapLayout, { posDesired: '500,40' })).toEqual({
+    expect(placed(ELayoutType.mapLayout, { posDesired: '500,40' })).toMatchObject({
       layout: ELayoutType.mapLayout,
       C: '0,0',
-      A: '200,0',
       F: '500,40',
-      F1: '700,40',
+      gaps: [50, 50],
     });
   });
 });

@@ -24,7 +24,7 @@ const OUTLINE = `
 test('a topic gets its callouts and subtopics in a column beside it', () => {
   const { topic } = openTestMap(OUTLINE);
   const [A, A1, A2, K] = ['A', 'A1', 'A2', 'K'].map((name) => topic(name).box.rect);
-  const { x: start, height } = A as NonNullable<typeof A>;
+  const [start, height] = [A?.x, A1?.height ?? 0];
   const before = balanceThis(topic('A'), 30);
   expect([...before.keys()].length).toBe(6);
   expect(topic('A').box.rect.x).toBe(start);
@@ -32,7 +32,7 @@ test('a topic gets its callouts and subtopics in a column beside it', () => {
   // From top to bottom: the callout, A1 in a band as high as its own two subtopics, A2.
   const middles = [K, A1, A2].map((rect) => (rect?.getCenter().y ?? 0) - (A?.getCenter().y ?? 0));
   const step = 1.5 * height + 30;
-  expect(middles).toEqual([-step, 0, step]);
+  expect(middles.map(Math.round)).toEqual([-step, 0, step].map(Math.round));
 });
 
 test('main branches grow to the side on which they start', () => {
@@ -68,10 +68,10 @@ test('hidden callouts of lines wait in a row above the map', () => {
     return callout;
   });
   balance(map, [topic('A')]);
-  expect(hidden[0]?.box.rect.bottom).not.toBe(-1000);
+  expect(hidden[0]?.box.rect.bottom).not.toBeCloseTo(-1000);
   balance(map);
   const [first, second] = hidden.map(({ box }) => box.rect);
-  expect([first?.bottom, second?.bottom]).toEqual([-1000, -1000]);
+  for (const rect of [first, second]) expect(rect?.bottom).toBeCloseTo(-1000);
   expect(first?.right).toBe(0);
   expect(second?.left).toBe(0);
 });

@@ -12,13 +12,11 @@ function sample() {
   const topicAt = (x: number) => {
     const topic = new PTopic(map);
     topic.box.setPosition(new Point(x, 0));
-    map.topics.push(topic);
     return topic;
   };
   const [first, second, hidden] = [topicAt(0), topicAt(200), topicAt(400)];
   hidden.visible.setValue(false);
   const relationship = new PRelationship(map, first, second);
-  map.relationships.push(relationship);
   return { map, page, settings, first, second, relationship };
 }
 
@@ -38,7 +36,7 @@ test('many items are selected with one notice: visible ones, topics last', () =>
   selection.selectAll(map, true, true, true);
   expect(map.selectedItems).toEqual([relationship, first, second]);
   // The band touches the first topic's right edge.
-  selection.setSelectionRectangle(map, new RectF(150, 0, 10, 10));
+  selection.setSelectionRectangle(map, new RectF(first.box.rect.right, 0, 10, 10));
   expect(map.selectedItems).toEqual([first]);
   selection.setSelectionRectangle(map, null);
   expect([map.selectedItems.length, page.selectionNotices]).toEqual([1, 2]);
@@ -60,10 +58,10 @@ test('a released finger takes the menus on the canvas along', () => {
 });
 
 test('some topic gets selected unless one was selected last', () => {
-  const { map, page, first, relationship } = sample();
-  expect(selection.letSomeTopicBeSelected(map)).toBe(true);
-  expect([map.lastSelected, page.selectionNotices]).toEqual([null, 1]);
-  map.floats.push(first);
+  const empty = openTestMap();
+  expect(selection.letSomeTopicBeSelected(empty.map)).toBe(true);
+  expect([empty.map.lastSelected, empty.page.selectionNotices]).toEqual([null, 1]);
+  const { map, first, relationship } = sample();
   selection.selectOnly(map, relationship);
   expect(selection.letSomeTopicBeSelected(map)).toBe(true);
   expect(map.lastSelectedTopic).toBe(first);

@@ -1,13 +1,15 @@
-/** Fonts and labels. What changes in them is recorded, and told, in the name of the item that they belong to. */
+/** Fonts, notes and labels. What changes in them is recorded, and told, in the name of the item that they belong to. */
+import { GuidD } from '../../foundation/guid.ts';
 import { FONT_DEFAULTS, TEXT_NODE_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../properties/edits.ts';
 import type { TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
-import { FONT_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
+import { FONT_FIELDS, NOTE_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
 import type { DTextNode } from '../records/lineRecords.ts';
-import type { DFont } from '../records/smallRecords.ts';
+import { type DFont, type DNote, htmlOfNote } from '../records/smallRecords.ts';
 import type { IMapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
+import { transformOnLoad, transformOnSave } from './notePictures.ts';
 import { storedItem } from './storedItem.ts';
 
 const {
@@ -16,6 +18,7 @@ const {
   property_Change_Font_font_bold,
   property_Change_Font_font_italic,
   property_Change_Relation_Text,
+  property_Change_Topic_note_html,
 } = TRPropertyNameEnum;
 
 const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set([
@@ -47,6 +50,32 @@ export class PFont extends storedItem(FONT_FIELDS, {
 
   override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
     if (CHANGES_TEXT_SIZE.has(id)) this.ancestor?.propertyChanged(name, id, code);
+  }
+}
+
+/** The rich text that a topic carries along. An empty one counts as no note. */
+export class PNote extends storedItem(NOTE_FIELDS, { itemType: TRItemTypeEnum.note }) {
+  /** Kept for other programs. */
+  private readonly font: DFont;
+
+  constructor(
+    override readonly map: PMapDocument,
+    ancestor: IMapItem,
+    record?: DNote,
+  ) {
+    const html = record && htmlOfNote(record);
+    super(map, record && { guid: record.guid, html: html && transformOnLoad(map, html) });
+    this.ancestor = ancestor;
+    this.font = record?.font ?? { guid: GuidD.create() };
+  }
+
+  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+    if (id === property_Change_Topic_note_html) this.ancestor?.propertyChanged(name, id, code);
+  }
+
+  override getDB(): DNote {
+    const { html, ...others } = super.getDB();
+    return { ...others, html: html && transformOnSave(this.map, html), font: this.font };
   }
 }
 

@@ -15,18 +15,11 @@ function tree() {
     names.set(item, text);
     return item;
   };
-  const topic = (text: string, parent: MapItem | null, type = ETopicType.topicElement) => {
-    const made = name(new PTopic(map), text);
-    made.topicType.setValue(type);
-    made.parent = parent;
-    if (parent && type === ETopicType.calloutElement) parent.callouts.push(made);
-    else if (parent instanceof PTopic) parent.children.push(made);
-    return made;
-  };
+  const topic = (text: string, parent: MapItem | null, topicType = ETopicType.topicElement) =>
+    name(new PTopic(map, { topicType }, parent), text);
   const relate = (text: string, from: MapItem, to: MapItem) => name(new PRelationship(map, from, to), text);
   const enclose = (text: string, ...parents: PTopic[]) => name(new PBoundary(map, parents), text);
   const T = topic('T', null, ETopicType.centralElement);
-  map.central = T;
   const A = topic('A', T);
   const [A1, A2, B] = [topic('A1', A), topic('A2', A), topic('B', T)];
   const callout = (text: string, host: MapItem) => topic(text, host, ETopicType.calloutElement);
@@ -78,10 +71,7 @@ test('maps deeper than calls can nest', () => {
   const { map, T } = tree();
   let last = T;
   for (let i = 0; i < 20_000; i++) {
-    const next = new PTopic(map);
-    next.parent = last;
-    last.children.push(next);
-    last = next;
+    last = new PTopic(map, {}, last);
   }
   const met = [[...walks.allItems(map)], [...walks.visibleTopics(T)], walks.forDestruction([T])];
   expect(met.map((items) => items.includes(last))).toEqual([true, true, true]);

@@ -14,7 +14,10 @@ interface LoadingInto {
 }
 
 /** Where a stored topic goes: the top left corner of its shape. */
-export function loadPosition({ posReal, posDesired }: DTopic, into: LoadingInto): MapPoint {
+export function loadPosition(
+  { posReal, posDesired }: Pick<DTopic, 'posReal' | 'posDesired'>,
+  into: LoadingInto,
+): MapPoint {
   const { layout, balanceTheBalancedImproved, hangsOnLine } = into;
   const useDesired = layout === ELayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
   const point = Point.parseN(useDesired ? posDesired : posReal) ?? Point.empty;
