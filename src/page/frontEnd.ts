@@ -126,7 +126,8 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       if (unconditional || !isWriting) closeEverything();
     },
     kBEnter() {},
-    wheelMe: ({ target }) => !(target instanceof Element && target.closest('#controls')),
+    // Turns over the page's own controls never leave them.
+    wheelMe: () => true,
     show3Dmenus() {},
     triggerStartNotes() {},
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {

@@ -1,11 +1,13 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
 import type { MapPropertyState, SelectionNotice } from './states.ts';
 
-/** Why a map could not be saved or has to be left. */
+/** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {
   readonly unauthorized?: boolean;
   readonly noconnection?: boolean;
   readonly error?: number;
+  /** Paragraphs of a warning in the core's own words, for instance about a file that was refused. */
+  readonly message?: readonly string[];
 }
 
 export interface PageHooks {

@@ -10,11 +10,7 @@ export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 /** What the flows of the page share. */
 export class Page {
   readonly progress = new Progress();
-  readonly places: Places = {
-    landing: '/Account/CleanRedirectToLogin',
-    userspace: '/UserSpace/Index',
-    anon: '/',
-  };
+  readonly places: Places;
   /** How the next chosen file is imported. */
   importing = { type: 'opml', asText: true };
 

@@ -62,8 +62,14 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
 };
 
-export function noticeOf({ unauthorized, noconnection, error }: ConstraintWarning): Notice | undefined {
+export function noticeOf({
+  unauthorized,
+  noconnection,
+  error,
+  message,
+}: ConstraintWarning): Notice | undefined {
   if (unauthorized) return LOGGED_OUT;
   if (noconnection) return NO_CONNECTION;
+  if (message) return { paragraphs: message };
   return error === undefined ? undefined : ERRORS[error];
 }

@@ -81,6 +81,14 @@ test('one message of progress at a time; unknown kinds change nothing, any end e
   expect(overlay('loaderFrame')).toBeNull();
 });
 
+test('a warning shows its text as text, whatever it holds, and a press beside it closes it', async () => {
+  frontEnd.showConstraintWarning({ message: ['Not read: a.<img src=x onerror=alert(1)>'] });
+  expect(overlay('constraintFrame')?.textContent).toContain('a.<img src=x');
+  expect(overlay('constraintFrame')?.querySelector('img')).toBeNull();
+  await userEvent.click(overlay('constraintFrame') as HTMLElement, { position: { x: 5, y: 5 } });
+  expect(overlay('constraintFrame')).toBeNull();
+});
+
 test('errors cannot be dismissed and discard the map where they say so; unknown numbers show nothing', async () => {
   const guard = vi.fn();
   window.addEventListener('beforeunload', guard);
