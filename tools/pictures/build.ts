@@ -4,7 +4,16 @@
  */
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { copyFileSync, existsSync, linkSync, mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  linkSync,
+  mkdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { dirname, extname, join } from 'node:path';
 import { allPictures, type Picture } from './pictureList.ts';
@@ -14,8 +23,12 @@ const CACHE = 'node_modules/.cache/tessaly-pictures';
 /** Below this number of new pictures, starting helpers takes longer than drawing. */
 const FEW = 100;
 
+// Pictures that were drawn by other code are not taken again.
+const drawingCode = createHash('sha1');
+for (const name of ['render', 'png', 'jpeg']) drawingCode.update(readFileSync(`tools/pictures/${name}.ts`));
+
 const fileOf = ({ recipe, path }: Picture) =>
-  join(CACHE, createHash('sha1').update(recipe).digest('hex') + extname(path));
+  join(CACHE, drawingCode.copy().update(recipe).digest('hex') + extname(path));
 
 /** Pictures that are not in the store yet, each only once. */
 function missing(pictures: readonly Picture[]): Map<string, Picture> {
