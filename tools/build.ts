@@ -26,7 +26,7 @@ const STEPS: readonly Step[] = [
   { name: 'scripts', sources: ['src'], output: 'dist/scripts', run: buildScripts },
   {
     name: 'pictures',
-    sources: ['tools/pictures', 'src/model/properties/library'],
+    sources: ['tools/pictures', 'src/foundation', 'src/model/properties', 'src/page/pictures'],
     output: 'dist/pictures',
     run: buildPictures,
   },

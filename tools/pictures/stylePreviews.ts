@@ -11,17 +11,8 @@ import { lettering, PLAIN, widthOf } from './drawings/lettering.ts';
 const WIDTH = 264;
 const HEIGHT = 176;
 
-const PEN_WIDTHS: Record<EPenWidth, number> = {
-  [EPenWidth.halfPenWidth]: 0.5,
-  [EPenWidth.onePenWidth]: 1,
-  [EPenWidth.oneAndAHalfPenWidth]: 1.5,
-  [EPenWidth.twoAndAQuarterPenWidth]: 2.25,
-  [EPenWidth.threePenWidth]: 3,
-  [EPenWidth.fourAndAHalfPenWidth]: 4.5,
-  [EPenWidth.sixPenWidth]: 6,
-  [EPenWidth.eightPenWidth]: 8,
-  [EPenWidth.twelvePenWidth]: 12,
-};
+/** By the number of the pen width. */
+const PEN_WIDTHS = [0.5, 1, 1.5, 2.25, 3, 4.5, 6, 8, 12];
 
 /** Pixels of a font's size in points, and the share of them that a capital is high. */
 const PIXELS = 1.33;
@@ -110,7 +101,7 @@ interface Topic {
   readonly center: Point;
 }
 
-const penOf = (width: EPenWidth | undefined) => PEN_WIDTHS[width ?? EPenWidth.onePenWidth];
+const penOf = (width: EPenWidth = EPenWidth.onePenWidth) => PEN_WIDTHS[width] ?? 1;
 
 /** Measures a branch; its first topic's place in the parent decides its colour on a rainbow map. */
 function measure(
