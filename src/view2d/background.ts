@@ -1,13 +1,147 @@
+/** What lies behind the map: its colour, a background picture, and a foreground picture on top of that. */
+import { MatrixF } from '../foundation/matrix.ts';
+import { Point, Size } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { transToAlpha } from '../model/live/penWidths.ts';
+import type { Picture } from '../model/live/ports.ts';
+import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
+import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';
 import { inkOf } from './ink.ts';
 import type { Pen } from './pen.ts';
 import type { Pane } from './surface.ts';
 
-export function drawBackground(pen: Pen, map: PMapDocument, { width, height }: Pane): void {
+interface Ground {
+  pen: Pen;
+  picture: Picture;
+  pane: Pane;
+  /** The view, upright if the picture shall not turn with the map. */
+  matrix: MatrixF;
+}
+
+type Placement = (ground: Ground) => void;
+
+const sizeOf = ({ naturalWidth, naturalHeight }: Picture) => new Size(naturalWidth, naturalHeight);
+
+/** In its natural size; the corner stands on a whole number, so that an unzoomed picture stays sharp. */
+function drawAround({ pen, picture }: Ground, center: Point): void {
+  const { width, height } = sizeOf(picture);
+  const corner = new Point(center.x - Math.trunc(width / 2), center.y - Math.trunc(height / 2));
+  pen.image(picture, RectF.at(corner, sizeOf(picture)));
+}
+
+const onMap: Placement = (ground) => {
+  ground.pen.inMapBy(ground.matrix);
+  drawAround(ground, Point.empty);
+};
+
+/** Moves slower than the map. */
+const withParallax: Placement = (ground) => {
+  const { pen, matrix, pane } = ground;
+  pen.inMapBy(matrix);
+  drawAround(ground, parallaxByFactor(extract(matrix), new Point(pane.width / 2, pane.height / 2)));
+};
+
+/** Tiles that begin at the map's origin. A mirrored grid of tiles covers the same places with mirrored pictures. */
+const tiled =
+  (flipX: 1 | -1, flipY: 1 | -1): Placement =>
+  ({ pen, picture, pane, matrix }) =>
+    pen.tiles(picture, matrix.getCopy().scalePrepend(flipX, flipY), pane);
+
+const onScreenTiled: Placement = ({ pen, picture, pane }) => pen.tiles(picture, MatrixF.identity, pane);
+
+const onScreenCenter: Placement = (ground) => {
+  const { pen, pane } = ground;
+  pen.inPage();
+  drawAround(ground, new Point(pane.width / 2, pane.height / 2));
+};
+
+/** Scaled to the window, by a factor that is chosen from those of its width and its height. */
+const onScreenScaled =
+  (choose: (a: number, b: number) => number): Placement =>
+  ({ pen, picture, pane }) => {
+    const size = sizeOf(picture);
+    const rect = RectF.at(
+      Point.empty,
+      size.times(choose(pane.width / size.width, pane.height / size.height)),
+    );
+    rect.setCenter(new Point(pane.width / 2, pane.height / 2));
+    pen.inPage();
+    pen.image(picture, rect);
+  };
+
+const onScreenStretched: Placement = ({ pen, picture, pane }) => {
+  pen.inPage();
+  pen.image(picture, new RectF(0, 0, pane.width, pane.height));
+};
+
+const BACKGROUND: Record<EBackgroundPlacement, Placement> = {
+  [EBackgroundPlacement.centerBackground]: onMap,
+  [EBackgroundPlacement.normalBackground]: tiled(1, 1),
+  [EBackgroundPlacement.flipBackgroundHorizontally]: tiled(-1, 1),
+  [EBackgroundPlacement.flipBackgroundVertically]: tiled(1, -1),
+  [EBackgroundPlacement.flipBackgroundHorizontallyAndVertically]: tiled(-1, -1),
+  [EBackgroundPlacement.fitBackground]: onScreenScaled(Math.min),
+  [EBackgroundPlacement.fillBackground]: onScreenScaled(Math.max),
+  [EBackgroundPlacement.stretchBackground]: onScreenStretched,
+  [EBackgroundPlacement.fixedOnScreen]: onScreenTiled,
+};
+
+const FOREGROUND: Record<EBackgroundTransform, Placement> = {
+  [EBackgroundTransform.fixedOnMap]: onMap,
+  [EBackgroundTransform.fixedOnMapSK]: onMap,
+  [EBackgroundTransform.fixedOnScreen]: onScreenCenter,
+  [EBackgroundTransform.parallax]: withParallax,
+  [EBackgroundTransform.parallaxSK]: withParallax,
+};
+
+/** These always turn and skew with the map. */
+const ALWAYS_TURNS: ReadonlySet<EBackgroundTransform> = new Set([
+  EBackgroundTransform.fixedOnMapSK,
+  EBackgroundTransform.parallaxSK,
+]);
+
+interface Layer {
+  /** Of the map's opacity layers. */
+  alpha: 1 | 2;
+  picture: Picture | undefined;
+  placement: Placement | undefined;
+  /** In percent. */
+  transparency: number;
+  /** It turns and skews with the map. */
+  turns: boolean;
+}
+
+function layersOf(map: PMapDocument): Layer[] {
+  const transform = map.fgImageTransform.getValue();
+  return [
+    {
+      alpha: 1,
+      picture: map.backgroundImage.picture,
+      placement: BACKGROUND[map.bgImagePlacement.getValue()],
+      transparency: map.bgimageTransparency.getValue(),
+      turns: map.bgIsTransformable.getValue(),
+    },
+    {
+      alpha: 2,
+      picture: map.foregroundImage.picture,
+      placement: FOREGROUND[transform],
+      transparency: map.fgimageTransparency.getValue(),
+      turns: map.fgIsTransformable.getValue() || ALWAYS_TURNS.has(transform),
+    },
+  ];
+}
+
+/** Covers the whole surface, so that nothing needs to be wiped off before. */
+export function drawBackground(pen: Pen, map: PMapDocument, matrix: MatrixF, pane: Pane): void {
   pen.inPage();
   pen.fade(map.alphas[0]);
-  pen.fillRect(new RectF(0, 0, width, height), inkOf(map.bgColor.getValue()).web);
+  pen.fillRect(new RectF(0, 0, pane.width, pane.height), inkOf(map.bgColor.getValue()).web);
+  for (const { alpha, picture, placement, transparency, turns } of layersOf(map)) {
+    if (!placement || !picture || !pen.canDraw(picture)) continue;
+    pen.fade(map.alphas[alpha], transToAlpha(transparency));
+    placement({ pen, picture, pane, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
+  }
   pen.resetAlpha();
   pen.inMap();
 }

@@ -7,30 +7,56 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { calcRelationships } from '../model/live/relationshipGeometry.ts';
 import type { PTopic } from '../model/live/topic.ts';
 import { visibleTopics } from '../model/live/walks.ts';
+import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { drawBackground } from './background.ts';
 import { drawBoundary } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
 import { drawTie } from './items/tie.ts';
 import { drawTopic } from './items/topic.ts';
-import type { Pane, Surface } from './surface.ts';
+import {
+  contrastColor,
+  drawFocusLens,
+  drawLineMover,
+  drawPlaceHolder,
+  drawRelationMover,
+  drawSelectionRectangle,
+  drawToolTip,
+  type Tip,
+} from './overlays.ts';
+import type { Pen, PenView, Shadow } from './pen.ts';
+import type { Pane } from './surface.ts';
 import { visibleArea } from './viewport.ts';
 
-/** Draws the map as a matrix shows it. */
-export function drawMap(surface: Surface, map: PMapDocument, matrix: MatrixF, pane: Pane): void {
-  const { frames } = map.ports;
-  if (!frames.skipCalc) calcBoundaries(map);
+export interface View {
+  /** From map units to page pixels. */
+  matrix: MatrixF;
+  pane: Pane;
+}
+
+/** One picture of the map, without anything that lies over it for a moment. */
+export function drawMap(pen: Pen, map: PMapDocument, { matrix, pane }: View, more?: Partial<PenView>): void {
+  if (!map.ports.frames.skipCalc) calcBoundaries(map);
   calcRelationships(map);
 
-  const { pen } = surface;
-  pen.begin({ matrix, ratio: pane.ratio });
-  drawBackground(pen, map, pane);
+  pen.begin({ matrix, ratio: pane.ratio, shadow: shadowOf(map, matrix, pane), ...more });
+  drawBackground(pen, map, matrix, pane);
   for (const boundary of stableOrderAllBoundariesByLevel(map).reverse()) drawBoundary(pen, boundary);
   const topics = topicsInOrder(map);
   for (const topic of topics) drawTie(pen, topic);
-  drawRelationships(surface, map, false);
+  drawRelationships(pen, map, false);
   const seen = visibleArea(matrix, new Size(pane.width, pane.height));
   for (const topic of topics) if (topic.box.rect.isIntersecting(seen)) drawTopic(pen, topic);
-  drawRelationships(surface, map, true);
+  drawRelationships(pen, map, true);
+}
+
+/** What the user is doing with the map just now; drawn after it. */
+export function drawOverlays(pen: Pen, map: PMapDocument, { matrix, pane }: View, tip: Tip): void {
+  drawRelationMover(pen, map);
+  drawLineMover(pen, map);
+  drawPlaceHolder(pen, map);
+  drawSelectionRectangle(pen, map);
+  drawFocusLens(pen, map, visibleArea(matrix, new Size(pane.width, pane.height)));
+  drawToolTip(pen, map, tip, pane.ratio);
 }
 
 /** All visible topics from the bottom up. */
@@ -40,8 +66,20 @@ function topicsInOrder(map: PMapDocument): PTopic[] {
   return roots.flatMap((root) => visibleTopics(root, passed));
 }
 
-function drawRelationships({ pen }: Surface, map: PMapDocument, isSelected: boolean): void {
+function drawRelationships(pen: Pen, map: PMapDocument, isSelected: boolean): void {
   for (const relationship of map.relationships) {
     if (relationship.isVisible && relationship.isSelected === isSelected) drawRelationship(pen, relationship);
   }
+}
+
+/** As long as everything else: shadows grow with the map. */
+function shadowOf(map: PMapDocument, matrix: MatrixF, { ratio }: Pane): Shadow | undefined {
+  if (map.ports.frames.skipShadow) return undefined;
+  const { scaleX, scaleY } = extract(matrix);
+  return {
+    color: contrastColor(map),
+    blur: 10 * ratio * (scaleX + scaleY),
+    dx: 5 * ratio * scaleX,
+    dy: 5 * ratio * scaleY,
+  };
 }

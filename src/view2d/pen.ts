@@ -1,5 +1,6 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import type { BBPath } from '../foundation/outlinePath.ts';
+import type { Size } from '../foundation/point.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
@@ -42,7 +43,7 @@ const SOLID: readonly number[] = [];
  */
 export class Pen implements FigureTarget {
   #view: PenView | undefined;
-  #fill: string | CanvasPattern = '';
+  #fill: string | CanvasGradient = '';
   #stroke = '';
   #width = -1;
   #font = '';
@@ -50,6 +51,7 @@ export class Pen implements FigureTarget {
   #baseline: CanvasTextBaseline = 'alphabetic';
   #alpha = 1;
   #dash = SOLID;
+  readonly #patterns = new WeakMap<HTMLImageElement, CanvasPattern>();
 
   constructor(readonly context: CanvasRenderingContext2D) {}
 
@@ -153,7 +155,7 @@ export class Pen implements FigureTarget {
     if (this.#view?.shadow) this.context.shadowColor = 'transparent';
   }
 
-  #useFill(color: string | CanvasPattern): void {
+  #useFill(color: string | CanvasGradient): void {
     if (color === this.#fill) return;
     this.context.fillStyle = color;
     this.#fill = color;
@@ -197,7 +199,7 @@ export class Pen implements FigureTarget {
     }
   }
 
-  fillRect(rect: RectF, fill: string | CanvasPattern): void {
+  fillRect(rect: RectF, fill: string | CanvasGradient): void {
     this.#useFill(fill);
     this.context.fillRect(rect.left, rect.top, rect.width, rect.height);
   }
@@ -262,6 +264,19 @@ export class Pen implements FigureTarget {
   /** Draws one cell of a sheet of pictures. */
   sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
     if (sheet) this.#drawPart(sheet, cell.left, cell.top, cell.width, cell.height, rect);
+  }
+
+  /** Covers an area of the page with the picture, side by side in its natural size as the matrix shows it. */
+  tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: MatrixF, { width, height }: Size): void {
+    if (!this.canDraw(picture)) return;
+    const pattern = this.#patterns.get(picture) ?? this.context.createPattern(picture, 'repeat');
+    if (!pattern) return;
+    this.#patterns.set(picture, pattern);
+    pattern.setTransform({ a: m11, b: m12, c: m21, d: m22, e: offsetX, f: offsetY });
+    this.inPage();
+    this.context.fillStyle = pattern;
+    this.#fill = '';
+    this.context.fillRect(0, 0, width, height);
   }
 
   #drawPart(picture: Picture, x: number, y: number, width: number, height: number, rect: RectF): void {

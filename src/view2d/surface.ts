@@ -1,7 +1,7 @@
 import type { Settings } from '../foundation/settings.ts';
 import { Pen } from './pen.ts';
 
-/** The window that shows the map. */
+/** The area that shows the map: the browser's window, or a picture. */
 export interface Pane {
   /** In page pixels. */
   readonly width: number;
@@ -20,6 +20,19 @@ export function windowPane({ useDevicePixelRatio }: Pick<Settings, 'useDevicePix
   };
 }
 
+/** Calls back when the window changes its size, and when it moves to a display of another density. */
+export function watchWindow(changed: () => void): void {
+  window.addEventListener('resize', changed);
+  const watchDensity = () => {
+    const change = () => {
+      changed();
+      watchDensity();
+    };
+    matchMedia(`(resolution: ${devicePixelRatio}dppx)`).addEventListener('change', change, { once: true });
+  };
+  watchDensity();
+}
+
 /** A canvas that is drawn on. */
 export class Surface {
   readonly pen: Pen;
@@ -30,12 +43,15 @@ export class Surface {
     this.pen = new Pen(context);
   }
 
-  /** Fills the pane. The canvas forgets its picture and all its settings: the pen sets them at every picture. */
-  resize({ width, height, ratio }: Pane): void {
-    const { canvas } = this;
-    canvas.width = Math.trunc(width * ratio);
-    canvas.height = Math.trunc(height * ratio);
-    canvas.style.width = `${width}px`;
-    canvas.style.height = `${height}px`;
+  /** Fills the pane. The canvas forgets its picture and all its settings; the pen sets them at every picture. */
+  resize(pane: Pane): void {
+    resizeCanvas(this.canvas, pane);
   }
+}
+
+export function resizeCanvas(canvas: HTMLCanvasElement, { width, height, ratio }: Pane): void {
+  canvas.width = Math.trunc(width * ratio);
+  canvas.height = Math.trunc(height * ratio);
+  canvas.style.width = `${width}px`;
+  canvas.style.height = `${height}px`;
 }

@@ -1,0 +1,117 @@
+import type { Settings } from '../foundation/settings.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { blur } from './blur.ts';
+import type { Tip } from './overlays.ts';
+import { drawMap, drawOverlays } from './painter.ts';
+import { type Pane, resizeCanvas, Surface, watchWindow, windowPane } from './surface.ts';
+import { Viewport } from './viewport.ts';
+
+/** In surface pixels. */
+const BLUR_RADIUS = 20;
+
+/** The 3D scene lies right below the map, or right above it. */
+const BELOW_MAP = '1999';
+const ABOVE_MAP = '2001';
+
+export interface MapViewParts {
+  settings: Pick<Settings, 'useDevicePixelRatio'>;
+  canvas: HTMLCanvasElement;
+  /** Veils the map during the guided tour. A page may do without it, and without the 3D scene. */
+  tourCanvas?: HTMLCanvasElement | null;
+  canvas3D?: HTMLCanvasElement | null;
+  page: {
+    /** The page closes its panels and stops the guided tour, while everything still stands at its place. */
+    beforeResize(): void;
+    afterResize(): void;
+  };
+}
+
+/** Shows the active map in the window. There is one view for the page, whatever map is open. */
+export class MindMapView {
+  readonly toolTip: Tip = { label: '', position: null, block: false };
+  /** Everything on the map is drawn blurred. */
+  blurCanvas = false;
+
+  readonly #parts: MapViewParts;
+  readonly #surface: Surface;
+  readonly #viewports = new WeakMap<PMapDocument, Viewport>();
+  #pane: Pane;
+  #map: PMapDocument | null = null;
+
+  constructor(parts: MapViewParts) {
+    this.#parts = parts;
+    this.#surface = new Surface(parts.canvas);
+    this.#pane = this.#fitSurfaces();
+    watchWindow(() => this.onResize());
+  }
+
+  /** The map that is shown. */
+  get p(): PMapDocument | null {
+    return this.#map;
+  }
+
+  get canvas(): HTMLCanvasElement {
+    return this.#parts.canvas;
+  }
+
+  /** Surface pixels for each page pixel: events on the map count in these. */
+  get ratio(): number {
+    return this.#pane.ratio;
+  }
+
+  /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
+  viewportOf(map: PMapDocument): Viewport {
+    const viewport = this.#viewports.get(map) ?? new Viewport(map, () => this.#pane);
+    this.#viewports.set(map, viewport);
+    return viewport;
+  }
+
+  /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
+  activate(map: PMapDocument): void {
+    this.#map = map;
+    map.needsRender();
+  }
+
+  /** Draws what the frame loop asks for: one picture of the active map. */
+  draw(): void {
+    const map = this.#map;
+    if (!map) return;
+    const { pen } = this.#surface;
+    const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
+    drawMap(pen, map, view);
+    drawOverlays(pen, map, view, this.toolTip);
+    if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
+    // The veil of the guided tour comes here, on the tour's own canvas.
+  }
+
+  onResize(): void {
+    const { page } = this.#parts;
+    page.beforeResize();
+    this.#pane = this.#fitSurfaces();
+    this.#map?.needsRender();
+    page.afterResize();
+  }
+
+  prepareQuickTour(): void {
+    if (this.#parts.tourCanvas) this.onResize();
+  }
+
+  onGoingIn2D3D(in3D: boolean): void {
+    const { canvas3D } = this.#parts;
+    if (canvas3D) canvas3D.style.zIndex = in3D ? ABOVE_MAP : BELOW_MAP;
+    this.onResize();
+  }
+
+  #fitSurfaces(): Pane {
+    const { settings, tourCanvas, canvas3D } = this.#parts;
+    const pane = windowPane(settings);
+    this.#surface.resize(pane);
+    if (tourCanvas) resizeCanvas(tourCanvas, pane);
+    // The 3D scene has a density of its own.
+    if (canvas3D) {
+      canvas3D.width = pane.width;
+      canvas3D.height = pane.height;
+    }
+    return pane;
+  }
+}

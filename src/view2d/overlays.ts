@@ -1,0 +1,114 @@
+/** What lies over the map for a moment: previews of drags, the rubber band, the focus lens, the tooltip. */
+import { Bezier } from '../foundation/bezier.ts';
+import { HSLColor, OVColor, RGBColor } from '../foundation/colors.ts';
+import { jarvisMarch } from '../foundation/hull.ts';
+import { polygonPath, roundedRectPath } from '../foundation/outlinePath.ts';
+import { Point, type SurfacePoint } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { ERelationshipShape } from '../model/properties/enums.ts';
+import { drawRelationshipPreview } from './items/relationship.ts';
+import type { Pen } from './pen.ts';
+
+const CHOSEN = '#6A76FF';
+const RIM = 'darkblue';
+
+/** The relationship that is being drawn out, already in the look that it will have. */
+export function drawRelationMover(pen: Pen, map: PMapDocument): void {
+  const { relationMover } = map.overlays;
+  if (!relationMover) return;
+  const style = map.mementoRelationshipStyle;
+  const bezier = Bezier.forMover();
+  bezier.startPoint = relationMover.p1;
+  bezier.endPoint = relationMover.p2;
+  const isLevel = style.relationshipShape.getValue() === ERelationshipShape.normalAngledLineShape;
+  bezier.reCalc(isLevel ? 0 : null);
+  drawRelationshipPreview(pen, bezier, style);
+}
+
+export function drawLineMover(pen: Pen, { overlays: { lineMover } }: PMapDocument): void {
+  if (!lineMover) return;
+  const { p1, p2 } = lineMover;
+  pen.strokeLine(p1.x, p1.y, p2.x, p2.y, '#009999', 1);
+}
+
+export function drawPlaceHolder(pen: Pen, { overlays: { placeHolder } }: PMapDocument): void {
+  if (!placeHolder) return;
+  const frame = roundedRectPath(placeHolder, 4);
+  pen.strokePath(frame, 'lightgray', 1);
+  pen.setAlpha(0.1);
+  pen.fillPath(frame, 'gray');
+  pen.resetAlpha();
+}
+
+/** The rubber band, with the ring around all that it has caught. */
+export function drawSelectionRectangle(pen: Pen, map: PMapDocument): void {
+  const { selectionRectangle } = map.overlays;
+  if (!selectionRectangle) return;
+  pen.setAlpha(0.4);
+  pen.fillRect(selectionRectangle, '#E5ECF3');
+  pen.strokeRect(selectionRectangle, RIM, 1);
+  const corners = map.selectedTopics.flatMap(({ box }) => box.rect.allPoints);
+  if (corners.length > 2) pen.drawPath(polygonPath(jarvisMarch(corners)), CHOSEN, RIM, 1);
+  pen.resetAlpha();
+}
+
+/** Light for dark: shadows, and the handle of the lens. */
+export const contrastColor = (map: PMapDocument): string =>
+  OVColor.convertOVColorToWebColor(HSLColor.fromOVColor(map.bgColor.getValue()).invert().toOVColor());
+
+/** How strong the veil is, and over which distance it grows from nothing, in map units. */
+const VEIL = { opacity: 0.6, growth: 200 };
+const RING = 10;
+
+/** Veils everything but one topic, under a magnifying glass. `seen` is what the window shows of the map. */
+export function drawFocusLens(pen: Pen, map: PMapDocument, seen: RectF): void {
+  const { focusLens, focusLensCenter, focusLensSize } = map.overlays;
+  const box = map.lastSelectedTopic?.box;
+  const flies = focusLensCenter && focusLensSize;
+  const center = flies ? focusLensCenter : box?.center;
+  const size = flies ? focusLensSize : box?.size;
+  if (!focusLens || !center || !size) return;
+
+  const radius = Math.SQRT2 * (10 + Math.max(size.width, size.height) / 2);
+  const { r, g, b } = RGBColor.fromOVColor(map.bgColor.getValue());
+  const veil = pen.context.createRadialGradient(
+    center.x,
+    center.y,
+    radius,
+    center.x,
+    center.y,
+    radius + VEIL.growth,
+  );
+  veil.addColorStop(0, `rgba(${r}, ${g}, ${b}, 0)`);
+  veil.addColorStop(1, `rgba(${r}, ${g}, ${b}, ${VEIL.opacity})`);
+  pen.fillRect(seen, veil);
+
+  const color = contrastColor(map);
+  pen.setAlpha(0.8);
+  pen.strokeCircle(center.x, center.y, radius + RING / 2, color, RING);
+  pen.turnAt(center.x, center.y, Math.PI / 4);
+  pen.fillRect(new RectF(center.x + radius + RING, center.y, 200, RING), color);
+  pen.inMap();
+  pen.resetAlpha();
+}
+
+export interface Tip {
+  readonly label: string;
+  readonly position: SurfacePoint | null;
+  readonly block: boolean;
+}
+
+const TIP_FONT = '16px Arial';
+
+/** Beside the pointer, in the same size at every zoom. */
+export function drawToolTip(pen: Pen, map: PMapDocument, { label, position, block }: Tip, ratio: number): void {
+  if (block || !position) return;
+  const corner = position.dividedBy(ratio).plus(new Point(12, 18));
+  const width = map.ports.measurer.measureTextWithFont(label, TIP_FONT) + 8;
+  pen.inPage();
+  pen.drawPath(roundedRectPath(new RectF(corner.x, corner.y, width, 25.6), 2), 'white', CHOSEN, 1);
+  pen.alignText('start', 'top');
+  pen.fillText(label, corner.x + 4, corner.y + 4.8, CHOSEN, TIP_FONT);
+  pen.inMap();
+}
