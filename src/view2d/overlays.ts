@@ -102,7 +102,12 @@ export interface Tip {
 const TIP_FONT = '16px Arial';
 
 /** Beside the pointer, in the same size at every zoom. */
-export function drawToolTip(pen: Pen, map: PMapDocument, { label, position, block }: Tip, ratio: number): void {
+export function drawToolTip(
+  pen: Pen,
+  map: PMapDocument,
+  { label, position, block }: Tip,
+  ratio: number,
+): void {
   if (block || !position) return;
   const corner = position.dividedBy(ratio).plus(new Point(12, 18));
   const width = map.ports.measurer.measureTextWithFont(label, TIP_FONT) + 8;

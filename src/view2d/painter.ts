@@ -1,6 +1,5 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
 import type { MatrixF } from '../foundation/matrix.ts';
-import { Size } from '../foundation/point.ts';
 import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../model/live/boundaryOrder.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -44,7 +43,7 @@ export function drawMap(pen: Pen, map: PMapDocument, { matrix, pane }: View, mor
   const topics = topicsInOrder(map);
   for (const topic of topics) drawTie(pen, topic);
   drawRelationships(pen, map, false);
-  const seen = visibleArea(matrix, new Size(pane.width, pane.height));
+  const seen = visibleArea(matrix, pane);
   for (const topic of topics) if (topic.box.rect.isIntersecting(seen)) drawTopic(pen, topic);
   drawRelationships(pen, map, true);
 }
@@ -55,7 +54,7 @@ export function drawOverlays(pen: Pen, map: PMapDocument, { matrix, pane }: View
   drawLineMover(pen, map);
   drawPlaceHolder(pen, map);
   drawSelectionRectangle(pen, map);
-  drawFocusLens(pen, map, visibleArea(matrix, new Size(pane.width, pane.height)));
+  drawFocusLens(pen, map, visibleArea(matrix, pane));
   drawToolTip(pen, map, tip, pane.ratio);
 }
 

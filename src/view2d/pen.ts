@@ -1,10 +1,10 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import type { BBPath } from '../foundation/outlinePath.ts';
-import type { Size } from '../foundation/point.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
 import { isReadable } from './pictureStore.ts';
+import type { Area } from './surface.ts';
 
 /** Takes filled figures: the drawing surface, or the 3D scene, which gives them depth. */
 export interface FigureTarget {
@@ -267,7 +267,7 @@ export class Pen implements FigureTarget {
   }
 
   /** Covers an area of the page with the picture, side by side in its natural size as the matrix shows it. */
-  tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: MatrixF, { width, height }: Size): void {
+  tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: MatrixF, { width, height }: Area): void {
     if (!this.canDraw(picture)) return;
     const pattern = this.#patterns.get(picture) ?? this.context.createPattern(picture, 'repeat');
     if (!pattern) return;

@@ -1,19 +1,17 @@
-import { Size } from '../foundation/point.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { drawMap } from './painter.ts';
-import { Surface } from './surface.ts';
+import { type Area, Surface } from './surface.ts';
 import { matrixToFit } from './viewport.ts';
 
 /**
  * The whole map as a PNG of exactly this size in pixels, at any density of the display; a data address. Answers at once,
  * since it goes into stored maps. Empty when the browser has no room for it.
  */
-export function renderPng(map: PMapDocument, { width, height }: Size): string {
-  const size = new Size(Math.trunc(width), Math.trunc(height));
-  const pane = { width: size.width, height: size.height, ratio: 1 };
+export function renderPng(map: PMapDocument, { width, height }: Area): string {
+  const pane = { width: Math.trunc(width), height: Math.trunc(height), ratio: 1 };
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
-  drawMap(surface.pen, map, { matrix: matrixToFit(map, size), pane }, { isForPng: true });
+  drawMap(surface.pen, map, { matrix: matrixToFit(map, pane), pane }, { isForPng: true });
   const address = surface.canvas.toDataURL();
   return address.startsWith('data:image/') ? address : '';
 }

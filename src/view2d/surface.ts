@@ -1,11 +1,14 @@
 import type { Settings } from '../foundation/settings.ts';
 import { Pen } from './pen.ts';
 
-/** The area that shows the map: the browser's window, or a picture. */
-export interface Pane {
-  /** In page pixels. */
+/** In page pixels. */
+export interface Area {
   readonly width: number;
   readonly height: number;
+}
+
+/** What shows the map: the browser's window, or a picture. */
+export interface Pane extends Area {
   /** Surface pixels for each page pixel. */
   readonly ratio: number;
 }

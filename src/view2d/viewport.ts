@@ -15,7 +15,7 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
-import type { Pane } from './surface.ts';
+import type { Area, Pane } from './surface.ts';
 
 /** One step of the wheel or of a zoom button. */
 const ZOOM_STEP = 1.1;
@@ -85,7 +85,7 @@ export class Viewport implements MapScreen {
 
   /** The box around what the window shows of the map. */
   get visibleArea(): RectF {
-    return visibleArea(this.#matrix, this.windowSize);
+    return visibleArea(this.#matrix, this.#pane());
   }
 
   transform(point: MapPoint): PagePoint {
@@ -181,7 +181,7 @@ export class Viewport implements MapScreen {
 
   /** Shows the whole map. */
   fitTo(): void {
-    this.#glideTo(() => matrixToFit(this.#map, this.windowSize), GLIDE.long);
+    this.#glideTo(() => matrixToFit(this.#map, this.#pane()), GLIDE.long);
   }
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
@@ -242,7 +242,7 @@ function panStep(position: number, length: number): number {
 }
 
 /** Shows the whole map in the middle of an area, as large as it fits. */
-export function matrixToFit(map: PMapDocument, { width, height }: Size): MatrixF {
+export function matrixToFit(map: PMapDocument, { width, height }: Area): MatrixF {
   const { rect, count } = getMapRect(map);
   const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
   const scale = Math.min(width / area.width, height / area.height);
@@ -250,7 +250,7 @@ export function matrixToFit(map: PMapDocument, { width, height }: Size): MatrixF
 }
 
 /** The box around what an area shows of the map through a matrix. */
-export function visibleArea(matrix: MatrixF, { width, height }: Size): RectF {
+export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {
   // In the middle of a half turn the map is flat for a moment.
   if (!matrix.hasInverse) return RectF.empty;
   const back = matrix.getCopy().invert();

@@ -1,0 +1,70 @@
+import { GuidD } from '../../src/foundation/guid.ts';
+import { ELayoutType, ETopicType } from '../../src/model/properties/enums.ts';
+import { newRecord } from '../../src/model/records/kit.ts';
+import { relationshipSchema } from '../../src/model/records/lineRecords.ts';
+import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
+import type { DMapStyle } from '../../src/model/records/styleRecords.ts';
+import { type DTopic, topicSchema } from '../../src/model/records/topicRecord.ts';
+
+/** A main topic, its 7 subtopics, and 6 topics below each of these. */
+const BRANCH = 1 + 7 * (1 + 6);
+/** Room for a branch, in map units. */
+const CELL = { width: 900, height: 1800 };
+
+const WORDS =
+  'plan idea team budget market launch review design people goal risk draft paper story event travel'.split(
+    ' ',
+  );
+const textOf = (number: number) =>
+  [7, 5, 3]
+    .slice(number % 3)
+    .map((step) => WORDS[(number * step) % WORDS.length])
+    .join(' ');
+
+/** A map with that many topics, whose branches stand around its middle in a square; every 50th topic has a relationship. */
+export function largeMap(count: number, style: DMapStyle): DMapDocument {
+  const topics: DTopic[] = [];
+  const add = (topicType: ETopicType, x: number, y: number, parent?: DTopic) => {
+    const topic = newRecord(topicSchema, {
+      guid: GuidD.create(),
+      topicType,
+      text: textOf(topics.length),
+      refId: parent?.guid,
+      posReal: `${Math.round(x)},${Math.round(y)}`,
+    });
+    topics.push(topic);
+    return topic;
+  };
+  const central = add(ETopicType.centralElement, 0, 0);
+  const branches = Math.ceil((count - 1) / BRANCH);
+  const columns = Math.max(1, Math.round(Math.sqrt((branches * CELL.height) / CELL.width)));
+  const rows = Math.ceil(branches / columns);
+  for (let branch = 0; topics.length < count; branch++) {
+    const left = ((branch % columns) - columns / 2) * CELL.width;
+    const top = (Math.floor(branch / columns) - rows / 2) * CELL.height;
+    const main = add(ETopicType.topicElement, left, top + CELL.height / 2, central);
+    for (let i = 0; i < 7 && topics.length < count; i++) {
+      const sub = add(ETopicType.topicElement, left + 250, top + (i + 0.5) * 250, main);
+      for (let j = 0; j < 6 && topics.length < count; j++) {
+        add(ETopicType.topicElement, left + 500, top + i * 250 + j * 40, sub);
+      }
+    }
+  }
+  const relationships = [];
+  for (let i = 50; i < topics.length; i += 50) {
+    relationships.push(
+      newRecord(relationshipSchema, {
+        guid: GuidD.create(),
+        ref1Id: topics[i]?.guid,
+        ref2Id: topics[i - 10]?.guid,
+      }),
+    );
+  }
+  return newRecord(mapSchema, {
+    guid: GuidD.create(),
+    layout: ELayoutType.freeLayoutType,
+    mapStyles: style,
+    topics,
+    relationships,
+  });
+}
