@@ -40,7 +40,7 @@ export function largeMap(count: number, style: DMapStyle): DMapDocument {
   const columns = Math.max(1, Math.round(Math.sqrt((branches * CELL.height) / CELL.width)));
   const rows = Math.ceil(branches / columns);
   for (let branch = 0; topics.length < count; branch++) {
-    const left = ((branch % columns) - columns / 2) * CELL.width;
+    const left = ((branch % columns) - columns / 2) * CELL.width + 200;
     const top = (Math.floor(branch / columns) - rows / 2) * CELL.height;
     const main = add(ETopicType.topicElement, left, top + CELL.height / 2, central);
     for (let i = 0; i < 7 && topics.length < count; i++) {

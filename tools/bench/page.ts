@@ -1,5 +1,6 @@
 /** The part of the measurements that runs in the browser. */
 import { Point } from '../../src/foundation/point.ts';
+import { RectF } from '../../src/foundation/rect.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
 import { pageClock } from '../../src/foundation/timers.ts';
 import { getIntersectedPTopic } from '../../src/model/live/hitTests.ts';
@@ -98,7 +99,7 @@ export async function measure(count: number) {
   }, 3);
   const whole = await panningFrame(map, 1);
   const tenth = await panningFrame(map, Math.sqrt(10));
-  const { rect } = map.topics[count >> 1]!.box;
+  const rect = map.topics[count >> 1]?.box.rect ?? RectF.empty;
   const hit = await timeOf((run) => {
     for (let i = 0; i < 20; i++) getIntersectedPTopic(map, new Point(rect.left + run * 20 + i, rect.top + 3));
   });
