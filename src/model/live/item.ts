@@ -27,7 +27,16 @@ export abstract class IMapItem implements CellOwner {
   /** Who changed the item last, for the notice that people sharing a map see. */
   lastUser: string | undefined;
   lastUserColor: string | undefined;
-  lastUserAction: string | undefined;
+  private action: string | undefined;
+
+  /** A word for that change. */
+  get lastUserAction(): string | undefined {
+    return this.action;
+  }
+
+  set lastUserAction(word: string | undefined) {
+    this.action = word;
+  }
 
   get itemType(): TRItemTypeEnum {
     return TRItemTypeEnum.some;

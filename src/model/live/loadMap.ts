@@ -7,12 +7,13 @@ import { loadOrder } from '../records/loadOrder.ts';
 import { type DMapDocument, mapSchema } from '../records/mapDocument.ts';
 import { determineMapLayout, fixBadValuesFromDesktop, needsBalanceLayout } from '../records/mapRules.ts';
 import { topicSchema } from '../records/topicRecord.ts';
-import { isTopic, type MapItem } from './item.ts';
+import { isTopic } from './item.ts';
 import { createItemFromData } from './itemsFromData.ts';
 import { PMapDocument } from './map.ts';
 import { balance, balanceNoPos } from './oneSidedLayout.ts';
 import type { MapPorts } from './ports.ts';
 import type { PTopic } from './topic.ts';
+import { settleVisibility } from './visibility.ts';
 
 /** Leaves out what cannot be reached from the central topic or a floating one. */
 export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
@@ -52,19 +53,4 @@ export function newMap(ports: MapPorts, name: string): PMapDocument {
   );
   map.central?.box.setCenter(Point.empty);
   return map;
-}
-
-/** A subtopic shows unless its parent is hidden or collapsed; whatever else hangs on an item shows with that item. */
-export function settleVisibility(item: MapItem): void {
-  if (isTopic(item)) {
-    const { parent, pTarent } = item;
-    if (!parent) return;
-    const isHidden = !item.isCallout && pTarent?.collapsed.getValue();
-    item.visible.setValue(parent.isVisible && !isHidden);
-  } else if (item.visible.isAutomatic()) {
-    const isShown = ({ isVisible }: { isVisible: boolean }) => isVisible;
-    item.visible.setValue(
-      'parents' in item ? item.parents.some(isShown) : [item.ref1, item.ref2].every(isShown),
-    );
-  }
 }

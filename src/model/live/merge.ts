@@ -5,8 +5,8 @@ import type { DMapDocument } from '../records/mapDocument.ts';
 import type { MapItemRecord } from '../records/mapItems.ts';
 import type { DTopic } from '../records/topicRecord.ts';
 import { createItemFromData } from './itemsFromData.ts';
-import { settleVisibility } from './loadMap.ts';
 import type { PMapDocument } from './map.ts';
+import { settleVisibility } from './visibility.ts';
 
 /**
  * Adds the topics, relationships and boundaries of another map that this one lacks, each where it hangs there. What

@@ -1,7 +1,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
-import { Uid } from '../../foundation/timers.ts';
+import { TimeStuff, Uid } from '../../foundation/timers.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
@@ -23,12 +23,16 @@ import type { Picture } from './ports.ts';
 import type { PRelationship } from './relationship.ts';
 import type { PAttachment, PIcon, PImage } from './resources.ts';
 import { PFont, PNote } from './textParts.ts';
+import { pinOut } from './tiePins.ts';
 import { TopicBox } from './topicBox.ts';
 import { loadTopicIcon, loadTopicImage } from './topicPictures.ts';
 import { attach, leaveParent } from './topicTree.ts';
 import type { ShownFont } from './webFont.ts';
 
 export interface PTopic extends CellsOf<typeof TOPIC_FIELDS> {}
+
+/** How long the notice of another user's change stays. */
+const NOTICE_MS = 5000;
 
 /** A central topic, subtopic, floating topic or callout. */
 export class PTopic extends IMapItem implements IBalloonable {
@@ -64,6 +68,7 @@ export class PTopic extends IMapItem implements IBalloonable {
   private ownFont: PFont | undefined;
   private ownNote: PNote | undefined;
   private properties: CustomizeProperties | undefined;
+  private noticeEnd = Number.NEGATIVE_INFINITY;
 
   /**
    * A stored topic, or a new one: `new PTopic(map, { topicType }, parent)`. It joins the map, under a new identifier
@@ -148,11 +153,30 @@ export class PTopic extends IMapItem implements IBalloonable {
     return automaticValue(TOPIC_DEFAULTS, this, name, field);
   }
 
+  override get lastUserAction(): string | undefined {
+    return super.lastUserAction;
+  }
+
+  /** Also shows it beside the topic for a while. */
+  override set lastUserAction(word: string | undefined) {
+    super.lastUserAction = word;
+    this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
+    // Nothing else may ask for the frame without the notice.
+    TimeStuff.later(NOTICE_MS, () => this.map.needsRender());
+  }
+
+  /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
+  get showsNotice(): boolean {
+    const isFresh = this.map.surroundings.clock.now() <= this.noticeEnd;
+    return (isFresh || this.isSelected) && Boolean(this.lastUser && this.lastUserAction);
+  }
+
   /** Also of its font and note. */
   override propertyChanged(_name: string, id: number): void {
     if (CHANGES_SIZE.has(id)) this.box.forget();
     if (id === TRPropertyNameEnum.property_Change_Topic_link)
       this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
+    if (id === TRPropertyNameEnum.property_Change_Topic_tieShape) this.box.forgetTies();
     // A boundary follows the colours of the first topic in it.
     if (id === TRPropertyNameEnum.property_Change_Topic_fillColor)
       for (const boundary of this.boundaries) boundary.fillColor.polish();
@@ -252,6 +276,11 @@ export class PTopic extends IMapItem implements IBalloonable {
     this.map.needsRender();
   }
 
+  /** The pointer is over the topic. */
+  get isHovered(): boolean {
+    return PTopic.hoveredTopic === this.int_UID;
+  }
+
   get pTarent(): PTopic | null {
     return isTopic(this.parent) ? this.parent : null;
   }
@@ -333,8 +362,8 @@ export class PTopic extends IMapItem implements IBalloonable {
     return this.box.getQMenuPoint(right);
   }
 
-  getRefPointPinOut(angle: number, _child: PTopic, _childCenter: MapPoint): MapPoint {
-    return this.getRefPoint(angle);
+  getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint {
+    return pinOut(this, angle, child, childCenter).point;
   }
 }
 defineCells(PTopic.prototype, TOPIC_FIELDS);

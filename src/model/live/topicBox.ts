@@ -1,102 +1,110 @@
-import type { MapPoint, Size } from '../../foundation/point.ts';
+import { type MapPoint, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import type { TopicOutline } from '../../foundation/topicOutline.ts';
+import { hitTie } from '../../foundation/ties.ts';
+import { PCollapseSignEnum, PIndicatorTypeEnum } from '../properties/viewEnums.ts';
+import type { IBalloonable } from './item.ts';
+import { isVertical, minus, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
+import { type TopicTie, tieBetween } from './tiePins.ts';
 import type { PTopic } from './topic.ts';
-import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
+import { TopicArea } from './topicArea.ts';
+import { INDICATOR_SIZE } from './topicMeasures.ts';
 
-/**
- * Where a topic stands and how large it is; all in map units. It is measured when it is first asked after a change, so
- * many changes in a row are measured once. A topic that grows keeps its left top corner.
- */
-export class TopicBox {
-  private readonly area = new RectF(0, 0, 150, 50);
-  private measured: TopicMeasures | undefined;
-  private isStale = true;
-  private isBlocked = false;
-  /** The tie from the parent enters on the left. */
-  pinInLeft = true;
+const COLLAPSE_SIGN = new Size(10, 10);
 
-  constructor(private readonly topic: PTopic) {}
+/** A topic's place and measures, its tie, and what of it lies under a point. */
+export class TopicBox extends TopicArea {
+  private lastTie: { readonly tie: TopicTie; readonly at: number } | undefined;
+  private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
+  /** Stands in for the end of the tie at the topic, while the tie grows in a replay. */
+  forcedTieMe: MapPoint | null = null;
 
-  /** Something that the size depends on has changed. */
-  forget(): void {
-    this.isStale = true;
+  /** The tie to the parent; nothing for the root of a tree. */
+  get tie(): TopicTie | null {
+    const { parent, pTarent, isCallout } = this.topic;
+    if (!parent) return null;
+    const tie = this.tieTo(parent);
+    const to = this.forcedTieMe ?? tie.to;
+    // The elbow of a callout turns as the other ties there do.
+    if (isCallout) return { ...tie, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
+    return to === tie.to ? tie : { ...tie, to };
   }
 
-  get measures(): TopicMeasures {
-    if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
-    return this.measured;
+  private tieTo(parent: IBalloonable): TopicTie {
+    // The host of a callout may be a line, whose moves are not counted.
+    if (this.topic.isCallout) return tieBetween(parent, this.topic);
+    // Ties go on from those above, which are settled first. Trees may be deeper than calls can nest.
+    const unsettled: PTopic[] = [];
+    let next: PTopic | null = this.topic;
+    while (next?.isNormalTopic && next.box.lastTie?.at !== TopicArea.changes) {
+      unsettled.push(next);
+      next = next.pTarent;
+    }
+    for (const topic of unsettled.reverse()) {
+      if (topic.parent) topic.box.lastTie = { tie: tieBetween(topic.parent, topic), at: TopicArea.changes };
+    }
+    return this.lastTie?.tie ?? tieBetween(parent, this.topic);
   }
 
-  private measure(imageSize?: Size): TopicMeasures {
-    this.measured = measureTopic(this.topic, imageSize);
-    this.area.setSize(this.measured.outline.size);
-    this.isStale = false;
-    return this.measured;
+  /** Whether the tie from the parent enters on the left. */
+  get pinInLeft(): boolean {
+    const { parent } = this.topic;
+    return parent ? this.tieTo(parent).entersLeft : true;
   }
 
-  /** While true, the topic keeps the size that it has now, whatever changes. */
-  get blockMeasureAndArrange(): boolean {
-    return this.isBlocked;
+  /** Where the ties to the subtopics leave; the last one counts when they leave in different places. */
+  get pinOut(): Pin | null {
+    const tie = this.topic.children.at(-1)?.box.tie;
+    return tie ? { point: tie.from, side: tie.side } : null;
   }
 
-  set blockMeasureAndArrange(block: boolean) {
-    if (block) this.measures;
-    this.isBlocked = block;
+  /** The one place where straight ties leave, when all subtopics lie to one side. */
+  get quadrantPin(): Pin | null {
+    if (this.lastQuadrantPin?.at !== TopicArea.changes)
+      this.lastQuadrantPin = { pin: quadrantPin(this.topic), at: TopicArea.changes };
+    return this.lastQuadrantPin.pin;
   }
 
-  /** Takes the size that the topic will have with an image of that natural size, until something changes. */
-  measureAndArrangeForced(imageSize: Size): RectF {
-    if (!this.isBlocked) this.measure(imageSize);
-    return this.area.getCopy();
+  /** The middle of the piece of the tie to the parent that passes nearer to the point than `minDist`. */
+  getIntersectedTie(point: MapPoint, minDist: number): MapPoint | null {
+    const tie = this.topic.isVisible ? this.tie : null;
+    return tie && hitTie(tie.shape, tie, point, minDist);
   }
 
-  /** To be read only: `setPosition` and `setCenter` move the topic. */
-  get rect(): RectF {
-    this.measures;
-    return this.area;
+  /** The sign that folds the subtopics away or brings them back. */
+  get collapseSign(): PCollapseSignEnum {
+    const { children, collapsed } = this.topic;
+    if (children.length === 0) return PCollapseSignEnum.none;
+    return collapsed.getValue() ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
   }
 
-  get center(): MapPoint {
-    return this.rect.getCenter();
+  /** Where the collapse sign is drawn; that of an open topic shows only while the user is near. */
+  getCollapseRect(): RectF | null {
+    const { isSelected, isHovered } = this.topic;
+    const isShown = this.collapseSign !== PCollapseSignEnum.minus || isSelected || isHovered;
+    return isShown ? this.collapseArea() : null;
   }
 
-  /** The left top corner. */
-  get position(): MapPoint {
-    return this.area.LT;
+  private collapseArea(): RectF | null {
+    const { pinOut } = this;
+    return pinOut && RectF.at(pinOut.point.plus(minus(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
-  get size(): Size {
-    return this.rect.getSize();
+  /** Fingers are thick: the sign is hit around it and below it, and also while it is not drawn. */
+  isIntersectedCollapsedElement(point: MapPoint): boolean {
+    const sign = this.topic.isVisible ? this.collapseArea() : null;
+    if (!sign) return false;
+    const { x, y, width, height } = sign;
+    return new RectF(x - width, y, 3 * width, 3 * height).contains(point);
   }
 
-  setPosition(position: MapPoint): void {
-    this.area.setPosition(position);
-  }
-
-  setCenter(center: MapPoint): void {
-    this.rect.setCenter(center);
-  }
-
-  get outline(): TopicOutline {
-    return this.measures.outline;
-  }
-
-  /** The point of the outline in a direction from the centre (radians, clockwise as on the screen). */
-  getClosestPoint(angle: number): MapPoint {
-    return this.outline.getClosestPoint(this.center, angle);
-  }
-
-  getQMenuPoint(right: boolean): MapPoint {
-    return this.outline.getQMenuPoint(this.center, right);
-  }
-
-  /** Where the topic's image stands on the map, with its margin; nothing without a loaded picture. */
-  getImageRectInMap(): RectF | undefined {
-    return this.onMap(this.measures.image);
-  }
-
-  private onMap(part: RectF | undefined): RectF | undefined {
-    return part && RectF.at(part.LT.plus(this.position), part.getSize());
+  /** The indicator under a point, or the image. */
+  tryTapInside(point: MapPoint): PIndicatorTypeEnum {
+    const { indicators, indicatorKinds, image } = this.measures;
+    const inside = point.minus(this.position);
+    if (indicators?.contains(inside)) {
+      const slot = Math.floor((inside.x - indicators.x) / INDICATOR_SIZE);
+      return indicatorKinds[Math.min(slot, indicatorKinds.length - 1)] ?? PIndicatorTypeEnum.none;
+    }
+    return image?.contains(inside) ? PIndicatorTypeEnum.image : PIndicatorTypeEnum.none;
   }
 }

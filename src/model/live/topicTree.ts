@@ -37,6 +37,7 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
     parent.callouts.push(topic);
   }
   refreshDescendantsGrandpaTypeAndLevel(topic);
+  topic.box.forget();
 }
 
 /** Takes the topic out of the list that holds it; its kind tells which one. */
@@ -48,6 +49,7 @@ export function leaveParent(topic: PTopic): void {
   } else if (isTopic(parent) && !topic.isCallout) removeFrom(parent.children, topic);
   else removeFrom(parent.callouts, topic);
   topic.parent = null;
+  topic.box.forget();
 }
 
 /** Settles the topic and its subtopics at every depth. Callouts on the way keep theirs: a tree starts with each. */

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { ETopicType } from '../properties/enums.ts';
+import { PBoundary } from './boundary.ts';
+import type { MapItem } from './item.ts';
+import { PRelationship } from './relationship.ts';
+import { openTestMap } from './testing/openTestMap.ts';
+import { PTopic } from './topic.ts';
+import { setIsCollapsed } from './visibility.ts';
+
+function sample() {
+  const { map, topic } = openTestMap(`
+    C
+      A
+        A1
+          A11
+        A2
+        (K)
+      B`);
+  const items = new Map<string, MapItem>(map.topics.map((item) => [item.text.getValue(), item]));
+  const relate = (from: string, to: string) => {
+    items.set(`${from}-${to}`, new PRelationship(map, topic(from), topic(to)));
+  };
+  const callout = (name: string, host: string) => {
+    const { calloutElement: topicType } = ETopicType;
+    items.set(name, new PTopic(map, { topicType }, items.get(host)));
+  };
+  relate('A', 'B');
+  relate('A1', 'A2');
+  relate('A11', 'B');
+  callout('on A11-B', 'A11-B');
+  items.set('around A', new PBoundary(map, [topic('A')]));
+  items.set('around A1, A2', new PBoundary(map, [topic('A1'), topic('A2')]));
+  callout('on the boundary', 'around A1, A2');
+  const hidden = () => [...items].filter(([, item]) => !item.isVisible).map(([name]) => name);
+  return { topic, hidden };
+}
+
+const BELOW_A = [...['A1', 'A11', 'A2', 'A1-A2', 'A11-B', 'on A11-B', 'around A1, A2', 'on the boundary']];
+
+test('a collapsed topic hides its subtopics and all that hangs on them, but nothing that hangs on itself', () => {
+  const { topic, hidden } = sample();
+  setIsCollapsed(topic('A'), true);
+  expect(hidden()).toEqual(BELOW_A);
+  setIsCollapsed(topic('A'), false);
+  expect(hidden()).toEqual([]);
+});
+
+test('a collapsed topic stays collapsed while those above it change', () => {
+  const { topic, hidden } = sample();
+  setIsCollapsed(topic('A1'), true);
+  const belowA1 = ['A11', 'A11-B', 'on A11-B'];
+  expect(hidden()).toEqual(belowA1);
+  setIsCollapsed(topic('C'), true);
+  setIsCollapsed(topic('A'), true);
+  expect(hidden()).toContain('A');
+  setIsCollapsed(topic('C'), false);
+  expect(hidden()).toEqual(BELOW_A);
+  setIsCollapsed(topic('A'), false);
+  expect(hidden()).toEqual(belowA1);
+});
