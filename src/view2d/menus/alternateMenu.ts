@@ -1,0 +1,78 @@
+/** Two buttons above the selected topic that search the web for it: look up, and explore. */
+import { type MapPoint, Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import type { Pen } from '../pen.ts';
+import { canvasPicture } from './sprites.ts';
+
+const { none, exploreMinimal, lookUp } = PAlternateMenuActionEnum;
+
+/** In page pixels, as all measures here: this menu does not grow for fingers. */
+const HIT_RADIUS = 20;
+const CELL = 88;
+
+interface Button {
+  action: PAlternateMenuActionEnum;
+  center: MapPoint;
+}
+
+function layout({ x, y }: MapPoint, scale: number): [Button, Button] {
+  return [
+    { action: lookUp, center: new Point(x - 50 / scale, y - 40 / scale) },
+    { action: exploreMinimal, center: new Point(x + 50 / scale, y - 40 / scale) },
+  ];
+}
+
+const isOffered = ({ ports, surroundings }: PMapDocument) =>
+  ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
+
+/** Shows the menu above the last selected topic, which is given, or hides it. */
+export function maybePositionAlternateMenu(
+  map: PMapDocument,
+  action: PAlternateMenuActionEnum,
+): PTopic | null {
+  const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
+  const { rect } = topic?.box ?? {};
+  map.overlays.alternateMenu = rect ? new Point((rect.left + rect.right) / 2, rect.top) : null;
+  map.overlays.alternateMenuAction = rect ? action : none;
+  map.needsRender();
+  return topic;
+}
+
+export function hideAlternateMenu(map: PMapDocument): void {
+  map.overlays.alternateMenu = null;
+  map.overlays.alternateMenuAction = none;
+  map.needsRender();
+}
+
+/** The button under a point; it lights up. */
+export function hitTestAlternateMenu(map: PMapDocument, point: MapPoint): PAlternateMenuActionEnum {
+  const { alternateMenu } = map.overlays;
+  if (!alternateMenu) return none;
+  const scale = map.screen.scaleXY;
+  const button = layout(alternateMenu, scale).find(
+    ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
+  );
+  map.overlays.alternateMenuAction = button?.action ?? none;
+  map.needsRender();
+  return map.overlays.alternateMenuAction;
+}
+
+export function drawAlternateMenu(pen: Pen, map: PMapDocument): void {
+  const { alternateMenu: anchor, alternateMenuAction } = map.overlays;
+  if (!anchor) return;
+  const scale = map.screen.scaleXY;
+  const buttons = layout(anchor, scale);
+  const start = Math.min(25, 25 / scale);
+  for (const { center } of buttons) {
+    const side = Math.sign(center.x - anchor.x);
+    pen.strokeLine(anchor.x + side * start, anchor.y, center.x, center.y, '#979696', 2 / scale);
+  }
+  const half = map.ports.settings.quickMenuRadius / scale;
+  buttons.forEach(({ action, center }, column) => {
+    const cell = new RectF(column * CELL, action === alternateMenuAction ? CELL : 0, CELL, CELL);
+    pen.sprite(canvasPicture('mySprite_altmenu'), cell, squareAround(center, half));
+  });
+}

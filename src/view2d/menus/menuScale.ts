@@ -1,0 +1,10 @@
+import type { PMapDocument } from '../../model/live/map.ts';
+
+/**
+ * Map units for a length in page pixels: menus keep their size on screen at every zoom, and are twice as large for
+ * fingers.
+ */
+export function onScreen(map: PMapDocument, pixels: number): number {
+  const { actionWasFinger, fingerScaleFactor } = map.ports.settings;
+  return pixels / (map.screen.scaleXY * (actionWasFinger ? fingerScaleFactor : 1));
+}

@@ -1,0 +1,193 @@
+/** The round menu at a topic's corner: draw out a relationship, draw out a topic, or see the topic's options. */
+import { Math2 } from '../../foundation/numbers.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
+import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import type { IBalloonable } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { leadingTo, topicsFromTop } from '../../model/live/walks.ts';
+import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import type { Pen } from '../pen.ts';
+import { onScreen } from './menuScale.ts';
+import { canvasPicture } from './sprites.ts';
+
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+
+const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.quickMenuRadius);
+
+/** From the first angle, which is left out, to the second; in degrees, clockwise from the left. */
+type Sector = readonly [action: PQuickMenuActionEnum, from: number, to: number];
+
+const SECTORS: Record<'right' | 'left', readonly Sector[]> = {
+  right: [
+    [createRelationshipByDrag, 0, 135],
+    [menuOptions, -90, 0],
+  ],
+  left: [
+    [createRelationshipByDrag, 45, 180],
+    [menuOptions, -180, -90],
+  ],
+};
+
+/** The button under a point. */
+export function hitTestQuickMenu(map: PMapDocument, point: MapPoint): PQuickMenuActionEnum {
+  const { quickMenu: center, quickMenuRight } = map.overlays;
+  if (!center || center.distanceTo(point) > radiusOf(map)) return none;
+  const angle = Math2.radToDeg(point.angle(center));
+  const sectors = SECTORS[quickMenuRight ? 'right' : 'left'];
+  const sector = sectors.find(([, from, to]) => angle > from && angle <= to);
+  return sector ? sector[0] : createTopicByDrag;
+}
+
+/** Offsets of the buttons' centres from the menu's, in radii. */
+const BUTTONS: Partial<Record<PQuickMenuActionEnum, Point>> = {
+  [createRelationshipByDrag]: new Point(-0.22, -0.5),
+  [createTopicByDrag]: new Point(0.45, 0.19),
+  [menuOptions]: new Point(-0.4, 0.4),
+};
+
+/** The circle around a button, for the guided tour; none while the menu is closed. */
+export function getQuickMenuActionGeometry(
+  map: PMapDocument,
+  action: PQuickMenuActionEnum,
+): { center: MapPoint; radius: number } | null {
+  const { quickMenu } = map.overlays;
+  const offset = BUTTONS[action];
+  if (!quickMenu || !offset) return null;
+  const radius = radiusOf(map);
+  return { center: quickMenu.plus(offset.times(radius)), radius: 0.36 * radius };
+}
+
+/**
+ * Opens the menu when the pointer comes near the corner of an item, and closes it when the pointer leaves. Gives the
+ * item that carries the menu; `previous` is the answer of the last call.
+ */
+export function maybeQuickMenuByHover(
+  map: PMapDocument,
+  point: MapPoint,
+  isTouch: boolean,
+  previous: IBalloonable | null,
+): IBalloonable | null {
+  const { overlays } = map;
+  const radius = radiusOf(map);
+  if (overlays.quickMenu) {
+    if (!isInSquare(point, overlays.quickMenu, radius)) {
+      close(map);
+      return null;
+    }
+    const action = hitTestQuickMenu(map, point);
+    if (action !== overlays.quickMenuAction) {
+      overlays.quickMenuAction = action;
+      map.needsRender();
+    }
+    return previous;
+  }
+
+  const found = findInQuickMenuZone(map, point, radius, isTouch);
+  if (!found) return null;
+  if (!isTouch && getIntersectedPTopic(map, point)) {
+    close(map);
+    return null;
+  }
+  open(map, found, isTouch);
+  const action = hitTestQuickMenu(map, point);
+  overlays.quickMenuAction = isTouch && action === none ? createTopicByDrag : action;
+  return found.item;
+}
+
+/** Opens the menu of a topic that was touched. */
+export function forceQuickMenu<T extends IBalloonable>(map: PMapDocument, item: T): T {
+  open(map, { item, right: true }, true);
+  return item;
+}
+
+export interface MenuPlace {
+  item: IBalloonable;
+  /** At its right corner, else at the left one. */
+  right: boolean;
+}
+
+function open(map: PMapDocument, { item, right }: MenuPlace, isTouch: boolean): void {
+  map.ports.settings.actionWasFinger = isTouch;
+  map.overlays.quickMenu = item.getQMenuPoint(right);
+  map.overlays.quickMenuRight = right;
+  map.overlays.quickMenuAction = none;
+  map.needsRender();
+}
+
+function close(map: PMapDocument): void {
+  map.overlays.quickMenu = null;
+  map.overlays.quickMenuAction = none;
+  map.needsRender();
+}
+
+/** The item whose menu would open there. `extraArea` also takes the inside of topics. */
+export function findInQuickMenuZone(
+  map: PMapDocument,
+  point: MapPoint,
+  radius: number,
+  extraArea: boolean,
+): MenuPlace | null {
+  const topic = findTopic(map, point, radius, extraArea);
+  if (topic || !map.ports.settings.quickRB) return topic;
+  const isNear = (item: IBalloonable) =>
+    item.isVisible && item.getQMenuPoint(true).distanceTo(point) <= radius;
+  const line = map.relationships.find(isNear);
+  if (line) return { item: line, right: true };
+  for (const { boundaries } of topicsFromTop(map)) {
+    const boundary = boundaries.find(isNear);
+    if (boundary) return { item: boundary, right: true };
+  }
+  return null;
+}
+
+/** Asked at every move of the pointer: only the topics around it are looked at closely. */
+function findTopic(
+  map: PMapDocument,
+  point: MapPoint,
+  radius: number,
+  extraArea: boolean,
+): MenuPlace | null {
+  const hits = new Map<PTopic, MenuPlace>();
+  for (const topic of map.topics) {
+    const { rect } = topic.box;
+    // Both corners lie on the rectangle or inside it.
+    if (point.x < rect.left - radius || point.x > rect.right + radius) continue;
+    if (point.y < rect.top - radius || point.y > rect.bottom) continue;
+    const right = isAboveCorner(point, topic.getQMenuPoint(true), radius);
+    const left = !right && isAboveCorner(point, topic.getQMenuPoint(false), radius);
+    if (right || left || (extraArea && rect.contains(point))) {
+      hits.set(topic, { item: topic, right: !left });
+    }
+  }
+  if (hits.size === 0) return null;
+  const topics = topicsFromTop(map, leadingTo(hits.keys())).filter((topic) => hits.has(topic));
+  const paths = topics.map((topic) => leadingTo([topic]));
+  // The central tree comes first, then the others in their order, however they are drawn.
+  for (const root of map.central ? [map.central, ...map.floats] : map.floats) {
+    const topic = topics[paths.findIndex((path) => path.has(root))];
+    if (topic) return hits.get(topic) ?? null;
+  }
+  return null;
+}
+
+const isInSquare = (point: Point, center: Point, half: number) =>
+  Math.abs(point.x - center.x) <= half && Math.abs(point.y - center.y) <= half;
+
+const isAboveCorner = (point: Point, corner: Point, radius: number) =>
+  point.y <= corner.y && isInSquare(point, corner, radius);
+
+/** The sheets' cells: one column for each lit button, one row for released and one for pressed buttons. */
+const CELL = 88;
+const COLUMNS = [none, menuOptions, createRelationshipByDrag, createTopicByDrag];
+
+export function drawQuickMenu(pen: Pen, map: PMapDocument): void {
+  const { quickMenu, quickMenuRight, quickMenuAction } = map.overlays;
+  if (!quickMenu) return;
+  const radius = radiusOf(map);
+  // The sheets are named after the side of the menu on which the topic lies.
+  const sheet = canvasPicture(quickMenuRight ? 'mySprite_qmenuleft2x' : 'mySprite_qmenuright2x');
+  const row = map.ports.settings.actionDown ? 1 : 0;
+  const cell = new RectF(COLUMNS.indexOf(quickMenuAction) * CELL, row * CELL, CELL, CELL);
+  pen.sprite(sheet, cell, RectF.squareAround(quickMenu, radius));
+}

@@ -1,0 +1,55 @@
+/** The viewer's toolbar at the left top of the screen. It stands in page pixels. */
+import type { PagePoint } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import { roundedRectPath } from '../../foundation/outlinePath.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import type { Pen } from '../pen.ts';
+import { canvasPicture } from './sprites.ts';
+
+const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
+
+/** From top to bottom, on the toolbar as on its sheet. */
+const BUTTONS = [Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation];
+const SIDE = 32;
+const FRAME = roundedRectPath(new RectF(0, 0, SIDE, SIDE * BUTTONS.length), 2);
+
+/** The viewer modes that show the toolbar. */
+const isShownIn = (mode: number) => mode >= 1 && mode <= 3;
+
+export function maybePositionReaderMenu(map: PMapDocument): void {
+  show(map, isShownIn(map.ports.settings.glassen));
+}
+
+export function hideReaderMenu(map: PMapDocument): void {
+  show(map, false);
+}
+
+function show(map: PMapDocument, isShown: boolean): void {
+  map.overlays.readerMenu = isShown;
+  map.overlays.readerMenuAction = none;
+  map.needsRender();
+}
+
+/** The button under a point; it lights up. On the line between two buttons the upper one is hit. */
+export function hitTestReaderMenu(map: PMapDocument, { x, y }: PagePoint): PReaderMenuActionEnum {
+  if (!map.overlays.readerMenu) return none;
+  const row = Math.max(0, Math.ceil(y / SIDE) - 1);
+  const isInside = x >= 0 && x <= SIDE && y >= 0;
+  map.overlays.readerMenuAction = (isInside && BUTTONS[row]) || none;
+  map.needsRender();
+  return map.overlays.readerMenuAction;
+}
+
+/** The pen draws in page pixels. */
+export function drawReaderMenu(pen: Pen, { overlays }: PMapDocument): void {
+  if (!overlays.readerMenu) return;
+  pen.setAlpha(0.9);
+  pen.drawPath(FRAME, 'rgba(83, 182, 128, 1)', '#009444', 1);
+  BUTTONS.forEach((action, row) => {
+    const column = action === overlays.readerMenuAction ? 1 : 0;
+    const cell = new RectF(column * SIDE, row * SIDE, SIDE, SIDE);
+    pen.sprite(canvasPicture('mySprite_readermenu'), cell, new RectF(0, row * SIDE, SIDE, SIDE));
+  });
+  pen.resetAlpha();
+}

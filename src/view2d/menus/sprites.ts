@@ -1,0 +1,20 @@
+export type CanvasPicture =
+  | 'myInd_link'
+  | 'myInd_note'
+  | 'myInd_cp'
+  | 'mySprite_qmenuleft2x'
+  | 'mySprite_qmenuright2x'
+  | 'mySprite_altmenu'
+  | 'mySprite_readermenu';
+
+const found = new Map<CanvasPicture, HTMLImageElement>();
+
+/** A picture that the page brings along for the map, found by its element's id. One that is missing draws nothing. */
+export function canvasPicture(id: CanvasPicture): HTMLImageElement | undefined {
+  const known = found.get(id);
+  if (known) return known;
+  const element = document.getElementById(id);
+  if (!(element instanceof HTMLImageElement)) return undefined;
+  found.set(id, element);
+  return element;
+}

@@ -1,0 +1,39 @@
+/** The red dot on the tie to a topic's parent: pressing it takes the topic off. */
+import type { MapPoint } from '../../foundation/point.ts';
+import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import type { Pen } from '../pen.ts';
+import { onScreen } from './menuScale.ts';
+
+const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.tieMenuRadius);
+
+export function hitTestTieMenu(map: PMapDocument, point: MapPoint): boolean {
+  const { tieMenu } = map.overlays;
+  return tieMenu !== null && tieMenu.distanceTo(point) <= radiusOf(map);
+}
+
+/** Puts the dot where a tie was clicked, and gives the topic of that tie; hides it everywhere else. */
+export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch: boolean): PTopic | null {
+  const topic = findTie(map, point);
+  map.overlays.tieMenu = topic && point.getCopy();
+  if (topic) map.ports.settings.actionWasFinger = isTouch;
+  map.needsRender();
+  return topic;
+}
+
+/** Collapse signs and topics lie over the ties. */
+function findTie(map: PMapDocument, point: MapPoint): PTopic | null {
+  const radius = radiusOf(map);
+  const topic = map.topics.find(({ box }) => box.getIntersectedTie(point, radius));
+  if (!topic || topic.pTarent?.box.isIntersectedCollapsedElement(point)) return null;
+  return getIntersectedPTopic(map, point) ? null : topic;
+}
+
+export function drawTieMenu(pen: Pen, map: PMapDocument): void {
+  const { tieMenu } = map.overlays;
+  if (!tieMenu) return;
+  pen.setAlpha(0.8);
+  pen.fillCircle(tieMenu.x, tieMenu.y, radiusOf(map), '#FF0000');
+  pen.resetAlpha();
+}

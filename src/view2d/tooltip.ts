@@ -1,0 +1,51 @@
+import type { SurfacePoint } from '../foundation/point.ts';
+import { TimeStuff } from '../foundation/timers.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { PAlternateMenuActionEnum, PReaderMenuActionEnum } from '../model/properties/viewEnums.ts';
+
+const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
+
+const READER_LABELS: Record<PReaderMenuActionEnum, string> = {
+  [none]: '',
+  [Tessaly]: 'Open',
+  [zoomPlus]: 'Zoom In',
+  [zoomMinus]: 'Zoom Out',
+  [center]: 'Center Map',
+  [fit]: 'Fit Map',
+  [presentCreation]: 'Play Creation',
+};
+
+/** The words beside the pointer that tell what a button on the canvas does. */
+export class ToolTip {
+  label = '';
+  position: SurfacePoint | null = null;
+  /** While set, nothing is shown. */
+  block = false;
+
+  /** Follows the pointer over the buttons that have words, and hides elsewhere. */
+  update(position: SurfacePoint, map: PMapDocument): void {
+    this.label = labelFor(map);
+    this.position = this.label ? position.getCopy() : null;
+  }
+
+  hide(): void {
+    this.position = null;
+    this.label = '';
+  }
+
+  blockedForTime(milliseconds: number): void {
+    this.block = true;
+    TimeStuff.later(milliseconds, () => {
+      this.block = false;
+    });
+  }
+}
+
+function labelFor({ overlays, ports }: PMapDocument): string {
+  const { alternateMenuAction, readerMenuAction } = overlays;
+  if (alternateMenuAction === PAlternateMenuActionEnum.exploreMinimal) return 'Explore';
+  if (alternateMenuAction) return 'Look Up';
+  const { glassen, marketingSite } = ports.settings;
+  if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
+  return glassen === 1 ? 'back to UserSpace' : `Open ${marketingSite}`;
+}
