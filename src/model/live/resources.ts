@@ -1,5 +1,6 @@
 /** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
 import { GuidD } from '../../foundation/guid.ts';
+import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import {
   ATTACHMENT_FIELDS,
   ICON_FIELDS,
@@ -30,6 +31,8 @@ function embedded(image: IImage): { base64: string | undefined } {
 /** An icon. The topics that show one have a copy each. */
 export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
   picture: Picture | undefined;
+  /** While the icon comes or goes, the first one is the part of its picture that shows, from 0 to 1. */
+  readonly gammas: Alpha[] = [null];
   /** The marker that the icon belongs to: a topic shows one icon of each marker. */
   readonly markerGuiD: GuidD;
   readonly markerName: string;

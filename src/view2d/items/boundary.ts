@@ -1,16 +1,44 @@
 import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
 import type { PBoundary } from '../../model/live/boundary.ts';
+import { lineDash, lineWidth } from '../../model/live/penWidths.ts';
 import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import type { FigureTarget, Pen } from '../pen.ts';
+import { SELECTION } from './selection.ts';
 
+/** A new boundary shows its shadow with its line for as long as it fades in. */
+const FADING = 1;
+
+/** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: PBoundary): void {
-  const path = boundaryPath(boundary.outline, 10);
+  const { alphas, outline, isSelected } = boundary;
+  const width = lineWidth(boundary.lineWidth.getValue());
+  const path = boundaryPath(outline, width + 2);
   if (!path) return;
+  if (isSelected) {
+    const selected = boundaryPath(outline, width + 2 + SELECTION.extraWidth / 2) ?? path;
+    pen.fade(alphas[3]);
+    pen.strokePath(selected, SELECTION.color, 2 * width + SELECTION.extraWidth);
+  }
+  const lineCastsShadow = alphas[FADING] != null;
+
   const line = inkOf(boundary.lineColor.getValue());
+  if (lineCastsShadow) pen.castShadow();
+  pen.fade(alphas[2], line.alpha);
+  pen.setDash(lineDash(boundary.linePattern.getValue()));
+  pen.strokePath(path, line.web, 2 * width);
+  pen.setDash();
+  if (lineCastsShadow) pen.endShadow();
+
   const fill = inkOf(boundary.fillColor.getValue());
-  pen.fade(boundary.alphas[2], line.alpha);
-  pen.strokePath(path, line.web, 2);
-  pen.fade(boundary.alphas[0], fill.alpha);
+  if (!lineCastsShadow) pen.castShadow();
+  pen.fade(alphas[0], fill.alpha);
   pen.fillPath(path, fill.web);
+  if (!lineCastsShadow) pen.endShadow();
   pen.resetAlpha();
+}
+
+/** The figure alone, as the 3D scene gives it depth. */
+export function fillBoundary(target: FigureTarget, boundary: PBoundary, color: string): void {
+  const path = boundaryPath(boundary.outline, lineWidth(boundary.lineWidth.getValue()) + 2);
+  if (path) target.fillPath(path, color);
 }

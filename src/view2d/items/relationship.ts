@@ -1,18 +1,139 @@
 import type { Bezier } from '../../foundation/bezier.ts';
-import { polylinePath } from '../../foundation/outlinePath.ts';
+import { normalPolyLine } from '../../foundation/connector.ts';
+import { BBPath, polygonPath, polylinePath } from '../../foundation/outlinePath.ts';
+import type { Point } from '../../foundation/point.ts';
 import type { MRelationshipStyle } from '../../model/live/creationStyle.ts';
+import { lineDash, lineWidth } from '../../model/live/penWidths.ts';
 import type { PRelationship } from '../../model/live/relationship.ts';
+import { ERelationshipShape } from '../../model/properties/enums.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
+import { drawLineEnd } from './lineEnds.ts';
+
+/** The one green of everything that can be dragged. */
+const HANDLES = '#009444';
 
 export function drawRelationship(pen: Pen, relationship: PRelationship): void {
-  const line = inkOf(relationship.lineColor.getValue());
-  pen.fade(relationship.alphas[2], line.alpha);
-  pen.strokePath(polylinePath(relationship.getPolyLine()), line.web, 1);
+  const { alphas, bezier, ref1, ref2, label, isSelected } = relationship;
+  pen.castShadow();
+  pen.fade(alphas[2], inkOf(relationship.lineColor.getValue()).alpha);
+  drawLine(pen, bezier, relationship, ref1.getYaspect(), ref2.getYaspect());
+  if (label.text !== '') drawLabel(pen, relationship);
+  if (isSelected) {
+    pen.fade(alphas[3]);
+    drawHandle(pen, bezier.startPoint, bezier.controlPoint1);
+    drawHandle(pen, bezier.endPoint, bezier.controlPoint2);
+  }
   pen.resetAlpha();
+  pen.endShadow();
 }
 
 /** One that is being drawn out, in the look that it will have. */
 export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelationshipStyle): void {
-  pen.strokePath(polylinePath(bezier.get101Points()), inkOf(style.lineColor.getValue()).web, 1);
+  pen.castShadow();
+  drawLine(pen, bezier, style, 1, 1);
+  pen.endShadow();
 }
+
+type LineLook = Pick<
+  PRelationship & MRelationshipStyle,
+  'lineColor' | 'lineWidth' | 'linePattern' | 'relationshipShape' | 'ref1PointShape' | 'ref2PointShape'
+>;
+
+/** The slopes are those of the items at the ends, where a line in level and upright runs leaves them. */
+function drawLine(pen: Pen, bezier: Bezier, look: LineLook, slope1: number, slope2: number): void {
+  const color = inkOf(look.lineColor.getValue()).web;
+  const width = lineWidth(look.lineWidth.getValue());
+  const points = cornersOf(look.relationshipShape.getValue(), bezier, slope1, slope2);
+  const path = points ? polylinePath(points) : curvePath(bezier);
+  pen.setDash(lineDash(look.linePattern.getValue()));
+  pen.strokePath(path, color, width);
+  pen.setDash();
+
+  const line = points ?? bezier.get4Points();
+  drawEnd(pen, look.ref1PointShape.getValue(), line, color, width);
+  drawEnd(pen, look.ref2PointShape.getValue(), line.toReversed(), color, width);
+}
+
+/** Nothing for a curve. */
+function cornersOf(
+  shape: ERelationshipShape,
+  bezier: Bezier,
+  slope1: number,
+  slope2: number,
+): Point[] | undefined {
+  switch (shape) {
+    case ERelationshipShape.straightLineShape:
+      return [bezier.startPoint, bezier.endPoint];
+    case ERelationshipShape.elbowLineShape:
+      return bezier.get7Points();
+    case ERelationshipShape.angledLineShape:
+      return bezier.get4Points();
+    case ERelationshipShape.normalAngledLineShape:
+      return normalPolyLine(bezier, slope1, slope2);
+    default:
+      return undefined;
+  }
+}
+
+const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezier) =>
+  new BBPath()
+    .moveTo(startPoint.x, startPoint.y)
+    .bezierCurveTo(
+      controlPoint1.x,
+      controlPoint1.y,
+      controlPoint2.x,
+      controlPoint2.y,
+      endPoint.x,
+      endPoint.y,
+    );
+
+type EndShape = ReturnType<LineLook['ref1PointShape']['getValue']>;
+
+/** At the first of the points. */
+function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: string, width: number): void {
+  const [end] = points;
+  // A handle may lie right on the end; then the line's direction shows further on.
+  const towards = end && points.find((point) => !point.equals(end));
+  if (towards) drawLineEnd(pen, shape, end, towards, color, width);
+}
+
+function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelationship): void {
+  if (isSelected) {
+    pen.fade(alphas[3], 0.5);
+    pen.strokePath(polygonPath(label.area()), HANDLES, 1);
+  }
+  const { web, alpha } = inkOf(textNode.fontColor.getValue());
+  const { font, characters } = label.measure();
+  const line = label.line();
+  pen.fade(alphas[4], alpha);
+  pen.alignText(line.align, line.baseline);
+  if (label.isCurved) {
+    const { points, angles } = label.curve(line);
+    characters.forEach((character, i) => {
+      const point = points[i];
+      if (point) drawText(pen, character, point, angles[i] ?? 0, web, font);
+    });
+  } else drawText(pen, label.text, line.anchor, line.angle, web, font);
+}
+
+function drawText(pen: Pen, text: string, { x, y }: Point, angle: number, color: string, font: string): void {
+  pen.turnAt(x, y, angle);
+  pen.fillText(text, x, y, color, font);
+  pen.inMap();
+}
+
+const HANDLE_SIZE = 5;
+
+/** The line from an end to its control point, and the diamond by which that one is dragged. */
+function drawHandle(pen: Pen, end: Point, { x, y }: Point): void {
+  pen.strokeLine(end.x, end.y, x, y, HANDLES, 1);
+  pen.drawPath(HANDLE, 'white', HANDLES, 1, x, y);
+}
+
+const HANDLE = new BBPath()
+  .moveTo(HANDLE_SIZE, 0)
+  .lineTo(0, -HANDLE_SIZE)
+  .lineTo(-HANDLE_SIZE, 0)
+  .lineTo(0, HANDLE_SIZE)
+  .closePath();

@@ -1,29 +1,110 @@
+import { Math2 } from '../../foundation/numbers.ts';
+import type { TopicOutline } from '../../foundation/topicOutline.ts';
+import type { OverStroke } from '../../foundation/topicShapes.ts';
+import { lineWidth } from '../../model/live/penWidths.ts';
 import type { PTopic } from '../../model/live/topic.ts';
-import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import { type Ink, inkOf } from '../ink.ts';
+import type { FigureTarget, Pen } from '../pen.ts';
+import { drawCollapseSign } from './collapseSign.ts';
+import { drawNotice } from './notice.ts';
+import { SELECTION } from './selection.ts';
+import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
 
-/** A selected item has this colour around it. */
-export const SELECTION = '#6A76FF';
+/** What of a topic fades on its own. Its tie is layer 1. */
+const LAYER = { fill: 0, line: 2, selection: 3, text: 4 } as const;
 
+/** Fills that let more than half through cast no shadow: the line does it for them. */
+const SOLID = 0.5;
+
+/** Everything but the tie, from the bottom up. The fill covers the inner half of the line. */
 export function drawTopic(pen: Pen, topic: PTopic): void {
-  const { box, alphas } = topic;
-  const { path, lineThick } = box.outline;
-  const { x, y } = box.center;
+  const angle = Math2.degToRad(topic.rotation.getValue());
+  const isTurned = Math.abs(angle) > 0.001;
+  if (isTurned) {
+    const { x, y } = topic.box.center;
+    pen.turnAt(x, y, -angle);
+  }
+  drawNotice(pen, topic);
+  drawFigure(pen, topic);
+  drawCollapseSign(pen, topic);
+  drawText(pen, topic);
+  drawImage(pen, topic);
+  drawIcons(pen, topic);
+  drawIndicators(pen, topic);
+  pen.resetAlpha();
+  if (isTurned) pen.inMap();
+}
+
+function drawFigure(pen: Pen, topic: PTopic): void {
+  const { alphas, isSelected } = topic;
+  const { outline, rect } = topic.box;
+  const { path, lineThick, shape } = outline;
+  const x = (rect.left + rect.right) / 2;
+  const y = (rect.top + rect.bottom) / 2;
   const line = inkOf(topic.lineColor.getValue());
   const fill = inkOf(topic.fillColor.getValue());
-  if (topic.isSelected) {
-    pen.fade(alphas[3]);
-    pen.strokePath(path, SELECTION, 2 * lineThick + 3, x, y);
+  const lineCastsShadow = alphas[LAYER.fill] != null || fill.alpha < SOLID;
+  const marks = marksOf(topic, outline);
+  const marksLieUnder = isSelected && shape.overStrokeMovesUnder;
+
+  const drawMarks = () => {
+    if (!marks) return;
+    if (lineCastsShadow) pen.castShadow();
+    pen.fade(alphas[LAYER.line], line.alpha);
+    pen.drawPath(marks.path, marks.path.close ? line.web : null, line.web, marks.width, x, y);
+    if (lineCastsShadow) pen.endShadow();
+  };
+
+  if (marksLieUnder) drawMarks();
+  if (isSelected) {
+    pen.fade(alphas[LAYER.selection]);
+    pen.strokePath(path, SELECTION.color, 2 * lineThick + SELECTION.extraWidth, x, y);
   }
-  if (lineThick > 0) {
-    pen.fade(alphas[2], line.alpha);
+  if (!shape.unlined) {
+    if (lineCastsShadow) pen.castShadow();
+    if (shape.roundJoins) pen.setJoin('round');
+    pen.fade(alphas[LAYER.line], line.alpha);
     pen.strokePath(path, line.web, 2 * lineThick, x, y);
+    if (shape.roundJoins) pen.setJoin();
+    if (lineCastsShadow) pen.endShadow();
   }
-  pen.fade(alphas[0], fill.alpha);
-  pen.fillPath(path, fill.web, x, y);
-  const text = inkOf(topic.fontColor.getValue());
-  pen.fade(alphas[4], text.alpha);
-  pen.alignText('center', 'middle');
-  pen.fillText(topic.text.getValue(), x, y, text.web, '16px Arial');
-  pen.resetAlpha();
+  if (fill.alpha > 0) {
+    if (!lineCastsShadow) pen.castShadow();
+    pen.fade(alphas[LAYER.fill], fill.alpha);
+    pen.fillPath(path, fill.web, x, y);
+    if (!lineCastsShadow) pen.endShadow();
+  }
+  if (!marksLieUnder) drawMarks();
+}
+
+/** Lines, bars and dots that some shapes have besides their outline; as long as a topic keeps its size, they stay. */
+const knownMarks = new WeakMap<TopicOutline, { tieWidth: number; marks: OverStroke | null }>();
+
+function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
+  if (!outline.shape.overStroke) return null;
+  const tieWidth = lineWidth(topic.tieWidth.getValue());
+  const known = knownMarks.get(outline);
+  if (known?.tieWidth === tieWidth) return known.marks;
+  const marks = outline.overStroke(tieWidth);
+  knownMarks.set(outline, { tieWidth, marks });
+  return marks;
+}
+
+function drawText(pen: Pen, topic: PTopic): void {
+  const { measures, rect } = topic.box;
+  const { web, alpha }: Ink = inkOf(topic.fontColor.getValue());
+  const x = rect.left + measures.text.left;
+  let y = rect.top + measures.text.top;
+  pen.fade(topic.alphas[LAYER.text], alpha);
+  pen.alignText('start', 'top');
+  for (const { text } of measures.lines) {
+    if (text) pen.fillText(text, x, y, web, measures.font);
+    y += measures.lineHeight;
+  }
+}
+
+/** The figure alone, as the 3D scene gives it depth. */
+export function fillTopic(target: FigureTarget, { box }: PTopic, color: string): void {
+  const { x, y } = box.center;
+  target.fillPath(box.outline.path, color, x, y);
 }

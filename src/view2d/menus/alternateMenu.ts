@@ -5,6 +5,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';
+import { squareAround } from './menuScale.ts';
 import { canvasPicture } from './sprites.ts';
 
 const { none, exploreMinimal, lookUp } = PAlternateMenuActionEnum;

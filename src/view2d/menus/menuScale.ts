@@ -1,3 +1,5 @@
+import type { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 
 /**
@@ -8,3 +10,6 @@ export function onScreen(map: PMapDocument, pixels: number): number {
   const { actionWasFinger, fingerScaleFactor } = map.ports.settings;
   return pixels / (map.screen.scaleXY * (actionWasFinger ? fingerScaleFactor : 1));
 }
+
+export const squareAround = ({ x, y }: Point, half: number): RectF =>
+  new RectF(x - half, y - half, 2 * half, 2 * half);

@@ -1,6 +1,7 @@
 /** The round menu at a topic's corner: draw out a relationship, draw out a topic, or see the topic's options. */
 import { Math2 } from '../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { IBalloonable } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -8,7 +9,7 @@ import type { PTopic } from '../../model/live/topic.ts';
 import { leadingTo, topicsFromTop } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';
-import { onScreen } from './menuScale.ts';
+import { onScreen, squareAround } from './menuScale.ts';
 import { canvasPicture } from './sprites.ts';
 
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
@@ -142,12 +143,7 @@ export function findInQuickMenuZone(
 }
 
 /** Asked at every move of the pointer: only the topics around it are looked at closely. */
-function findTopic(
-  map: PMapDocument,
-  point: MapPoint,
-  radius: number,
-  extraArea: boolean,
-): MenuPlace | null {
+function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea: boolean): MenuPlace | null {
   const hits = new Map<PTopic, MenuPlace>();
   for (const topic of map.topics) {
     const { rect } = topic.box;
@@ -189,5 +185,5 @@ export function drawQuickMenu(pen: Pen, map: PMapDocument): void {
   const sheet = canvasPicture(quickMenuRight ? 'mySprite_qmenuleft2x' : 'mySprite_qmenuright2x');
   const row = map.ports.settings.actionDown ? 1 : 0;
   const cell = new RectF(COLUMNS.indexOf(quickMenuAction) * CELL, row * CELL, CELL, CELL);
-  pen.sprite(sheet, cell, RectF.squareAround(quickMenu, radius));
+  pen.sprite(sheet, cell, squareAround(quickMenu, radius));
 }

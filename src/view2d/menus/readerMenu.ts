@@ -1,7 +1,8 @@
 /** The viewer's toolbar at the left top of the screen. It stands in page pixels. */
+
+import { roundedRectPath } from '../../foundation/outlinePath.ts';
 import type { PagePoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import { roundedRectPath } from '../../foundation/outlinePath.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';

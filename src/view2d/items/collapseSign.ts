@@ -1,0 +1,23 @@
+import { roundedRectPath } from '../../foundation/outlinePath.ts';
+import { RectF } from '../../foundation/rect.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { PCollapseSignEnum } from '../../model/properties/viewEnums.ts';
+import { inkOf } from '../ink.ts';
+import type { Pen } from '../pen.ts';
+
+const BOX = roundedRectPath(new RectF(0, 0, 10, 10), 1);
+
+/** A plus on a topic that hides its subtopics, a minus near one that could. */
+export function drawCollapseSign(pen: Pen, topic: PTopic): void {
+  const { box, alphas } = topic;
+  if (topic.children.length === 0) return;
+  const area = box.getCollapseRect();
+  if (!area) return;
+  const { left: x, top: y } = area;
+  pen.fade(alphas[2], inkOf(topic.lineColor.getValue()).alpha);
+  pen.drawPath(BOX, 'white', 'gray', 1, x, y);
+  pen.strokeLine(x + 1.5, y + 5, x + 8.5, y + 5, 'gray', 2);
+  if (box.collapseSign === PCollapseSignEnum.plus) {
+    pen.strokeLine(x + 5, y + 1.5, x + 5, y + 8.5, 'gray', 2);
+  }
+}

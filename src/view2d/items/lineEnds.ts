@@ -1,0 +1,89 @@
+/** What stands at the ends of a relationship: dots, diamonds and arrows. */
+import { type BBPath, circlePath, polygonPath, polylinePath } from '../../foundation/outlinePath.ts';
+import { Point } from '../../foundation/point.ts';
+import { ERelationshipEndpointShape } from '../../model/properties/enums.ts';
+import type { Pen } from '../pen.ts';
+
+/** The line ends in (0, 0) and comes from the right. The figures grow slower than its width. */
+type Figure = (width: number) => BBPath;
+
+const SIN60 = Math.sqrt(3) / 2;
+
+const dot: Figure = (width) => {
+  const diameter = 8 * Math.sqrt(width);
+  // The rim runs through the corners of the line's end.
+  return circlePath(Math.sqrt(diameter ** 2 - width ** 2) / 2, 0, diameter / 2);
+};
+
+const diamond: Figure = (width) => {
+  const diagonal = 10 * Math.sqrt(width);
+  const half = diagonal / 2;
+  const start = -width / 2;
+  return polygonPath([
+    new Point(start, 0),
+    new Point(start + half, half),
+    new Point(start + diagonal, 0),
+    new Point(start + half, -half),
+  ]);
+};
+
+/** An arrow reaches a little beyond the line, so that the line does not blunt its tip. */
+const arrowCorners = (width: number) => {
+  const side = 10 * Math.sqrt(width);
+  const tip = -width * SIN60;
+  const base = tip + side * SIN60;
+  return { tip: new Point(tip, 0), left: new Point(base, side / 2), right: new Point(base, -side / 2) };
+};
+
+const arrow: Figure = (width) => {
+  const { tip, left, right } = arrowCorners(width);
+  return polygonPath([tip, left, right]);
+};
+
+const shearedArrow: Figure = (width) => {
+  const { tip, left, right } = arrowCorners(width);
+  const notch = new Point(left.x - (left.x - tip.x) / 3, 0);
+  return polygonPath([tip, left, notch, right]);
+};
+
+const openTriangle: Figure = (width) => {
+  const { tip, left, right } = arrowCorners(width);
+  return polylinePath([left, tip, right]);
+};
+
+const FIGURES: { readonly [S in ERelationshipEndpointShape]?: Figure } = {
+  [ERelationshipEndpointShape.dotRelationshipEndpoint]: dot,
+  [ERelationshipEndpointShape.diamondRelationshipEndpoint]: diamond,
+  [ERelationshipEndpointShape.arrowRelationshipEndpoint]: arrow,
+  [ERelationshipEndpointShape.shearedArrowRelationshipEndpoint]: shearedArrow,
+  [ERelationshipEndpointShape.triangleRelationshipEndpoint]: openTriangle,
+};
+
+/** By shape and width: there are only a few of each. */
+const made = new Map<ERelationshipEndpointShape, Map<number, BBPath>>();
+
+function figureOf(shape: ERelationshipEndpointShape, width: number): BBPath | undefined {
+  const figure = FIGURES[shape];
+  if (!figure) return undefined;
+  const byWidth = made.get(shape) ?? new Map<number, BBPath>();
+  const path = byWidth.get(width) ?? figure(width);
+  made.set(shape, byWidth.set(width, path));
+  return path;
+}
+
+/** Draws the end of a line that comes from `towards`. */
+export function drawLineEnd(
+  pen: Pen,
+  shape: ERelationshipEndpointShape,
+  { x, y }: Point,
+  towards: Point,
+  color: string,
+  width: number,
+): void {
+  const path = figureOf(shape, width);
+  if (!path) return;
+  pen.turnAt(x, y, Math.atan2(towards.y - y, towards.x - x));
+  if (path.close) pen.drawPath(path, color, color, 1, x, y);
+  else pen.strokePath(path, color, width, x, y);
+  pen.inMap();
+}

@@ -1,0 +1,27 @@
+import type { PTopic } from '../../model/live/topic.ts';
+import { inkOf } from '../ink.ts';
+import type { Pen } from '../pen.ts';
+
+const FONT = '10px Arial';
+
+/** Set by the page while the map is shared with others. */
+const isShared = () =>
+  (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella
+    ?.global_CollaborationOngoing === true;
+
+/** Who changed the topic last, and how: hangs from the topic's lower corner. */
+export function drawNotice(pen: Pen, topic: PTopic): void {
+  if (!topic.showsNotice || !isShared()) return;
+  const { rect, tie, pinInLeft } = topic.box;
+  const x = pinInLeft ? rect.left : rect.right;
+  const y = rect.bottom + 5;
+  const startX = tie ? tie.to.x : rect.left;
+  const startY = tie ? tie.to.y : rect.bottom - 1;
+  pen.fade(topic.alphas[0]);
+  pen.strokeLine(startX, startY, x, y, 'gray', 1);
+  pen.strokeLine(x, y, x, y + 20, 'gray', 1);
+  pen.alignText('start', 'top');
+  const color = topic.lastUserColor ? inkOf(topic.lastUserColor).web : 'black';
+  pen.fillText(topic.lastUser ?? '', x + 1, y, color, FONT);
+  pen.fillText(topic.lastUserAction ?? '', x + 1, y + 10, 'gray', FONT);
+}
