@@ -12,6 +12,12 @@ import { drawBoundary } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
 import { drawTie } from './items/tie.ts';
 import { drawTopic } from './items/topic.ts';
+import { drawAlternateMenu } from './menus/alternateMenu.ts';
+import { drawQuickMenu } from './menus/quickMenu.ts';
+import { drawReaderMenu } from './menus/readerMenu.ts';
+import { drawReParentMenu } from './menus/reParentMenu.ts';
+import { drawResizeImageMenu } from './menus/resizeImageMenu.ts';
+import { drawTieMenu } from './menus/tieMenu.ts';
 import {
   contrastColor,
   drawFocusLens,
@@ -51,10 +57,16 @@ export function drawMap(pen: Pen, map: PMapDocument, { matrix, pane }: View, mor
 /** What the user is doing with the map just now; drawn after it. */
 export function drawOverlays(pen: Pen, map: PMapDocument, { matrix, pane }: View, tip: Tip): void {
   drawRelationMover(pen, map);
+  drawTieMenu(pen, map);
+  drawQuickMenu(pen, map);
+  drawAlternateMenu(pen, map);
   drawLineMover(pen, map);
+  drawReParentMenu(pen, map);
+  drawResizeImageMenu(pen, map);
   drawPlaceHolder(pen, map);
   drawSelectionRectangle(pen, map);
   drawFocusLens(pen, map, visibleArea(matrix, pane));
+  drawReaderMenu(pen, map);
   drawToolTip(pen, map, tip, pane.ratio);
 }
 

@@ -42,9 +42,9 @@ export function hitTestReaderMenu(map: PMapDocument, { x, y }: PagePoint): PRead
   return map.overlays.readerMenuAction;
 }
 
-/** The pen draws in page pixels. */
 export function drawReaderMenu(pen: Pen, { overlays }: PMapDocument): void {
   if (!overlays.readerMenu) return;
+  pen.inPage();
   pen.setAlpha(0.9);
   pen.drawPath(FRAME, 'rgba(83, 182, 128, 1)', '#009444', 1);
   BUTTONS.forEach((action, row) => {
@@ -53,4 +53,5 @@ export function drawReaderMenu(pen: Pen, { overlays }: PMapDocument): void {
     pen.sprite(canvasPicture('mySprite_readermenu'), cell, new RectF(0, row * SIDE, SIDE, SIDE));
   });
   pen.resetAlpha();
+  pen.inMap();
 }
