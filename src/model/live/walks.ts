@@ -6,7 +6,7 @@ import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from
 import type { PMapDocument } from './map.ts';
 import type { PTopic } from './topic.ts';
 
-const isMapItem = (item: IMapItem | null): item is MapItem =>
+export const isMapItem = (item: IMapItem | null): item is MapItem =>
   isTopic(item) || isRelationship(item) || isBoundary(item);
 
 /** What an item cannot be without: a topic's parent, the topics inside a boundary, the ends of a relationship. */

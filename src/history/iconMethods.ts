@@ -1,0 +1,38 @@
+import { PIcon } from '../model/live/resources.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { iconSchema } from '../model/records/pictureRecords.ts';
+import type { MethodOf } from './itemMethods.ts';
+import { readStored } from './readStored.ts';
+
+/** All icon changes of a record show together when it is closed. */
+const remove: MethodOf<PTopic> = (topic, [text], replay) => {
+  const record = readStored(iconSchema, text);
+  const icon = record && topic.icons.find(({ guID }) => guID === record.guid);
+  if (icon) replay.removedIcons.push([topic, icon]);
+};
+
+const add: MethodOf<PTopic> = (topic, [text], replay) => {
+  const record = readStored(iconSchema, text);
+  if (!record || topic.icons.some(({ guID }) => guID === record.guid)) return;
+  // A topic shows one icon of each marker.
+  const replaced =
+    record.markerOrder !== undefined && topic.icons.find((icon) => icon.markerName === record.markerName);
+  if (replaced) replay.removedIcons.push([topic, replaced]);
+  const icon = new PIcon(replay.map, record);
+  // Saved maps keep only the icons that their library knows.
+  replay.map.mapIcons.addIcon(icon);
+  replay.addedIcons.push([topic, icon]);
+};
+
+const exchange: MethodOf<PTopic> = (topic, [before = '', after = ''], replay) => {
+  remove(topic, [before], replay);
+  add(topic, [after], replay);
+};
+
+export const ICON_METHODS = {
+  [Method.method_Add_Topic_Icon]: add,
+  [Method.method_Remove_Topic_Icon]: remove,
+  [Method.method_Switch_Topic_Icon]: exchange,
+  [Method.method_SwitchBack_Topic_Icon]: exchange,
+};

@@ -1,0 +1,63 @@
+/** Applies changed properties that are more than a value in a cell. */
+import { GuidD } from '../foundation/guid.ts';
+import { type MapPoint, PolarPoint } from '../foundation/point.ts';
+import { PCustomProperty } from '../model/live/customProperties.ts';
+import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
+import type { PRelationship } from '../model/live/relationship.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { animatePoint } from '../presentation/liveliness/tweens.ts';
+import { changeCell } from './cellChanges.ts';
+import type { TRPropertyValue } from './changeRecords.ts';
+import { split_Complex_id_type } from './compositeValues.ts';
+import { hanging } from './itemMethods.ts';
+import type { Replay } from './replay.ts';
+
+type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => void;
+
+const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
+  [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {
+    const { id, type } = split_Complex_id_type(value);
+    hanging(topic, id, type, replay)?.();
+  },
+};
+
+const moveControlPoint =
+  (cp: 1 | 2): Change<PRelationship> =>
+  (relationship, { oldValue, value, isAuto }, replay) => {
+    const [from, to] = [PolarPoint.parseN(oldValue) ?? null, PolarPoint.parseN(value) ?? null];
+    const write = () => {
+      relationship.setCPP(cp, to);
+      relationship.setCPAutomatic(cp, isAuto === true);
+    };
+    if (replay.isImmediate) {
+      write();
+      return;
+    }
+    const way = relationship.getLine(cp, from, to);
+    const update = (place: MapPoint) => {
+      relationship.setCP(cp, place);
+      replay.loop.skipCalc = true;
+    };
+    animatePoint(replay.loop, way.p1, way.p2, update, write);
+  };
+
+const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<PRelationship>>> = {
+  [TRPropertyNameEnum.property_Change_Relation_ControlPoint1]: moveControlPoint(1),
+  [TRPropertyNameEnum.property_Change_Relation_ControlPoint2]: moveControlPoint(2),
+};
+
+/** Applies a changed property of any item but the map. */
+export function changeProperty(item: IMapItem, change: TRPropertyValue, replay: Replay): void {
+  const id = change.propertyName ?? 0;
+  const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
+  const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];
+  if (ofTopic) ofTopic(item, change, replay);
+  else if (ofRelationship) ofRelationship(item, change, replay);
+  else if (
+    id === TRPropertyNameEnum.property_Change_CustomProperty_index &&
+    item instanceof PCustomProperty
+  ) {
+    item.container?.property_Move(item.guID, GuidD.parseN(change.value));
+  } else changeCell(item, change, replay);
+}

@@ -1,0 +1,94 @@
+/** Makes the items that structural actions create or bring back. */
+import { readWhole } from '../foundation/coordinates.ts';
+import { GuidD } from '../foundation/guid.ts';
+import { Point, PolarPoint } from '../foundation/point.ts';
+import { filteredParents, PBoundary } from '../model/live/boundary.ts';
+import { MRelationshipStyle } from '../model/live/creationStyle.ts';
+import { type IMapItem, isTopic, type MapItem } from '../model/live/item.ts';
+import {
+  createBoundaryFromData,
+  createRelationFromData,
+  createTopicFromData,
+} from '../model/live/itemsFromData.ts';
+import { PRelationship } from '../model/live/relationship.ts';
+import { PTopic } from '../model/live/topic.ts';
+import { settleVisibility } from '../model/live/visibility.ts';
+import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';
+import { customPropertySchema } from '../model/records/smallRecords.ts';
+import { topicSchema } from '../model/records/topicRecord.ts';
+import { readStored } from './readStored.ts';
+import type { Replay } from './replay.ts';
+
+/** Makes the item that an action names, when it can be made. */
+type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
+
+const created = (replay: Replay, item: MapItem) => {
+  settleVisibility(item);
+  replay.create(item);
+  return item;
+};
+
+const restored = (replay: Replay, item: MapItem | null | undefined) => {
+  if (!item) return item;
+  settleVisibility(item);
+  replay.restore(item);
+  return item;
+};
+
+const idsOf = (text: string | undefined) => GuidD.parseNGuids(text);
+const topicsOf = ({ map }: Replay, ids: string | undefined) =>
+  idsOf(ids)
+    .map((id) => map.getTopicByUID(id))
+    .filter(isTopic);
+
+export const CREATIONS: Readonly<Record<number, Creation>> = {
+  [Method.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
+    const record = { guid: id, topicType: readWhole(type) };
+    const topic = new PTopic(replay.map, record, replay.map.getMapItemByUID(GuidD.from(parent)));
+    topic.box.setPosition(Point.parseN(position) ?? Point.empty);
+    return created(replay, topic);
+  },
+
+  [Method.method_Create_Relation]: (replay, values, id) => {
+    const { map } = replay;
+    const [start, end] = [values[0], values[1]].map((text) => map.getMapItemByUID(GuidD.from(text ?? '')));
+    if (!start || !end) return null;
+    const relationship = new PRelationship(map, start, end, id);
+    MRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
+    relationship.setCPP(1, PolarPoint.parseN(values[2]));
+    relationship.setCPP(2, PolarPoint.parseN(values[3]));
+    return created(replay, relationship);
+  },
+
+  [Method.method_Create_Boundary]: (replay, [parents], id) => {
+    const topics = topicsOf(replay, parents);
+    if (topics.length === 0 || topics.length < idsOf(parents).length) return null;
+    return created(replay, new PBoundary(replay.map, filteredParents(topics), id));
+  },
+
+  [Method.method_Restore_Topic]: (replay, [text]) => {
+    const record = readStored(topicSchema, text);
+    return restored(replay, record && createTopicFromData(replay.map, record));
+  },
+  [Method.method_Restore_Relation]: (replay, [text]) => {
+    const record = readStored(relationshipSchema, text);
+    return restored(replay, record && createRelationFromData(replay.map, record));
+  },
+  [Method.method_Restore_Boundary]: (replay, [text]) => {
+    const record = readStored(boundarySchema, text);
+    return restored(replay, record && createBoundaryFromData(replay.map, record));
+  },
+
+  [Method.method_Create_CustomProperty]: restoreCustomProperty,
+  [Method.method_RestoreDeleted_CustomProperty]: restoreCustomProperty,
+};
+
+function restoreCustomProperty(
+  replay: Replay,
+  [owner = '', text]: readonly string[],
+): IMapItem | null | undefined {
+  const topic = replay.map.getTopicByUID(GuidD.from(owner));
+  const record = readStored(customPropertySchema, text);
+  return topic && record && topic.customizeProperties.method_Restore(record);
+}

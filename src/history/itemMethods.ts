@@ -1,0 +1,88 @@
+/** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
+import { readWhole } from '../foundation/coordinates.ts';
+import { GuidD } from '../foundation/guid.ts';
+import type { PBoundary } from '../model/live/boundary.ts';
+import { PCustomProperty } from '../model/live/customProperties.ts';
+import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { setParent } from '../model/live/topicTree.ts';
+import { refreshVisibility } from '../model/live/visibility.ts';
+import { isMapItem } from '../model/live/walks.ts';
+import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { ICON_METHODS } from './iconMethods.ts';
+import type { Replay } from './replay.ts';
+
+export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
+
+/** What hangs a topic where an action says; nothing when it hangs there already. */
+export function hanging(
+  topic: PTopic,
+  parent: GuidD,
+  topicType: number,
+  replay: Replay,
+): (() => void) | undefined {
+  const host = replay.map.getMapItemByUID(parent);
+  if (topic.parent === host && topic.topicType.getValue() === topicType) return undefined;
+  return () => {
+    setParent(topic, host, topicType);
+    refreshVisibility(topic);
+    replay.restoreOrder();
+  };
+}
+
+const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) => {
+  const change = hanging(topic, GuidD.from(parent), readWhole(type), replay);
+  if (change) replay.changeInFade(topic, change);
+};
+
+const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
+  ...ICON_METHODS,
+  [Method.method_Switch_Topic_Detach]: reattach,
+  [Method.method_SwitchBack_Topic_Reattach]: reattach,
+};
+
+const encloseOthers: MethodOf<PBoundary> = (boundary, [, parents], replay) => {
+  const topics = GuidD.parseNGuids(parents)
+    .map((id) => replay.map.getTopicByUID(id))
+    .filter(isTopic);
+  if (topics.length === 0) return;
+  const change = () => {
+    boundary.setParentsP(topics);
+    replay.restoreOrder();
+  };
+  if (SWITCHES_BOUNDARY.has(replay.kind)) replay.changeInFade(boundary, change);
+  else change();
+};
+
+const SWITCHES_BOUNDARY: ReadonlySet<number> = new Set([
+  Method.method_Switch_Boundary_Parents,
+  Method.method_SwitchBack_Boundary_Parents,
+]);
+
+const DELETES: ReadonlySet<number> = new Set([
+  Method.method_Delete_Topic,
+  Method.method_Delete_Relation,
+  Method.method_Delete_Boundary,
+]);
+
+const DELETES_CREATED: ReadonlySet<number> = new Set([
+  Method.method_DeleteCreated_Topic,
+  Method.method_DeleteCreated_Relation,
+  Method.method_DeleteCreated_Boundary,
+]);
+
+const DELETES_CUSTOM_PROPERTY: ReadonlySet<number> = new Set([
+  Method.method_DeleteCreated_CustomProperty,
+  Method.method_Delete_CustomProperty,
+]);
+
+/** A method that does not fit the item does nothing, and so does creating an item that is there. */
+export function applyMethod(item: IMapItem, alias: number, values: readonly string[], replay: Replay): void {
+  if (item instanceof PCustomProperty) {
+    if (DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
+  } else if (!isMapItem(item)) return;
+  else if (DELETES.has(alias)) replay.delete(item);
+  else if (DELETES_CREATED.has(alias)) replay.deleteCreated(item);
+  else if (isTopic(item)) TOPIC_METHODS[alias]?.(item, values, replay);
+  else if (isBoundary(item) && SWITCHES_BOUNDARY.has(alias)) encloseOthers(item, values, replay);
+}

@@ -1,0 +1,53 @@
+/** Applies changed properties of the map itself. Each shows in an animation of its own. */
+import type { PMapDocument } from '../model/live/map.ts';
+import { TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { animateColor } from '../presentation/liveliness/colorTween.ts';
+import { animateLayerOutIn } from '../presentation/liveliness/fades.ts';
+import { animateDouble } from '../presentation/liveliness/tweens.ts';
+import { changeCell } from './cellChanges.ts';
+import type { TRPropertyValue } from './changeRecords.ts';
+import type { Replay } from './replay.ts';
+
+/** Shows a change on its way, and calls `write` in its middle or at its end. */
+type Glide = (map: PMapDocument, change: TRPropertyValue, write: () => void) => void;
+
+// The layers of the map that its two pictures are drawn on.
+const fadeBackground: Glide = (map, _change, write) => animateLayerOutIn(map.ports.frames, map, 1, write);
+const fadeForeground: Glide = (map, _change, write) => animateLayerOutIn(map.ports.frames, map, 2, write);
+
+const glideTransparency =
+  (name: 'bgimageTransparency' | 'fgimageTransparency'): Glide =>
+  (map, { oldValue, value, oldIsAuto }, write) => {
+    const { frames } = map.ports;
+    const update = (percent: number) => {
+      map[name].setValue(Math.trunc(percent), oldIsAuto === true);
+      frames.skipCalc = true;
+    };
+    animateDouble(frames, Number(oldValue), Number(value), update, write);
+  };
+
+const glideBgColor: Glide = (map, { oldValue = '', value = '', oldIsAuto }, write) =>
+  animateColor(
+    map.ports.frames,
+    oldValue,
+    value,
+    (color) => map.bgColor.setValue(color, oldIsAuto === true),
+    write,
+  );
+
+const GLIDES: Readonly<Record<number, Glide>> = {
+  [TRPropertyNameEnum.property_Change_Map_bgColor]: glideBgColor,
+  [TRPropertyNameEnum.property_Change_Map_fgImageTransparency]: glideTransparency('fgimageTransparency'),
+  [TRPropertyNameEnum.property_Change_Map_bgImageTransparency]: glideTransparency('bgimageTransparency'),
+  [TRPropertyNameEnum.property_Change_Map_bgImagePlacement]: fadeBackground,
+  [TRPropertyNameEnum.property_Change_Map_bgIsTransformable]: fadeBackground,
+  [TRPropertyNameEnum.property_Change_Map_fgImageTransform]: fadeForeground,
+  [TRPropertyNameEnum.property_Change_Map_fgIsTransformable]: fadeForeground,
+};
+
+export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
+  const glide = replay.isImmediate ? undefined : GLIDES[change.propertyName ?? 0];
+  const write = () => changeCell(map, change, replay);
+  if (glide) glide(map, change, write);
+  else write();
+}

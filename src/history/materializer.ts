@@ -1,0 +1,72 @@
+import { GuidD } from '../foundation/guid.ts';
+import type { IMapItem } from '../model/live/item.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
+import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
+import type { SharingChannel } from './channel.ts';
+import { invertize } from './inversion.ts';
+import { changeProperty } from './itemChanges.ts';
+import { CREATIONS } from './itemCreations.ts';
+import { applyMethod } from './itemMethods.ts';
+import { changeMap } from './mapChanges.ts';
+import { Replay } from './replay.ts';
+import type { SiblingOrder } from './siblingOrder.ts';
+import { stampItem, UndoRedoEnum } from './undoRedoStack.ts';
+
+/** Applies change records to the live map: the way back for undo, and the edits of others. Records nothing itself. */
+export class Materializer {
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly order: SiblingOrder,
+    private readonly channel: SharingChannel,
+  ) {}
+
+  /** Gives what was applied: for undo the inverse. */
+  apply(mode: UndoRedoEnum, record: TRMain): TRMain {
+    const isUndo = mode === UndoRedoEnum.undo;
+    const applied = isUndo ? invertize(record) : record;
+    const restoreOrder = () => {
+      if (isUndo) this.order.restore(record);
+    };
+    const isForeign = mode === UndoRedoEnum.replay;
+    const replay = new Replay(this.map, applied.mainName ?? 0, isForeign, restoreOrder);
+    for (const action of applied.actions) {
+      const item = this.#applyAction(action, replay);
+      if (item) stampItem(item, applied, this.channel);
+    }
+    replay.close();
+    return applied;
+  }
+
+  /** Gives the item that the action touched. */
+  #applyAction(action: TRAction, replay: Replay): IMapItem | null | undefined {
+    const id = action.itemGuid ?? GuidD.empty;
+    const item = this.#find(action.itemType, id);
+    if (isMethod(action)) {
+      const alias = action.alias ?? 0;
+      if (!item) return CREATIONS[alias]?.(replay, action.values, id);
+      applyMethod(item, alias, action.values, replay);
+    } else if (isProperty(action) && action.value && item) {
+      if (item === this.map) changeMap(this.map, action.value, replay);
+      else changeProperty(item, action.value, replay);
+    }
+    return item;
+  }
+
+  #find(type: number | undefined, id: GuidD): IMapItem | null {
+    switch (type) {
+      case TRItemTypeEnum.map:
+        return this.map;
+      case TRItemTypeEnum.topic:
+        return this.map.getTopicByUID(id);
+      case TRItemTypeEnum.relation:
+        return this.map.getRelationshipByUID(id);
+      case TRItemTypeEnum.boundary:
+        return this.map.getBoundaryByUID(id);
+      case TRItemTypeEnum.customProperty:
+        return this.map.getOtherItemByUID(id);
+      default:
+        return null;
+    }
+  }
+}

@@ -1,0 +1,44 @@
+import { type IMapItem, isBoundary, isRelationship, isTopic } from '../model/live/item.ts';
+import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
+import { type FieldTable, NO_PROPERTY_ID } from '../model/properties/fieldKinds.ts';
+import {
+  BOUNDARY_FIELDS,
+  CUSTOM_PROPERTY_FIELDS,
+  FONT_FIELDS,
+  MAP_FIELDS,
+  NOTE_FIELDS,
+  RELATIONSHIP_FIELDS,
+  TEXT_NODE_FIELDS,
+  TOPIC_FIELDS,
+} from '../model/properties/fields.ts';
+import { type CellOwner, cellOf, type Property } from '../model/properties/property.ts';
+
+/** The cell whose changes are recorded under a number, in the item's own name. */
+export function cellByNumber(item: IMapItem, id: number): Property<unknown> | undefined {
+  if (id === NO_PROPERTY_ID) return undefined;
+  for (const [part, fields] of partsOf(item)) {
+    const name = Object.keys(fields).find((key) => fields[key]?.id === id);
+    if (name) return cellOf(part, name);
+  }
+  return undefined;
+}
+
+/** The item and what it owns, each with its fields. */
+export function partsOf(item: IMapItem): (readonly [CellOwner, FieldTable])[] {
+  if (isBoundary(item)) return [[item, BOUNDARY_FIELDS]];
+  if (isTopic(item)) {
+    return [
+      [item, TOPIC_FIELDS],
+      [item.font, FONT_FIELDS],
+      [item.note, NOTE_FIELDS],
+    ];
+  }
+  if (isRelationship(item)) {
+    return [
+      [item, RELATIONSHIP_FIELDS],
+      [item.textNode, TEXT_NODE_FIELDS],
+      [item.textNode.font, FONT_FIELDS],
+    ];
+  }
+  return [[item, item.itemType === TRItemTypeEnum.map ? MAP_FIELDS : CUSTOM_PROPERTY_FIELDS]];
+}

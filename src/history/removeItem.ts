@@ -1,0 +1,24 @@
+import { isTopic, type MapItem } from '../model/live/item.ts';
+import { setParent } from '../model/live/topicTree.ts';
+import { refreshVisibility } from '../model/live/visibility.ts';
+
+/**
+ * Takes an item out of the map. Nothing of the same edit hangs on it any more, but somebody who shares the map may
+ * have hung something there meanwhile: topics stay as floating ones, lines and boundaries without an end go.
+ */
+export function removeItem(item: MapItem): void {
+  const carried = isTopic(item) ? [...item.children, ...item.callouts] : [...item.callouts];
+  for (const topic of carried) {
+    setParent(topic, null);
+    refreshVisibility(topic);
+  }
+  for (const relationship of [...item.relationships]) removeItem(relationship);
+  if (isTopic(item)) {
+    for (const boundary of [...item.boundaries]) {
+      const others = boundary.parents.filter((topic) => topic !== item);
+      if (others.length > 0) boundary.setParentsP(others);
+      else removeItem(boundary);
+    }
+  }
+  item.delete();
+}

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { edit } from '../model/live/edit.ts';
+import type { IMapItem } from '../model/live/item.ts';
+import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
+import { cellOf } from '../model/properties/property.ts';
+import { fullMap } from '../model/records/testing/fullMap.ts';
+import { partsOf } from './propertyCells.ts';
+import { EditCheck } from './testing/checkEdit.ts';
+
+const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
+  [TRPropertyTypeEnum.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
+  [TRPropertyTypeEnum.boolean]: (value) => !value,
+  [TRPropertyTypeEnum.int32]: () => 42,
+  [TRPropertyTypeEnum.enum]: () => 2,
+};
+
+/** Collapsing, layouts, images and control points: commands of their own change them. */
+const SPECIAL = [1002, 1003, 1018, 3001, 3002];
+
+test('every recorded value of every kind of item can be undone and redone, and reaches others', () => {
+  const check = new EditCheck(fullMap());
+  const { map } = check.mine;
+  const [central, , topic] = map.topics;
+  const items: (IMapItem | undefined)[] = [map, central, topic, map.relationships[1], map.boundaries[0]];
+  for (const item of [...items, [...map.dictTheOtherItems.values()][0]]) {
+    for (const [part, fields] of item ? partsOf(item) : []) {
+      for (const [name, { id, code }] of Object.entries(fields)) {
+        const cell = cellOf(part, name);
+        if (!cell || id === NO_PROPERTY_ID || SPECIAL.includes(id)) continue;
+        const change = () => cell.changeValue(OTHER_VALUES[code]?.(cell.getValue()));
+        const changes = check.run(`${item?.constructor.name} ${name}`, () => edit(map, id, change));
+        expect(changes, name).not.toEqual([]);
+        check.run(`automatic ${name}`, () => edit(map, id, () => cell.changeToAutomatic()));
+      }
+    }
+  }
+});

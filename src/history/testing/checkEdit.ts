@@ -1,0 +1,41 @@
+import { expect } from 'vitest';
+import { differences, type MapState, stateOf } from './mapState.ts';
+import { type MapWithHistory, openShared } from './openWithHistory.ts';
+
+/** Two copies of a map, to see that an edit can be undone and redone, and reaches the other copy each time. */
+export class EditCheck {
+  readonly mine: MapWithHistory;
+  readonly theirs: MapWithHistory;
+
+  constructor(stored: Parameters<typeof openShared>[0]) {
+    const { mine, theirs } = openShared(stored);
+    this.mine = mine;
+    this.theirs = theirs;
+  }
+
+  /** Gives what the edit changed. `name` tells in a failure which edit it was. */
+  run(name: string, edit: (opened: MapWithHistory) => void): string[] {
+    const { stack } = this.mine;
+    const before = this.#look(`${name} before`);
+    edit(this.mine);
+    const after = this.#look(name);
+    stack.undo();
+    this.#compare(`undo of ${name}`, before, this.#look(`undo of ${name}`));
+    stack.redo();
+    this.#compare(`redo of ${name}`, after, this.#look(`redo of ${name}`));
+    return differences(before, after);
+  }
+
+  /** What I see when all has come to rest; the others must see the same, but for the order of siblings. */
+  #look(moment: string): MapState {
+    this.mine.settle();
+    this.theirs.settle();
+    const [mine, theirs] = [this.mine, this.theirs].map(({ map }) => stateOf(map, { withOrder: false }));
+    if (mine && theirs) this.#compare(`${moment}, at others`, mine, theirs);
+    return stateOf(this.mine.map);
+  }
+
+  #compare(moment: string, before: MapState, after: MapState): void {
+    expect({ moment, differences: differences(before, after) }).toEqual({ moment, differences: [] });
+  }
+}

@@ -1,0 +1,79 @@
+/** What a person sees of a map, for comparing two copies of it, or one before and after. */
+import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
+import { cellOf } from '../../model/properties/property.ts';
+import { partsOf } from '../propertyCells.ts';
+
+/** By item and property. Places are numbers, all else is text. */
+export type MapState = ReadonlyMap<string, string | number>;
+
+interface Comparison {
+  /** Siblings may stand in another order on another's copy. */
+  withOrder: boolean;
+}
+
+/** Identifiers are no look, places are compared as numbers, and control points with them. */
+const NOT_SEEN = /^(guid|posReal|posDesired|freeDesired|control[12](polar)?)$/;
+
+export function stateOf(map: PMapDocument, { withOrder }: Comparison = { withOrder: true }): MapState {
+  const state = new Map<string, string | number>();
+  const list = (items: readonly { guID: string }[]) => {
+    const names = items.map(({ guID }) => guID);
+    return (withOrder ? names : names.toSorted()).join(' ');
+  };
+  const values = (name: string, item: IMapItem) => {
+    partsOf(item).forEach(([part, fields], owner) => {
+      for (const [key, { place, code }] of Object.entries(fields)) {
+        if (place === 'stored' || code === TRPropertyTypeEnum.dateTime || NOT_SEEN.test(key)) continue;
+        state.set(`${name} ${key}${owner || ''}`, String(cellOf(part, key)?.getValue()));
+      }
+    });
+  };
+  const lists = (name: string, item: MapItem) => {
+    state.set(`${name} callouts`, list(item.callouts));
+    if (isTopic(item)) {
+      state.set(`${name} parent`, item.parent?.guID ?? 'none');
+      state.set(`${name} children`, list(item.children));
+      state.set(`${name} boundaries`, list(item.boundaries));
+      state.set(`${name} icons`, list(item.icons));
+      state.set(`${name} depth`, `${item.grandpaType} ${item.level}`);
+    } else if (isBoundary(item)) state.set(`${name} parents`, list(item.parents));
+    else state.set(`${name} ends`, `${item.ref1.guID} ${item.ref2.guID}`);
+  };
+  const places = (name: string, item: MapItem) => {
+    if (isTopic(item)) {
+      state.set(`${name} x`, item.box.center.x);
+      state.set(`${name} y`, item.box.center.y);
+    } else if (isRelationship(item)) {
+      for (const cp of [1, 2]) {
+        const { angle, distance } = item.bezier.getCPP(cp);
+        state.set(`${name} angle ${cp}`, angle * 100);
+        state.set(`${name} distance ${cp}`, distance);
+      }
+    }
+  };
+
+  values('map', map);
+  for (const name of ['topics', 'relationships', 'boundaries', 'floats'] as const) {
+    state.set(`map ${name}`, list(map[name]));
+  }
+  for (const item of [...map.topics, ...map.relationships, ...map.boundaries]) {
+    const name = `${item.constructor.name} ${item.guID}`;
+    values(name, item);
+    lists(name, item);
+    places(name, item);
+  }
+  for (const [id, item] of map.dictTheOtherItems) values(`custom property ${id}`, item);
+  return state;
+}
+
+/** In words; places may differ by one unit, or by more after several moves. */
+export function differences(before: MapState, after: MapState, tolerance = 1): string[] {
+  const keys = new Set([...before.keys(), ...after.keys()]);
+  return [...keys].flatMap((key) => {
+    const [a, b] = [before.get(key), after.get(key)];
+    const isSame = typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) <= tolerance : a === b;
+    return isSame ? [] : [`${key}: ${a} became ${b}`];
+  });
+}
