@@ -1,11 +1,10 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import type { MapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
 import type { PRelationship } from './relationship.ts';
 import type { PTopic } from './topic.ts';
-import { leadingTo, topicsFromTop } from './walks.ts';
+import { topicsFromTop } from './walks.ts';
 
 /** The topic that is drawn on top of all others there. */
 export function getIntersectedPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
@@ -22,13 +21,11 @@ export function getIntersectedPTopicBeneath(map: PMapDocument, point: MapPoint):
  * any order, and only the branches that lead to a hit are gone through from the top.
  */
 function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): PTopic | null {
-  const hits = new Set<MapItem>();
+  const hits = new Set<PTopic>();
   for (const topic of map.topics) {
     if (topic !== ignored && topic.box.rect.contains(point)) hits.add(topic);
   }
-  if (hits.size === 0) return null;
-  for (const topic of topicsFromTop(map, leadingTo(hits))) if (hits.has(topic)) return topic;
-  return null;
+  return hits.size > 0 ? (topicsFromTop(map, hits)[0] ?? null) : null;
 }
 
 export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint): PRelationship | null {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { GuidD } from '../../foundation/guid.ts';
+import type { GuidD } from '../../foundation/guid.ts';
 import { ETopicType } from '../properties/enums.ts';
 import { fromJsonText, toJsonText } from '../records/kit.ts';
 import { type DMapDocument, mapSchema } from '../records/mapDocument.ts';
@@ -8,7 +8,8 @@ import { getDB } from './saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { PTopic } from './topic.ts';
 
-const reopened = (stored: DMapDocument) => openTestMap(fromJsonText(mapSchema, toJsonText(mapSchema, stored)));
+const reopened = (stored: DMapDocument) =>
+  openTestMap(fromJsonText(mapSchema, toJsonText(mapSchema, stored)));
 
 /** The records by identifier, since a map is written in an order of its own; without what is computed anew. */
 function comparable(stored: DMapDocument) {

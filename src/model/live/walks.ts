@@ -117,15 +117,21 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
   return joined<MapItem>(above, joined<MapItem>(boundaries, relationships));
 }
 
-/**
- * The visible topics of the map from the topmost one down, for hits. The search can be narrowed to a set of items that
- * holds, with each topic that matters, everything that leads to it.
- */
-export function topicsFromTop(map: PMapDocument, within?: ReadonlySet<MapItem>): PTopic[] {
+/** The visible topics of the map from the topmost one down; only some of them when told so. */
+export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): PTopic[] {
   const roots = [...map.floats.toReversed(), ...(map.central ? [map.central] : [])];
-  const isVisible = visibleOnce(new Set());
-  const enters = (item: MapItem) => (!within || within.has(item)) && isVisible(item);
-  return upwards<MapItem>(roots, topmostFirst, enters).filter(isTopic);
+  if (!among) return upwards<MapItem>(roots, topmostFirst, visibleOnce(new Set())).filter(isTopic);
+  // Goes only where it leads to one of them: quick also where thousands of topics hang on one.
+  const onTheWay = leadingTo(among);
+  const next = new Map<MapItem, MapItem[]>(Array.from(onTheWay, (item) => [item, []]));
+  for (const item of onTheWay) for (const host of hangsOn(item)) next.get(host)?.push(item);
+  const following = (item: MapItem) => {
+    const ways = next.get(item) ?? [];
+    return ways.length < 2 ? ways : topmostFirst(item).filter((way) => onTheWay.has(way));
+  };
+  const starts = roots.filter((root) => onTheWay.has(root));
+  const met = upwards<MapItem>(starts, following, visibleOnce(new Set()));
+  return met.filter(isTopic).filter((topic) => among.has(topic));
 }
 
 /** Whether the walk goes to the subtopics of a collapsed topic; what else hangs on that topic is met either way. */
