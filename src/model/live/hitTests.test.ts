@@ -29,6 +29,15 @@ test('the topic on top is hit, but not what is hidden', () => {
   expect(hits.getIntersectedPTopicBeneath(map, corner)).toBe(topic('A'));
 });
 
+test('a collapse sign is hit beside its topic', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1');
+  const pin = topic('A').box.pinOut?.point;
+  if (!pin) throw new Error('A has no subtopics');
+  const hitAt = (point: Point) => hits.getIntersectedCollapsedElement(map, point);
+  expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
+  expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();
+});
+
 test('curve handles are hit on selected relationships only', () => {
   const { map, topic } = openTestMap('C\n  A');
   const relationship = new PRelationship(map, topic('C'), topic('A'));

@@ -47,6 +47,20 @@ export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint)
   return null;
 }
 
+/** A collapse sign, with the room around it that a finger needs, lies nearer to its topic than this. */
+const SIGN_REACH = 50;
+
+/** The topic whose collapse sign is hit. */
+export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
+  const isNear = ({ left, right, top, bottom }: RectF) =>
+    point.x > left - SIGN_REACH &&
+    point.x < right + SIGN_REACH &&
+    point.y > top - SIGN_REACH &&
+    point.y < bottom + SIGN_REACH;
+  // Where a sign stands depends on the ties, so only those nearby are looked at.
+  return map.topics.find(({ box }) => isNear(box.rect) && box.isIntersectedCollapsedElement(point)) ?? null;
+}
+
 /** The area of all visible topics with their number; without any, the window's area around the origin. */
 export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
   const visible = map.topics.filter(({ isVisible }) => isVisible);

@@ -25,13 +25,19 @@ test('a new map has a central topic in the middle, and nothing to undo', () => {
   expect(newMap(ports, 'Import').topics).toEqual([]);
 });
 
-test('a stored map comes to life whole', () => {
-  const { map, topic, stack } = openTestMap(fullMap());
+test('a stored map comes to life whole', async () => {
+  const { map, topic, stack, pictures } = openTestMap(fullMap());
   expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([9, 3, 1]);
   expect(topic('F1').pTarent).toBe(topic('F'));
   expect(topic('callout of the boundary').parent).toBe(map.getBoundaryByUID(idOf('boundary')));
   expect(map.getBoundaryByUID(idOf('boundary'))?.parents).toEqual([topic('A'), topic('B')]);
   expect(stack.isOnZero).toBe(true);
+  await Promise.resolve();
+  expect([map.backgroundImage, map.foregroundImage, map.mapImages.images[0]]).toMatchObject([
+    { picture: pictures.picture },
+    { picture: pictures.picture },
+    { picture: pictures.picture },
+  ]);
 });
 
 describe('what is visible when a map opens', () => {

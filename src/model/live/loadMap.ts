@@ -12,6 +12,7 @@ import { createItemFromData } from './itemsFromData.ts';
 import { PMapDocument } from './map.ts';
 import { balance, balanceNoPos } from './oneSidedLayout.ts';
 import type { MapPorts } from './ports.ts';
+import type { PBackgroundImage, PForegroundImage } from './resources.ts';
 import type { PTopic } from './topic.ts';
 import { settleVisibility } from './visibility.ts';
 
@@ -33,7 +34,16 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
   else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
   else if (layout !== ELayoutType.freeLayoutType) balance(map);
+  void loadMapPicture(map.backgroundImage);
+  void loadMapPicture(map.foregroundImage);
   return map;
+}
+
+/** The map does without the picture until it comes. */
+export async function loadMapPicture(image: PBackgroundImage | PForegroundImage): Promise<void> {
+  if (!image.hasImage) return;
+  image.picture = await image.map.ports.pictures.load(image.getUrlForResource());
+  image.map.needsRender();
 }
 
 /** In the style that the settings name, and with a central topic unless they say otherwise. */

@@ -157,8 +157,12 @@ function everythingBelow(
 }
 
 /** A boundary around several topics belongs to a walk that meets them all. */
-const isEnclosed = (item: MapItem, passed: ReadonlySet<MapItem>) =>
-  !isBoundary(item) || item.parents.length < 2 || item.parents.every((parent) => passed.has(parent));
+function isEnclosed(item: MapItem, passed: ReadonlySet<MapItem>): boolean {
+  if (!isBoundary(item) || item.parents.length < 2) return true;
+  // The last one is mostly met last, which spares asking thousands each time.
+  const last = item.parents.at(-1);
+  return last !== undefined && passed.has(last) && item.parents.every((parent) => passed.has(parent));
+}
 
 /**
  * The items and everything that hangs on them, at any distance: topics, boundaries and relationships, visible or not.
