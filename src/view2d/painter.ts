@@ -1,11 +1,9 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
 import type { MatrixF } from '../foundation/matrix.ts';
 import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../model/live/boundaryOrder.ts';
-import type { MapItem } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { calcRelationships } from '../model/live/relationshipGeometry.ts';
-import type { PTopic } from '../model/live/topic.ts';
-import { visibleTopics } from '../model/live/walks.ts';
+import { topicsFromBottom } from '../model/live/walks.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { drawBackground } from './background.ts';
 import { drawBoundary } from './items/boundary.ts';
@@ -46,7 +44,7 @@ export function drawMap(pen: Pen, map: PMapDocument, { matrix, pane }: View, mor
   pen.begin({ matrix, ratio: pane.ratio, shadow: shadowOf(map, matrix, pane), ...more });
   drawBackground(pen, map, matrix, pane);
   for (const boundary of stableOrderAllBoundariesByLevel(map).reverse()) drawBoundary(pen, boundary);
-  const topics = topicsInOrder(map);
+  const topics = topicsFromBottom(map);
   for (const topic of topics) drawTie(pen, topic);
   drawRelationships(pen, map, false);
   const seen = visibleArea(matrix, pane);
@@ -68,13 +66,6 @@ export function drawOverlays(pen: Pen, map: PMapDocument, { matrix, pane }: View
   drawFocusLens(pen, map, visibleArea(matrix, pane));
   drawReaderMenu(pen, map);
   drawToolTip(pen, map, tip, pane.ratio);
-}
-
-/** All visible topics from the bottom up. */
-function topicsInOrder(map: PMapDocument): PTopic[] {
-  const passed = new Set<MapItem>();
-  const roots = map.central ? [map.central, ...map.floats] : map.floats;
-  return roots.flatMap((root) => visibleTopics(root, passed));
 }
 
 function drawRelationships(pen: Pen, map: PMapDocument, isSelected: boolean): void {

@@ -6,7 +6,7 @@ import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { PMapDocument } from './map.ts';
 import type { PTopic } from './topic.ts';
-import { branchWithCallouts } from './walks.ts';
+import { branchWithCallouts, rootsOf } from './walks.ts';
 
 /** Between a topic and its column. */
 const GAP_X = 50;
@@ -77,8 +77,6 @@ export function balanceThis(start: PTopic, extraGapX = 0): Map<PTopic, Point> {
 export function layoutBalanceMain(map: PMapDocument): void {
   for (const root of rootsOf(map)) for (const child of root.children) arrangeBelow(child);
 }
-
-const rootsOf = ({ central, floats }: PMapDocument): PTopic[] => [...(central ? [central] : []), ...floats];
 
 /** Arranges what collapsed topics hide. What is visible keeps its place, a collapsed topic's own callouts too. */
 function arrangeHidden(topics: readonly PTopic[]): void {

@@ -37,13 +37,22 @@ test('branches go down to the last topic, with or without callouts', () => {
 });
 
 test('visible topics bring along what hangs on their lines, each once', () => {
-  const { map, T, A, A1, A2, B, relate, enclose, callout, told } = tree();
+  const { map, A, A1, A2, B, relate, enclose, callout, told } = tree();
   callout('K', relate('R', A1, B));
   callout('Q', enclose('X', A1, A2));
-  expect(told(walks.visibleTopics(T))).toBe('T A A1 Q K A2 B C');
+  expect(told(walks.topicsFromBottom(map))).toBe('T A A1 Q K A2 B C');
   expect(told(walks.topicsFromTop(map))).toBe('K B Q A2 A1 A C T');
   A.visible.setValue(false);
-  expect(told(walks.visibleTopics(T))).toBe('T B K C');
+  expect(told(walks.topicsFromBottom(map))).toBe('T B K C');
+});
+
+test('what hangs between two trees lies with the upper one', () => {
+  const { map, topic } = openTestMap('C\nF\nG');
+  const line = new PRelationship(map, topic('C'), topic('G'));
+  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  const order = [topic('C'), topic('F'), topic('G'), callout];
+  expect(walks.topicsFromBottom(map)).toEqual(order);
+  expect(walks.topicsFromTop(map)).toEqual([callout, topic('G'), topic('F'), topic('C')]);
 });
 
 test('deep walks hand out each item after all that it hangs on', () => {
@@ -73,6 +82,6 @@ test('maps deeper than calls can nest', () => {
   for (let i = 0; i < 20_000; i++) {
     last = new PTopic(map, {}, last);
   }
-  const met = [[...walks.allItems(map)], [...walks.visibleTopics(T)], walks.forDestruction([T])];
+  const met = [[...walks.allItems(map)], [...walks.topicsFromBottom(map)], walks.forDestruction([T])];
   expect(met.map((items) => items.includes(last))).toEqual([true, true, true]);
 });

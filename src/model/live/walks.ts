@@ -102,12 +102,17 @@ function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
   };
 }
 
-/**
- * The visible topics of a tree as they are drawn, also those that hang on its boundaries and relationships. Walks that
- * share `passed` meet what hangs between two trees only once.
- */
-export function visibleTopics(root: PTopic, passed = new Set<MapItem>()): PTopic[] {
-  return downwards<MapItem>([root], hangingOn, visibleOnce(passed)).filter(isTopic);
+/** The topics without parent, as they lie over each other: the central one at the bottom. */
+export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
+  central ? [central, ...floats] : [...floats];
+
+/** The visible topics as they are drawn, each over the ones before. What hangs between two trees lies with the upper one. */
+export function topicsFromBottom(map: PMapDocument): PTopic[] {
+  const enters = visibleOnce(new Set());
+  const trees = rootsOf(map)
+    .reverse()
+    .map((root) => downwards<MapItem>([root], hangingOn, enters).filter(isTopic));
+  return trees.reverse().flat();
 }
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
@@ -119,7 +124,7 @@ function topmostFirst(item: MapItem): readonly MapItem[] {
 
 /** The visible topics of the map from the topmost one down; only some of them when told so. */
 export function topicsFromTop(map: PMapDocument, among?: ReadonlySet<MapItem>): PTopic[] {
-  const roots = [...map.floats.toReversed(), ...(map.central ? [map.central] : [])];
+  const roots = rootsOf(map).reverse();
   if (!among) return upwards<MapItem>(roots, topmostFirst, visibleOnce(new Set())).filter(isTopic);
   // Goes only where it leads to one of them: quick also where thousands of topics hang on one.
   const onTheWay = leadingTo(among);
@@ -187,8 +192,7 @@ export function itemsBelow(
 }
 
 /** Every item of the map, after all that it hangs on. */
-export const allItems = (map: PMapDocument) =>
-  itemsBelow([...(map.central ? [map.central] : []), ...map.floats]);
+export const allItems = (map: PMapDocument) => itemsBelow(rootsOf(map));
 
 /** The items and everything that goes when they go, each before what it hangs on. */
 export function forDestruction(items: readonly MapItem[]): MapItem[] {
