@@ -13,9 +13,9 @@ describe('SplineCurvedText', () => {
   it.each([
     ['in the middle', true, [0, 40, 70, 100], '100,0 140,0 170,0 200,0'],
     ['from the end', false, [0, 40, 70, 100], '200,0 160,0 130,0 100,0'],
-    ['from the first end, when it is too long', true, [0, 100, 200, 300, 400], '0,0 100,0 200,0 200,0 300,0'],
-    ['the same from the end', false, [0, 100, 200, 300, 400], '300,0 200,0 100,0 100,0 0,0'],
-    ['exactly as long as the curve', true, [0, 150, 300], '0,0 150,0 150,0'],
+    ['from the first end, when it is too long', true, [0, 100, 200, 300, 400], '0,0 100,0 200,0 300,0 400,0'],
+    ['the same from the end', false, [0, 100, 200, 300, 400], '300,0 200,0 100,0 0,0 -100,0'],
+    ['exactly as long as the curve', true, [0, 150, 300], '0,0 150,0 300,0'],
   ])('lays text %s', (_name, forward, widths, points) => {
     const text = new SplineCurvedText(line, forward, widths);
     expect(pointsText(text.points)).toBe(points);
@@ -24,10 +24,10 @@ describe('SplineCurvedText', () => {
 
   it('rings the letters on the side where they stand', () => {
     expect(pointsText(new SplineCurvedText(line, true, [0, 40, 70, 100]).polygon(10))).toBe(
-      '60,0 100,0 140,0 170,0 200,0 200,-10 170,-10 140,-10 100,-10 60,-10',
+      '100,0 140,0 170,0 200,0 200,-10 170,-10 140,-10 100,-10',
     );
     expect(pointsText(new SplineCurvedText(line, false, [0, 40, 70, 100]).polygon(10))).toBe(
-      '240,0 200,0 160,0 130,0 100,0 100,-10 130,-10 160,-10 200,-10 240,-10',
+      '200,0 160,0 130,0 100,0 100,-10 130,-10 160,-10 200,-10',
     );
   });
 

@@ -43,6 +43,7 @@ export class SplineCurvedText {
 
     /** Where the straight continuation beyond the curve begins. */
     let breaker: { point: Point; angle: number; width: number } | undefined;
+    let lastWidth = 0;
     for (const width of widths.slice(1)) {
       let angle: number;
       if (width < length) {
@@ -50,7 +51,7 @@ export class SplineCurvedText {
         angle = last.angle(next);
         last = next;
       } else {
-        breaker ??= { point: last, angle: last.angle(forward ? bezier.endPoint : bezier.startPoint), width };
+        breaker ??= { point: last, angle: this.endAngle(last), width: lastWidth };
         angle = breaker.angle;
         const beyond = width - breaker.width;
         last = breaker.point.plus(new Point(beyond * Math.cos(angle), beyond * Math.sin(angle)));
@@ -58,7 +59,14 @@ export class SplineCurvedText {
       angles[points.length - 1] = angle;
       angles.push(angle);
       points.push(last);
+      lastWidth = width;
     }
+  }
+
+  /** The direction in which the curve ends, for a text that goes on from that point. */
+  private endAngle(from: Point): number {
+    const { startPoint, endPoint } = this.bezier;
+    return from.angle(this.forward ? endPoint : startPoint);
   }
 
   /** The point of the curve after that length, counted from where the text comes from. */
@@ -78,19 +86,13 @@ export class SplineCurvedText {
     return this.bezier.pointOnBezier(t / 100);
   }
 
-  /** The ring around the lettering, for its height. It begins a little before the first character. */
+  /** The ring around the lettering, for its height. */
   polygon(height: number): Point[] {
     const side = this.forward ? -Math.PI / 2 : Math.PI / 2;
     const far = this.points.map((p, i) => {
       const angle = (this.angles[i] ?? 0) + side;
       return new Point(p.x + height * Math.cos(angle), p.y + height * Math.sin(angle));
     });
-    return [...withLeadIn(this.points), ...withLeadIn(far).reverse()];
+    return [...this.points, ...far.reverse()];
   }
-}
-
-/** The points, with one more before the first, as far from it as the second. */
-function withLeadIn(points: readonly Point[]): Point[] {
-  const [first, second] = points;
-  return first && second ? [first.times(2).minus(second), ...points] : [...points];
 }

@@ -3,6 +3,7 @@ import type { BBPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
+import { withStandIn } from './fontStack.ts';
 import { isReadable } from './pictureStore.ts';
 import type { Area } from './surface.ts';
 
@@ -246,7 +247,10 @@ export class Pen implements FigureTarget {
   }
 
   fillText(text: string, x: number, y: number, color: string, font: string): void {
-    if (font !== this.#font) this.context.font = this.#font = font;
+    if (font !== this.#font) {
+      this.context.font = withStandIn(font);
+      this.#font = font;
+    }
     this.#useFill(color);
     this.context.fillText(text, x, y);
   }

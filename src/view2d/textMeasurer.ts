@@ -1,4 +1,5 @@
 import type { IMeasureText } from '../model/live/ports.ts';
+import { withStandIn } from './fontStack.ts';
 
 /** Enough for the words of a very large map. */
 const MOST_WIDTHS = 50_000;
@@ -33,7 +34,10 @@ export class TextMeasurer implements IMeasureText {
 
   #measure(text: string, font: string): number {
     if (!this.#context) return 0;
-    if (font !== this.#font) this.#context.font = this.#font = font;
+    if (font !== this.#font) {
+      this.#context.font = withStandIn(font);
+      this.#font = font;
+    }
     return this.#context.measureText(text).width;
   }
 }

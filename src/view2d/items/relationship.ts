@@ -107,7 +107,8 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
   const { font, characters } = label.measure();
   const line = label.line();
   pen.fade(alphas[4], alpha);
-  pen.alignText(line.align, line.baseline);
+  // Along a curve each character starts at its own point.
+  pen.alignText(label.isCurved ? 'start' : line.align, line.baseline);
   if (label.isCurved) {
     const { points, angles } = label.curve(line);
     characters.forEach((character, i) => {

@@ -1,14 +1,17 @@
 import type { BBPath } from '../../foundation/outlinePath.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import { tiePath } from '../../foundation/ties.ts';
 import { lineWidth } from '../../model/live/penWidths.ts';
 import type { TopicTie } from '../../model/live/tiePins.ts';
 import type { PTopic } from '../../model/live/topic.ts';
+import { ETieShape } from '../../model/properties/enums.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
 interface Band {
   readonly tie: TopicTie;
   readonly width: number;
+  readonly startsHidden: boolean;
   readonly path: BBPath | null;
 }
 
@@ -34,10 +37,14 @@ export function drawTie(pen: Pen, topic: PTopic): void {
 }
 
 function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {
+  const startsHidden = comesFromBehind(topic, tie);
   const known = bands.get(topic);
-  if (known && known.width === width && isSameLine(known.tie, tie)) return known.path;
-  const path = tiePath(tie.shape, tie, width);
-  bands.set(topic, { tie, width, path });
+  if (known && known.width === width && known.startsHidden === startsHidden && isSameLine(known.tie, tie)) {
+    return known.path;
+  }
+  const drawn = plumb(topic, tie) ?? (startsHidden ? { ...tie, from: further(tie, width) } : tie);
+  const path = tiePath(drawn.shape, drawn, width);
+  bands.set(topic, { tie, width, startsHidden, path });
   return path;
 }
 
@@ -48,3 +55,27 @@ const isSameLine = (a: TopicTie, b: TopicTie) =>
     a.angle === b.angle &&
     a.shape === b.shape &&
     a.vertical === b.vertical);
+
+const { curveTieShape, angleTieShape, straightTieShape, elbowTieShape, roundedElbowTieShape } = ETieShape;
+const SLANTED: ReadonlySet<ETieShape> = new Set([curveTieShape, angleTieShape, straightTieShape]);
+const ELBOWS: ReadonlySet<ETieShape> = new Set([elbowTieShape, roundedElbowTieShape]);
+
+/** Whether the parent covers what the tie would have inside it. */
+function comesFromBehind({ pTarent }: PTopic, { shape }: TopicTie): boolean {
+  if (!pTarent || !SLANTED.has(shape) || pTarent.box.outline.shape.unlined) return false;
+  return inkOf(pTarent.fillColor.getValue()).alpha === 1;
+}
+
+/** A slanted band begins a little under the parent: its square end would leave a notch at the parent's line. */
+const further = ({ from, angle }: TopicTie, width: number): MapPoint =>
+  new Point(from.x - width * Math.cos(angle), from.y - width * Math.sin(angle));
+
+/** An elbow that comes from right above or below goes straight down or up: its bend would lie on the topic's edge. */
+function plumb({ box }: PTopic, tie: TopicTie): TopicTie | null {
+  const { from, to, shape, vertical } = tie;
+  const { left, right } = box.rect;
+  if (!vertical || !ELBOWS.has(shape) || from.x <= left || from.x >= right) return null;
+  const edge = box.getClosestPoint(box.center.angle(new Point(from.x, to.y)));
+  const angle = from.y < to.y ? Math.PI / 2 : -Math.PI / 2;
+  return { ...tie, shape: straightTieShape, to: new Point(from.x, edge.y), angle };
+}

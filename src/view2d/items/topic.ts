@@ -3,7 +3,7 @@ import type { TopicOutline } from '../../foundation/topicOutline.ts';
 import type { OverStroke } from '../../foundation/topicShapes.ts';
 import { lineWidth } from '../../model/live/penWidths.ts';
 import type { PTopic } from '../../model/live/topic.ts';
-import { type Ink, inkOf } from '../ink.ts';
+import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { drawCollapseSign } from './collapseSign.ts';
 import { drawNotice } from './notice.ts';
@@ -90,16 +90,26 @@ function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
   return marks;
 }
 
+/** Letters have more room below them than above; this brings them back to the middle, in line heights. */
+const DROP = 0.05;
+
 function drawText(pen: Pen, topic: PTopic): void {
   const { measures, rect } = topic.box;
-  const { web, alpha }: Ink = inkOf(topic.fontColor.getValue());
-  const x = rect.left + measures.text.left;
-  let y = rect.top + measures.text.top;
+  const { text: area, lines, lineHeight, font } = measures;
+  const { web, alpha } = inkOf(topic.fontColor.getValue());
+  let x = rect.left + area.left;
+  let y = rect.top + area.top + DROP * lineHeight;
+  if (!measures.image && !measures.icons && !measures.indicators) {
+    // Places are kept for pictures that are not there: a text on its own stands in the middle all the same.
+    const { padding, size } = measures.outline;
+    x = rect.left + (size.width + padding.left - padding.right - area.width) / 2;
+    y = rect.top + (size.height + padding.top - padding.bottom - area.height) / 2 + DROP * lineHeight;
+  }
   pen.fade(topic.alphas[LAYER.text], alpha);
   pen.alignText('start', 'top');
-  for (const { text } of measures.lines) {
-    if (text) pen.fillText(text, x, y, web, measures.font);
-    y += measures.lineHeight;
+  for (const { text } of lines) {
+    if (text) pen.fillText(text, x, y, web, font);
+    y += lineHeight;
   }
 }
 
