@@ -15,22 +15,23 @@ export function getTextLines(text: string, maxWidth: number, widthOf: (text: str
   const space = text.includes(' ') ? widthOf(' ') : 0;
   const lines: TextLine[] = [];
   let allowed = maxWidth;
-  const endLine = (line: TextLine) => {
-    lines.push(line);
-    allowed = Math.max(allowed, line.width);
-  };
   for (const piece of pieces) {
     const [first = '', ...others] = piece.split(' ');
-    let line = { text: first, width: widthOf(first) };
+    let line = { start: 0, end: first.length, width: widthOf(first) };
+    const endLine = () => {
+      lines.push({ text: piece.slice(line.start, line.end), width: line.width });
+      allowed = Math.max(allowed, line.width);
+    };
     for (const word of others) {
-      const width = widthOf(word);
+      const [start, width] = [line.end + 1, widthOf(word)];
+      const end = start + word.length;
       const longer = line.width + space + width;
       if (longer > allowed) {
-        endLine(line);
-        line = { text: word, width };
-      } else line = { text: `${line.text} ${word}`, width: longer };
+        endLine();
+        line = { start, end, width };
+      } else line = { start: line.start, end, width: longer };
     }
-    endLine(line);
+    endLine();
   }
   return lines;
 }

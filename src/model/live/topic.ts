@@ -60,7 +60,7 @@ export class PTopic extends IMapItem implements IBalloonable {
   /** Copies of those in the map's library. */
   readonly icons: PIcon[] = [];
   /** The map's own ones. */
-  readonly attachments: readonly PAttachment[];
+  readonly attachments: PAttachment[] = [];
 
   // Most topics have neither a font of their own nor a note or custom properties, so these are made when asked for.
   private storedFont: DFont | undefined;
@@ -89,9 +89,10 @@ export class PTopic extends IMapItem implements IBalloonable {
     this.storedNote = note;
     if (note && htmlOfNote(note)) this.ownNote = new PNote(map, this, note);
     if (customProperties.length > 0) this.customizeProperties.load(customProperties);
-    this.attachments = attachmentIds.flatMap(
-      (id) => map.attachments.findLast(({ guID }) => guID === id) ?? [],
-    );
+    for (const id of attachmentIds) {
+      const attachment = map.attachments.findLast(({ guID }) => guID === id);
+      if (attachment) this.attachments.push(attachment);
+    }
 
     map.topics.push(this);
     map.dictTopics.set(this.guID, this);
@@ -103,7 +104,7 @@ export class PTopic extends IMapItem implements IBalloonable {
         hangsOnLine: this.hangsOnLine,
       }),
     );
-    const image = map.mapImages.dictImages.get(this.imageId.getValue());
+    const image = record.imageId && map.mapImages.dictImages.get(record.imageId);
     if (image) void loadTopicImage(this, image);
     for (const id of iconIds) {
       const icon = map.mapIcons.dictIcons.get(id)?.clone();

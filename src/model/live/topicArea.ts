@@ -9,8 +9,11 @@ import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
  * many changes in a row are measured once. A topic that grows keeps its left top corner.
  */
 export class TopicArea {
-  /** Counts the changes of places, sizes and parents of all topics: what is calculated from them holds until the next. */
-  protected static changes = 0;
+  /** Counts the moves and changes of all topics, so that a tie knows whether it still fits. */
+  protected static moves = 0;
+  /** The number of the last move, of the topic itself and among its subtopics. */
+  protected movedAt = 0;
+  protected childMovedAt = 0;
   private readonly area = new RectF(0, 0, 150, 50);
   private measured: TopicMeasures | undefined;
   private isStale = true;
@@ -26,7 +29,10 @@ export class TopicArea {
 
   /** For changes that only move ties. */
   forgetTies(): void {
-    TopicArea.changes += 1;
+    TopicArea.moves += 1;
+    this.movedAt = TopicArea.moves;
+    const { pTarent } = this.topic;
+    if (pTarent) pTarent.box.childMovedAt = this.movedAt;
   }
 
   get measures(): TopicMeasures {
@@ -48,6 +54,7 @@ export class TopicArea {
 
   set blockMeasureAndArrange(block: boolean) {
     if (block) this.measures;
+    else this.forgetTies();
     this.isBlocked = block;
   }
 

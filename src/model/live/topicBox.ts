@@ -1,6 +1,7 @@
 import { type MapPoint, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { hitTie } from '../../foundation/ties.ts';
+import { ETieShape } from '../properties/enums.ts';
 import { PCollapseSignEnum, PIndicatorTypeEnum } from '../properties/viewEnums.ts';
 import type { IBalloonable } from './item.ts';
 import { isVertical, minus, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
@@ -13,7 +14,12 @@ const COLLAPSE_SIGN = new Size(10, 10);
 
 /** A topic's place and measures, its tie, and what of it lies under a point. */
 export class TopicBox extends TopicArea {
-  private lastTie: { readonly tie: TopicTie; readonly at: number } | undefined;
+  private settledTie: TopicTie | undefined;
+  /** The numbers of the moves at which the tie was calculated, and last found to fit. */
+  private tieMadeAt = 0;
+  private tieSettledAt = 0;
+  /** How the parent's own tie ran then. */
+  private parentPinInLeft = true;
   private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
   /** Stands in for the end of the tie at the topic, while the tie grows in a replay. */
   forcedTieMe: MapPoint | null = null;
@@ -35,14 +41,32 @@ export class TopicBox extends TopicArea {
     // Ties go on from those above, which are settled first. Trees may be deeper than calls can nest.
     const unsettled: PTopic[] = [];
     let next: PTopic | null = this.topic;
-    while (next?.isNormalTopic && next.box.lastTie?.at !== TopicArea.changes) {
+    while (next?.isNormalTopic && next.box.tieSettledAt !== TopicArea.moves) {
       unsettled.push(next);
       next = next.pTarent;
     }
-    for (const topic of unsettled.reverse()) {
-      if (topic.parent) topic.box.lastTie = { tie: tieBetween(topic.parent, topic), at: TopicArea.changes };
+    for (let i = unsettled.length - 1; i >= 0; i--) unsettled[i]?.box.settleTie();
+    return this.settledTie ?? tieBetween(parent, this.topic);
+  }
+
+  /** While one topic moves, the ties of all others stay as they are. */
+  private settleTie(): void {
+    const { pTarent } = this.topic;
+    if (!pTarent) return;
+    const { movedAt, lastMove, pinInLeft } = pTarent.box;
+    const isStraight = pTarent.tieShapeOfChildren === ETieShape.straightTieShape;
+    const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
+    if (!this.settledTie || lastChange > this.tieMadeAt || pinInLeft !== this.parentPinInLeft) {
+      this.settledTie = tieBetween(pTarent, this.topic);
+      this.tieMadeAt = TopicArea.moves;
+      this.parentPinInLeft = pinInLeft;
     }
-    return this.lastTie?.tie ?? tieBetween(parent, this.topic);
+    this.tieSettledAt = TopicArea.moves;
+  }
+
+  /** Of the topic or its subtopics. */
+  private get lastMove(): number {
+    return Math.max(this.movedAt, this.childMovedAt);
   }
 
   /** Whether the tie from the parent enters on the left. */
@@ -59,8 +83,8 @@ export class TopicBox extends TopicArea {
 
   /** The one place where straight ties leave, when all subtopics lie to one side. */
   get quadrantPin(): Pin | null {
-    if (this.lastQuadrantPin?.at !== TopicArea.changes)
-      this.lastQuadrantPin = { pin: quadrantPin(this.topic), at: TopicArea.changes };
+    if (!this.lastQuadrantPin || this.lastQuadrantPin.at < this.lastMove)
+      this.lastQuadrantPin = { pin: quadrantPin(this.topic), at: TopicArea.moves };
     return this.lastQuadrantPin.pin;
   }
 

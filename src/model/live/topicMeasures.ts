@@ -91,16 +91,19 @@ function indicatorsOf(topic: PTopic): readonly PIndicatorTypeEnum[] {
   return kinds.length > 0 ? kinds : NONE;
 }
 
-function imageArea({ myIImage, imageSize }: PTopic, naturalSize: Size | undefined): RectF {
-  const size = naturalSize ? fitTopicImage(naturalSize) : sizeOfImage(myIImage, imageSize.getNullableValue());
+function imageArea(topic: PTopic, naturalSize: Size | undefined): RectF {
+  const size = naturalSize ? fitTopicImage(naturalSize) : sizeOfImage(topic);
   return size ? RectF.at(new Point(), size.grownBy(ELEMENT_MARGIN)) : area(0, 0);
 }
 
-function sizeOfImage(image: PTopic['myIImage'], chosen: string | undefined): Size | undefined {
+function sizeOfImage({ myIImage: image, imageSize }: PTopic): Size | undefined {
   if (!image?.picture) return undefined;
+  const chosen = imageSize.getNullableValue();
   const { naturalWidth, naturalHeight } = image.picture;
-  if (chosen !== undefined) return Size.tryParseN(chosen) ?? new Size(naturalWidth, naturalHeight);
-  return optimalTopicImageSize(image) ?? new Size(naturalWidth, naturalHeight);
+  return (
+    (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParseN(chosen)) ??
+    new Size(naturalWidth, naturalHeight)
+  );
 }
 
 type Cell = readonly [column: number, row: number];

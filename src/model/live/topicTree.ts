@@ -43,13 +43,13 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
 /** Takes the topic out of the list that holds it; its kind tells which one. */
 export function leaveParent(topic: PTopic): void {
   const { map, parent } = topic;
+  topic.box.forget();
   if (!parent) {
     removeFrom(map.floats, topic);
     if (map.central === topic) map.central = null;
   } else if (isTopic(parent) && !topic.isCallout) removeFrom(parent.children, topic);
   else removeFrom(parent.callouts, topic);
   topic.parent = null;
-  topic.box.forget();
 }
 
 /** Settles the topic and its subtopics at every depth. Callouts on the way keep theirs: a tree starts with each. */

@@ -159,21 +159,23 @@ type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
  * many fields that a map only carries cost an item nothing.
  */
 export function defineCells(prototype: CellOwner, fields: FieldTable): void {
-  const names = Object.keys(fields);
-  names.forEach((name, index) => {
-    const field = fields[name];
-    if (!field || field.place === 'stored') return;
+  // An item keeps its cells in a list, which stays short when the fields that maps use come first.
+  let used = 0;
+  for (const [name, field] of Object.entries(fields)) {
+    if (field.place === 'stored') continue;
+    let place = -1;
     Object.defineProperty(prototype, name, {
       get(this: CellHolder) {
+        if (place < 0) place = used++;
         this[CELLS] ??= [];
-        this[CELLS][index] ??= new Property(this, name, field);
-        return this[CELLS][index];
+        this[CELLS][place] ??= new Property(this, name, field);
+        return this[CELLS][place];
       },
     });
-  });
+  }
 }
 
-/** The cells that an item has used so far, in stored order; all others are automatic and were never read. */
+/** The cells that an item has used so far; all others are automatic and were never read. */
 export function cellsOf(item: CellOwner): Property<unknown>[] {
   return ((item as CellHolder)[CELLS] ?? []).filter(() => true); // leaves out the holes
 }
@@ -206,7 +208,7 @@ export function setUserValues<F extends FieldTable>(
   for (const cell of cellsOf(item)) {
     if (given[cell.name] === undefined) cell.setAutomatic(true);
   }
-  for (const name of Object.keys(fields)) {
-    if (given[name] !== undefined) cellOf(item, name)?.setValue(given[name]);
+  for (const name of Object.keys(given)) {
+    if (given[name] !== undefined && fields[name]) cellOf(item, name)?.setValue(given[name]);
   }
 }
