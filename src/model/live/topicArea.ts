@@ -36,6 +36,10 @@ export class TopicArea {
   }
 
   get measures(): TopicMeasures {
+    return this.settle();
+  }
+
+  private settle(): TopicMeasures {
     if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
     return this.measured;
   }
@@ -53,7 +57,7 @@ export class TopicArea {
   }
 
   set blockMeasureAndArrange(block: boolean) {
-    if (block) this.measures;
+    if (block) this.settle();
     else this.forgetTies();
     this.isBlocked = block;
   }
@@ -69,7 +73,7 @@ export class TopicArea {
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
   get rect(): RectF {
-    this.measures;
+    this.settle();
     return this.area;
   }
 

@@ -1,12 +1,13 @@
 /** What of a map can be seen: a topic hides with its parent, and under a collapsed one; all else hides with its hosts. */
-import { isTopic, type MapItem } from './item.ts';
+import { isBoundary, isTopic, type MapItem } from './item.ts';
 import type { PTopic } from './topic.ts';
 import { hangsOn, itemsBelow } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;
 
 function isLetSeen(item: MapItem): boolean {
-  if (!isTopic(item)) return 'parents' in item ? item.parents.some(isShown) : hangsOn(item).every(isShown);
+  if (isBoundary(item)) return item.parents.some(isShown);
+  if (!isTopic(item)) return hangsOn(item).every(isShown);
   const { parent, pTarent } = item;
   const isFolded = !item.isCallout && pTarent?.collapsed.getValue();
   return parent ? parent.isVisible && !isFolded : item.isVisible;

@@ -1,0 +1,12 @@
+import { expect, test } from 'vitest';
+import { approximateLineWidth, lineDash, lineWidth, transToAlpha } from './penWidths.ts';
+
+test('a line gets the next wider pen', () => {
+  expect([0.1, 2, 12].map((width) => lineWidth(approximateLineWidth(width)))).toEqual([0.5, 2.25, 12]);
+  expect(lineWidth(approximateLineWidth(13))).toBe(1);
+});
+
+test('stored numbers that no pen has', () => {
+  expect([lineWidth(99), lineDash(99)]).toEqual([1, []]);
+  expect([-5, 25, 150].map(transToAlpha)).toEqual([1, 0.75, 0]);
+});
