@@ -7,6 +7,7 @@ test('a line gets the next wider pen', () => {
 });
 
 test('stored numbers that no pen has', () => {
-  expect([lineWidth(99), lineDash(99)]).toEqual([1, []]);
+  const unknown: number = 99;
+  expect([lineWidth(unknown), lineDash(unknown)]).toEqual([1, []]);
   expect([-5, 25, 150].map(transToAlpha)).toEqual([1, 0.75, 0]);
 });
