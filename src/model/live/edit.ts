@@ -5,11 +5,16 @@
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
+/** Brings a running animation to its end: what it makes or deletes is then done, and can be asked about. */
+export function settle(map: PMapDocument): void {
+  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+}
+
 /** Makes a change and closes the step at once, also when the work fails. */
-export function edit(map: PMapDocument, kind: number, work: (step: OpenStep) => void): void {
+export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
   const step = beginStep(map, kind);
   try {
-    work(step);
+    return work(step);
   } finally {
     step.flush();
   }
@@ -34,19 +39,19 @@ export function editDuring(
 }
 
 function beginStep(map: PMapDocument, kind: number): OpenStep {
-  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  settle(map);
   return map.stack.begin(kind);
 }
 
 /** Joins all steps of the work into one undo. */
 export function group<T>(map: PMapDocument, work: () => T): T {
-  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  settle(map);
   map.stack.startBigGlue();
   try {
     return work();
   } finally {
     // The last step's animation may still hold it open.
-    map.ports.frames.animation.maybeFlushOnGoingAnimation();
+    settle(map);
     map.stack.endBigGlue();
   }
 }

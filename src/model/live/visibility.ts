@@ -18,8 +18,9 @@ export function settleVisibility(item: MapItem): void {
   if (isTopic(item) || item.visible.isAutomatic()) item.visible.setValue(isLetSeen(item));
 }
 
-/** Settles the item and everything that hangs on it. */
+/** Settles the item and everything that hangs on it. A topic without a parent has nobody to hide it any more. */
 export function refreshVisibility(item: MapItem): void {
+  if (isTopic(item) && !item.parent) item.visible.setValue(true);
   for (const below of itemsBelow([item])) below.visible.setValue(isLetSeen(below));
 }
 
