@@ -158,7 +158,7 @@ function fromOffset(base: Point, offset: PolarPoint, lineAngle: number): Point {
 }
 
 /** The point of a cubic curve at `t`; exactly its ends at 0 and 1. */
-function pointOnCurve(start: Point, cp1: Point, cp2: Point, end: Point, t: number): Point {
+export function pointOnCurve(start: Point, cp1: Point, cp2: Point, end: Point, t: number): Point {
   const s = 1 - t;
   const a = s * s * s;
   const b = 3 * t * s * s;

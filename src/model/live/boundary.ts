@@ -1,6 +1,8 @@
-import type { BoundaryOutline } from '../../foundation/boundaryOutlines.ts';
+import { type BoundaryOutline, boundaryPath } from '../../foundation/boundaryOutlines.ts';
+import { isOnFigure } from '../../foundation/figureHit.ts';
 import { GuidD } from '../../foundation/guid.ts';
-import { findClosestPoint, isPointInPolygon } from '../../foundation/hull.ts';
+import { findClosestPoint } from '../../foundation/hull.ts';
+import type { BBPath } from '../../foundation/outlinePath.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
@@ -15,6 +17,7 @@ import { outlineAround } from './boundaryOrder.ts';
 import { type IBalloonable, IMapItem, newAlphas } from './item.ts';
 import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
+import { lineWidth } from './penWidths.ts';
 import type { PRelationship } from './relationship.ts';
 import type { PTopic } from './topic.ts';
 
@@ -91,8 +94,20 @@ export class PBoundary extends IMapItem implements IBalloonable {
     return this.visible.getValue();
   }
 
+  /** Half of its line lies outside the figure. */
+  get lineThick(): number {
+    return lineWidth(this.lineWidth.getValue());
+  }
+
+  /** What is drawn; nothing when there is nothing to surround. */
+  get figure(): BBPath | null {
+    return boundaryPath(this.outline, this.lineThick + 2);
+  }
+
+  /** Of a bracket only the bracket itself counts. */
   isIntersected(point: MapPoint): boolean {
-    return this.isVisible && isPointInPolygon(this.outline.polygon, point);
+    const figure = this.isVisible ? this.figure : null;
+    return figure !== null && isOnFigure(figure, point, this.lineThick);
   }
 
   /** The point of the outline in a direction from its centre. */

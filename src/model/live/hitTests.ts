@@ -23,7 +23,7 @@ export function getIntersectedPTopicBeneath(map: PMapDocument, point: MapPoint):
 function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): PTopic | null {
   const hits = new Set<PTopic>();
   for (const topic of map.topics) {
-    if (topic !== ignored && topic.box.rect.contains(point)) hits.add(topic);
+    if (topic !== ignored && topic.box.contains(point)) hits.add(topic);
   }
   return hits.size > 0 ? (topicsFromTop(map, hits)[0] ?? null) : null;
 }

@@ -1,3 +1,4 @@
+import { isOnFigure } from '../../foundation/figureHit.ts';
 import type { MapPoint, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { TopicOutline } from '../../foundation/topicOutline.ts';
@@ -102,6 +103,13 @@ export class TopicArea {
 
   get outline(): TopicOutline {
     return this.measures.outline;
+  }
+
+  /** Whether a point lies on the topic, in the figure of its shape. */
+  contains(point: MapPoint): boolean {
+    if (!this.rect.contains(point)) return false;
+    const { path, lineThick } = this.outline;
+    return isOnFigure(path, point.minus(this.center), lineThick);
   }
 
   /** The point of the outline in a direction from the centre (radians, clockwise as on the screen). */

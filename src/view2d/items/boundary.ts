@@ -1,6 +1,6 @@
 import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
 import type { PBoundary } from '../../model/live/boundary.ts';
-import { lineDash, lineWidth } from '../../model/live/penWidths.ts';
+import { lineDash } from '../../model/live/penWidths.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { SELECTION } from './selection.ts';
@@ -10,14 +10,12 @@ const FADING = 1;
 
 /** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: PBoundary): void {
-  const { alphas, outline, isSelected } = boundary;
-  const width = lineWidth(boundary.lineWidth.getValue());
-  const path = boundaryPath(outline, width + 2);
+  const { alphas, outline, isSelected, lineThick, figure: path } = boundary;
   if (!path) return;
   if (isSelected) {
-    const selected = boundaryPath(outline, width + 2 + SELECTION.extraWidth / 2) ?? path;
+    const selected = boundaryPath(outline, lineThick + 2 + SELECTION.extraWidth / 2) ?? path;
     pen.fade(alphas[3]);
-    pen.strokePath(selected, SELECTION.color, 2 * width + SELECTION.extraWidth);
+    pen.strokePath(selected, SELECTION.color, 2 * lineThick + SELECTION.extraWidth);
   }
   const lineCastsShadow = alphas[FADING] != null;
 
@@ -25,7 +23,7 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
   if (lineCastsShadow) pen.castShadow();
   pen.fade(alphas[2], line.alpha);
   pen.setDash(lineDash(boundary.linePattern.getValue()));
-  pen.strokePath(path, line.web, 2 * width);
+  pen.strokePath(path, line.web, 2 * lineThick);
   pen.setDash();
   if (lineCastsShadow) pen.endShadow();
 
@@ -39,6 +37,5 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
 
 /** The figure alone, as the 3D scene gives it depth. */
 export function fillBoundary(target: FigureTarget, boundary: PBoundary, color: string): void {
-  const path = boundaryPath(boundary.outline, lineWidth(boundary.lineWidth.getValue()) + 2);
-  if (path) target.fillPath(path, color);
+  if (boundary.figure) target.fillPath(boundary.figure, color);
 }

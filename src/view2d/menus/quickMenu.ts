@@ -6,7 +6,7 @@ import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
 import type { IBalloonable } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PTopic } from '../../model/live/topic.ts';
-import { leadingTo, topicsFromTop } from '../../model/live/walks.ts';
+import { leadingTo, rootsOf, topicsFromTop } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen, squareAround } from './menuScale.ts';
@@ -157,10 +157,10 @@ function findTopic(map: PMapDocument, point: MapPoint, radius: number, extraArea
     }
   }
   if (hits.size === 0) return null;
-  const topics = topicsFromTop(map, leadingTo(hits.keys())).filter((topic) => hits.has(topic));
+  const topics = topicsFromTop(map, new Set(hits.keys()));
   const paths = topics.map((topic) => leadingTo([topic]));
   // The central tree comes first, then the others in their order, however they are drawn.
-  for (const root of map.central ? [map.central, ...map.floats] : map.floats) {
+  for (const root of rootsOf(map)) {
     const topic = topics[paths.findIndex((path) => path.has(root))];
     if (topic) return hits.get(topic) ?? null;
   }

@@ -1,0 +1,54 @@
+import { pointOnCurve } from './bezier.ts';
+import { isPointInPolygon } from './hull.ts';
+import type { BBPath, PathTarget } from './outlinePath.ts';
+import { Point } from './point.ts';
+import { closestPoint } from './polyline.ts';
+
+/** Straight pieces that stand in for one curve. */
+const PIECES = 8;
+
+/** Kept with the path, which is only asked where the pointer is near. */
+const rings = new WeakMap<BBPath, readonly Point[]>();
+
+/** The corners of a figure that consists of one ring, with the first again at the end. */
+function ringOf(path: BBPath): readonly Point[] {
+  const known = rings.get(path);
+  if (known) return known;
+  const ring: Point[] = [];
+  const add = (x: number, y: number) => ring.push(new Point(x, y));
+  const addCurve = (start: Point, cp1: Point, cp2: Point, end: Point) => {
+    for (let i = 1; i <= PIECES; i++) ring.push(pointOnCurve(start, cp1, cp2, end, i / PIECES));
+  };
+  const recorder: PathTarget = {
+    moveTo: add,
+    lineTo: add,
+    quadraticCurveTo(cx, cy, x, y) {
+      const [start, end, control] = [ring.at(-1) ?? new Point(x, y), new Point(x, y), new Point(cx, cy)];
+      const towardsControl = (from: Point) => from.plus(control.minus(from).times(2 / 3));
+      addCurve(start, towardsControl(start), towardsControl(end), end);
+    },
+    bezierCurveTo(c1x, c1y, c2x, c2y, x, y) {
+      const end = new Point(x, y);
+      addCurve(ring.at(-1) ?? end, new Point(c1x, c1y), new Point(c2x, c2y), end);
+    },
+    arc(x, y, radius) {
+      for (let i = 1; i <= 4 * PIECES; i++) {
+        const angle = (i * Math.PI) / (2 * PIECES);
+        add(x + radius * Math.cos(angle), y + radius * Math.sin(angle));
+      }
+    },
+    closePath() {
+      const [first] = ring;
+      if (first) ring.push(first);
+    },
+  };
+  path.draw(recorder);
+  rings.set(path, ring);
+  return ring;
+}
+
+/** Whether a figure covers a point, drawn with a line that reaches that far out. */
+export function isOnFigure(path: BBPath, point: Point, lineThick: number): boolean {
+  const ring = ringOf(path);
+  return isPointInPolygon(ring, point) || closestPoint(ring, point, lineThick) !== null;
+}

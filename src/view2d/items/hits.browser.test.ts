@@ -1,0 +1,135 @@
+import { expect, it } from 'vitest';
+import { MatrixF } from '../../foundation/matrix.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
+import { PBoundary } from '../../model/live/boundary.ts';
+import { calcBoundaries } from '../../model/live/boundaryOrder.ts';
+import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import { PRelationship } from '../../model/live/relationship.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import {
+  EBoundaryShape,
+  EPenWidth,
+  ERelationshipShape,
+  ETieShape,
+  ETopicShape,
+} from '../../model/properties/enums.ts';
+import { Pen } from '../pen.ts';
+import { drawBoundary } from './boundary.ts';
+import { drawRelationship } from './relationship.ts';
+import { drawTie } from './tie.ts';
+import { drawTopic } from './topic.ts';
+
+const SIZE = 400;
+/** How far hits and pixels may be apart, in map units: lines are hit beside them and beyond their ends. */
+const TOLERANCE = 5;
+
+/** Draws around the map's origin, and tells which places have colour. */
+function pixelsOf(draw: (pen: Pen) => void): (x: number, y: number) => boolean {
+  const canvas = document.createElement('canvas');
+  canvas.width = canvas.height = SIZE;
+  const context = canvas.getContext('2d', { willReadFrequently: true });
+  if (!context) throw new Error('No canvas');
+  const pen = new Pen(context);
+  pen.begin({ matrix: MatrixF.identity.translate(SIZE / 2, SIZE / 2), ratio: 1 });
+  draw(pen);
+  const { data } = context.getImageData(0, 0, SIZE, SIZE);
+  return (x, y) => (data[4 * ((y + SIZE / 2) * SIZE + x + SIZE / 2) + 3] ?? 0) > 127;
+}
+
+/** The places where a hit test and the picture differ, but for those at the very edge of what is drawn. */
+function differences(draw: (pen: Pen) => void, isHit: (point: MapPoint) => boolean): string[] {
+  const isDrawn = pixelsOf(draw);
+  const nearby = [-TOLERANCE, 0, TOLERANCE];
+  const found: string[] = [];
+  let hits = 0;
+  for (let y = 8 - SIZE / 2; y < SIZE / 2 - 8; y += 4) {
+    for (let x = 8 - SIZE / 2; x < SIZE / 2 - 8; x += 4) {
+      const hit = isHit(new Point(x + 0.5, y + 0.5));
+      if (hit) hits += 1;
+      const agrees = nearby.some((dy) => nearby.some((dx) => isDrawn(x + dx, y + dy) === hit));
+      if (!agrees) found.push(`${hit ? 'hit' : 'drawn'} at ${x},${y}`);
+    }
+  }
+  return hits > 0 ? found : ['never hit'];
+}
+
+const numbersOf = (values: object) => Object.values(values).filter((value) => typeof value === 'number');
+
+it.each(numbersOf(ETopicShape))('topics of shape %i are hit where they are drawn', (shape) => {
+  const { map, topic } = openTestMap('A topic with a longer text');
+  const { shape: cell, box, fillColor, lineColor, int_UID } = topic('A topic with a longer text');
+  cell.setValue(shape);
+  fillColor.setValue('0x000000ff');
+  lineColor.setValue('0x000000ff');
+  box.forget();
+  box.setCenter(new Point());
+  const [drawn] = map.topics;
+  if (!drawn) throw new Error('No topic');
+  expect(
+    differences(
+      (pen) => drawTopic(pen, drawn),
+      (point) => getIntersectedPTopic(map, point)?.int_UID === int_UID,
+    ),
+  ).toEqual([]);
+});
+
+it.each(numbersOf(EBoundaryShape))('boundaries of shape %i are hit where they are drawn', (shape) => {
+  const { map, topic } = openTestMap('C\n  One\n  Another');
+  const [one, another] = [topic('One'), topic('Another')];
+  one.box.setCenter(new Point(-60, -70));
+  another.box.setCenter(new Point(40, 80));
+  const boundary = new PBoundary(map, [one, another]);
+  boundary.boundaryShape.setValue(shape);
+  boundary.lineWidth.setValue(EPenWidth.threePenWidth);
+  boundary.fillColor.setValue('0x000000ff');
+  calcBoundaries(map);
+  expect(
+    differences(
+      (pen) => drawBoundary(pen, boundary),
+      (point) => boundary.isIntersected(point),
+    ),
+  ).toEqual([]);
+});
+
+const SHOWN_TIES = numbersOf(ETieShape).filter((shape) => shape !== ETieShape.noTieShape);
+
+it.each(SHOWN_TIES)('ties of shape %i are hit where they are drawn', (shape) => {
+  const { topic } = openTestMap('C\n  A');
+  const [parent, child] = [topic('C'), topic('A')];
+  parent.box.setCenter(new Point(-110, -90));
+  child.box.setCenter(new Point(120, 70));
+  parent.tieShape.setValue(shape);
+  parent.box.forgetTies();
+  child.tieWidth.setValue(EPenWidth.sixPenWidth);
+  const isCovered = (point: MapPoint) =>
+    [parent, child].some(({ box }) => box.rect.grownBy(4).contains(point));
+  const isDrawn = pixelsOf((pen) => drawTie(pen, child));
+  expect(
+    differences(
+      (pen) => drawTie(pen, child),
+      (point) =>
+        isCovered(point)
+          ? isDrawn(Math.floor(point.x), Math.floor(point.y))
+          : child.box.getIntersectedTie(point, 4) !== null,
+    ),
+  ).toEqual([]);
+});
+
+it.each(numbersOf(ERelationshipShape))('relationships of shape %i are hit where they are drawn', (shape) => {
+  const { map, topic } = openTestMap('C\n  A');
+  topic('C').box.setCenter(new Point(-120, -60));
+  topic('A').box.setCenter(new Point(120, 60));
+  const line = new PRelationship(map, topic('C'), topic('A'));
+  line.relationshipShape.setValue(shape);
+  line.lineWidth.setValue(EPenWidth.eightPenWidth);
+  line.ref1PointShape.setValue(0);
+  line.ref2PointShape.setValue(0);
+  line.refreshAutomaticControlPoints();
+  line.reCalc();
+  expect(
+    differences(
+      (pen) => drawRelationship(pen, line),
+      (point) => line.isIntersected(point),
+    ),
+  ).toEqual([]);
+});

@@ -1,0 +1,153 @@
+import { expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import { PRelationship } from '../../model/live/relationship.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { ToolTip } from '../tooltip.ts';
+import { hitTestAlternateMenu, maybePositionAlternateMenu } from './alternateMenu.ts';
+import { findInQuickMenuZone, forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './quickMenu.ts';
+import { hitTestReaderMenu, maybePositionReaderMenu } from './readerMenu.ts';
+import { hitTestReParentMenu } from './reParentMenu.ts';
+import { hitTestResizeImageMenu } from './resizeImageMenu.ts';
+import { hitTestTieMenu, maybeTieMenuByHover } from './tieMenu.ts';
+
+const around = ({ x, y }: Point, distance: number, degrees: number) => {
+  const angle = (degrees * Math.PI) / 180;
+  return new Point(x + distance * Math.cos(angle), y + distance * Math.sin(angle));
+};
+
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+
+it('opens the quick menu above a corner, and keeps it open in the whole square', () => {
+  const { map, topic } = openTestMap('C\nF');
+  const corner = topic('C').getQMenuPoint(true);
+  const hover = (dx: number, dy: number) => {
+    const previous = map.overlays.quickMenu ? topic('C') : null;
+    const item = maybeQuickMenuByHover(map, corner.plus(new Point(dx, dy)), false, previous);
+    return item === topic('C');
+  };
+  topic('F').box.setPosition(corner.minus(new Point(0, 20)));
+  expect(hover(10, -5)).toBe(false);
+  topic('F').box.setPosition(new Point(900, 900));
+  expect(hover(10, 5)).toBe(false);
+  expect(hover(10, -5)).toBe(true);
+  expect(map.overlays.quickMenuAction).toBe(createTopicByDrag);
+  expect(hover(21, 21)).toBe(true);
+  expect(map.overlays.quickMenuAction).toBe(none);
+  expect(hover(23, 0)).toBe(false);
+  expect(map.overlays.quickMenu).toBeNull();
+});
+
+it.each([
+  ['right', 180, menuOptions],
+  ['right', 181, createRelationshipByDrag],
+  ['right', 314, createRelationshipByDrag],
+  ['right', 316, createTopicByDrag],
+  ['right', 89, createTopicByDrag],
+  ['right', 91, menuOptions],
+  ['left', 224, createTopicByDrag],
+  ['left', 226, createRelationshipByDrag],
+  ['left', 359, createRelationshipByDrag],
+  ['left', 1, menuOptions],
+  ['left', 89, menuOptions],
+  ['left', 91, createTopicByDrag],
+])('parts the quick menu of a %s corner into buttons: %i degrees', (side, degrees, action) => {
+  const { map } = openTestMap('C');
+  map.overlays.quickMenu = new Point(50, 50);
+  map.overlays.quickMenuRight = side === 'right';
+  expect(hitTestQuickMenu(map, around(new Point(50, 50), 21.9, degrees))).toBe(action);
+  expect(hitTestQuickMenu(map, around(new Point(50, 50), 22.1, degrees))).toBe(none);
+});
+
+it('prefers the central tree and the right corner, and offers menus on lines only when told', () => {
+  const { map, topic, settings } = openTestMap('C\nF');
+  topic('F').box.setPosition(topic('C').box.position);
+  const corner = topic('C').getQMenuPoint(true);
+  const found = findInQuickMenuZone(map, corner, 30, false);
+  expect([found?.item === topic('C'), found?.right]).toEqual([true, true]);
+  expect(findInQuickMenuZone(map, topic('C').box.center, 1, false)).toBeNull();
+  expect(findInQuickMenuZone(map, topic('C').box.center, 1, true)?.item === topic('C')).toBe(true);
+
+  topic('F').box.setPosition(new Point(900, 0));
+  const line = new PRelationship(map, topic('C'), topic('F'));
+  const isOffered = () => findInQuickMenuZone(map, line.getQMenuPoint(), 22, false)?.item === line;
+  expect(isOffered()).toBe(false);
+  settings.quickRB = true;
+  expect(isOffered()).toBe(true);
+});
+
+it('doubles the menus for fingers and keeps their size at every zoom', () => {
+  const { map, topic, screen } = openTestMap('C');
+  forceQuickMenu(map, topic('C'));
+  const isHit = (distance: number) =>
+    hitTestQuickMenu(map, around(topic('C').getQMenuPoint(true), distance, 0)) !== none;
+  expect([isHit(43), isHit(45)]).toEqual([true, false]);
+  screen.scaleXY = 2;
+  expect([isHit(21), isHit(23)]).toEqual([true, false]);
+});
+
+it('puts the dot on a tie, but not on topics and collapse signs', () => {
+  const { map, topic } = openTestMap('C\n  A');
+  topic('A').box.setPosition(new Point(400, 0));
+  const { tie } = topic('A').box;
+  if (!tie) throw new Error('No tie');
+  const middle = tie.from.plus(tie.to).dividedBy(2);
+  expect(maybeTieMenuByHover(map, middle, false) === topic('A')).toBe(true);
+  expect(hitTestTieMenu(map, middle.plus(new Point(12, 0)))).toBe(true);
+  expect(hitTestTieMenu(map, middle.plus(new Point(13, 0)))).toBe(false);
+  for (const covered of [tie.from.plus(new Point(5, 0)), topic('A').box.center, new Point(0, 900)]) {
+    expect(maybeTieMenuByHover(map, covered, false)).toBeNull();
+    expect(map.overlays.tieMenu).toBeNull();
+  }
+});
+
+it('hits the rings between their edges, and the frame of a picture where it can be dragged', () => {
+  const { map } = openTestMap('C');
+  expect(hitTestReParentMenu(map, new Point())).toBe(false);
+  map.overlays.reParentMenu = new Point();
+  const rings = [19, 20, 30, 40, 50].map((distance) => hitTestReParentMenu(map, new Point(distance, 0)));
+  expect(rings).toEqual([false, false, true, false, false]);
+
+  map.overlays.resizeImageMenu = new RectF(0, 0, 100, 60);
+  const isHit = (x: number, y: number) => hitTestResizeImageMenu(map, new Point(x, y));
+  expect([isHit(105, -5), isHit(95, 65), isHit(-5, 62)]).toEqual([true, true, true]);
+  expect([isHit(106, 30), isHit(0, 30), isHit(50, 0), isHit(50, 30)]).toEqual([false, false, false, false]);
+});
+
+it('offers web content to visitors only, and lights the button under the pointer', () => {
+  const { map, topic, settings } = openTestMap('C');
+  map.selectedItems.push(topic('C'));
+  expect(maybePositionAlternateMenu(map, 0)).toBeNull();
+  settings.isAnonymousUser = true;
+  map.surroundings.enrichmentIsOn = () => true;
+  expect(maybePositionAlternateMenu(map, 0) === topic('C')).toBe(true);
+  const anchor = map.overlays.alternateMenu ?? new Point();
+  const hit = (dx: number, dy: number) => hitTestAlternateMenu(map, anchor.plus(new Point(dx, dy)));
+  expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
+});
+
+it('shows the toolbar of the viewer, with words for its buttons', () => {
+  const { map, settings } = openTestMap('C');
+  const tip = new ToolTip();
+  const point = (x: number, y: number) => {
+    const action = hitTestReaderMenu(map, new Point(x, y));
+    tip.update(new Point(x, y), map);
+    return [action, tip.label];
+  };
+  maybePositionReaderMenu(map);
+  expect(point(10, 50)).toEqual([0, '']);
+  settings.glassen = 1;
+  maybePositionReaderMenu(map);
+  expect(point(10, 0)).toEqual([1, 'back to UserSpace']);
+  expect(point(10, 32)).toEqual([1, 'back to UserSpace']);
+  expect(point(10, 50)).toEqual([2, 'Zoom In']);
+  expect(point(10, 192)).toEqual([6, 'Play Creation']);
+  for (const [x, y] of [
+    [33, 10],
+    [10, 193],
+  ] as const) {
+    expect(point(x, y)).toEqual([0, '']);
+    expect(tip.position).toBeNull();
+  }
+});

@@ -1,0 +1,63 @@
+import { expect, it, vi } from 'vitest';
+import { createSettings, type Settings } from '../foundation/settings.ts';
+import { isReadable, PictureStore, type PictureType } from './pictureStore.ts';
+
+const svg = (width: number) =>
+  `data:image/svg+xml,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="20"><path fill="red" d="M0 0h50v20H0z"/></svg>`)}`;
+
+function storeWith(settings: Partial<Settings> = {}, patience?: number) {
+  const asked: [string, PictureType][] = [];
+  const needsRender = vi.fn();
+  const askHost = (address: string, type: PictureType) => asked.push([address, type]);
+  const store = new PictureStore(
+    { settings: { ...createSettings(), ...settings }, askHost, needsRender },
+    patience,
+  );
+  return { store, asked, needsRender };
+}
+
+it('loads a picture once for all who show it, and gives its pixels', async () => {
+  const { store } = storeWith();
+  const both = [store.load(svg(40)), store.load(svg(40))];
+  const [first, second] = await Promise.all(both);
+  expect(first?.naturalWidth).toBe(40);
+  expect(second).toBe(first);
+  expect(await store.load(svg(40))).toBe(first);
+  if (first) expect(store.dataUrl(first)).toMatch(/^data:image\/png;base64,/);
+});
+
+it.each([
+  ['an address without a picture', '/there/is/none.png', {}],
+  ['no address', '', {}],
+  ['an address that is none', 'http://', {}],
+  ['broken data', 'data:image/png;base64,AAAA', {}],
+  ['a viewer that only shows embedded pictures', '/favicon.ico', { imagesOffline64: true }],
+  ['a host that never answers', '/favicon.ico', { imageResolver: false }],
+])('ends the wait for %s', async (_case, address, settings) => {
+  expect(await storeWith(settings, 200).store.load(address)).toBeUndefined();
+});
+
+it('takes pictures from the native host, also again after they are shown', async () => {
+  const { store, asked, needsRender } = storeWith({ imageResolver: false });
+  expect(store.resourceIsReady('key', svg(40))).toBe(false);
+  const waiting = store.load('key', 'icon');
+  expect(asked).toEqual([['key', 'icon']]);
+  expect(store.resourceIsReady('key', svg(40))).toBe(true);
+  const picture = await waiting;
+  expect(picture?.naturalWidth).toBe(40);
+
+  expect(store.resourceIsReady('key', svg(60))).toBe(true);
+  await vi.waitFor(() => expect(needsRender).toHaveBeenCalled());
+  expect(picture?.naturalWidth).toBe(60);
+});
+
+it('knows the pictures that would make an export fail', () => {
+  const picture = new Image();
+  picture.src = 'https://pictures.example/cat.jpg';
+  expect(isReadable(picture)).toBe(false);
+  picture.crossOrigin = 'anonymous';
+  expect(isReadable(picture)).toBe(true);
+  picture.crossOrigin = null;
+  picture.src = '/cat.jpg';
+  expect(isReadable(picture)).toBe(true);
+});
