@@ -1,41 +1,37 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
 import { TimeStuff, Uid } from '../../foundation/timers.ts';
 import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../properties/edits.ts';
-import { ELayoutType, type ETieShape, ETopicType } from '../properties/enums.ts';
+import { ELayoutType } from '../properties/enums.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, cellsOf, defineCells, setUserValues, userValues } from '../properties/property.ts';
+import { type CellsOf, cellsOf, setUserValues, userValues } from '../properties/property.ts';
 import { getMyStyle } from '../properties/styleRules.ts';
 import { loadPosition, storedPositions } from '../records/placement.ts';
 import { type DFont, type DNote, htmlOfNote } from '../records/smallRecords.ts';
 import type { DTopic } from '../records/topicRecord.ts';
-import type { PBoundary } from './boundary.ts';
 import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
-import { type IBalloonable, IMapItem, isTopic, newAlphas } from './item.ts';
+import { type IBalloonable, newAlphas } from './item.ts';
 import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
 import type { Picture } from './ports.ts';
-import type { PRelationship } from './relationship.ts';
 import type { PAttachment, PIcon, PImage } from './resources.ts';
 import { PFont, PNote } from './textParts.ts';
 import { pinOut } from './tiePins.ts';
 import { TopicBox } from './topicBox.ts';
+import { TopicNode } from './topicNode.ts';
 import { loadTopicIcon, loadTopicImage } from './topicPictures.ts';
 import { attach, leaveParent } from './topicTree.ts';
 import type { ShownFont } from './webFont.ts';
-
-export interface PTopic extends CellsOf<typeof TOPIC_FIELDS> {}
 
 /** How long the notice of another user's change stays. */
 const NOTICE_MS = 5000;
 
 /** A central topic, subtopic, floating topic or callout. */
-export class PTopic extends IMapItem implements IBalloonable {
+export class PTopic extends TopicNode implements IBalloonable {
   /** The topic under the pointer, by its `int_UID`; it shows its collapse sign. */
   static hoveredTopic: number = Uid.invalid;
 
@@ -43,17 +39,6 @@ export class PTopic extends IMapItem implements IBalloonable {
   readonly alphas: Alpha[] = newAlphas();
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
-
-  /** Changed by `setParent` of `topicTree.ts` only, as are the lists of children and callouts. */
-  parent: IBalloonable | null = null;
-  readonly children: PTopic[] = [];
-  readonly callouts: PTopic[] = [];
-  /** Kept by the boundaries and relationships themselves. */
-  readonly boundaries: PBoundary[] = [];
-  readonly relationships: PRelationship[] = [];
-  /** Type of the topic that its tree starts with, and the number of steps below that one. */
-  grandpaType = ETopicType.centralElement;
-  level = 0;
 
   /** The image that the topic shows; nothing before its picture is loaded. */
   myIImage: PImage | null = null;
@@ -74,12 +59,8 @@ export class PTopic extends IMapItem implements IBalloonable {
    * A stored topic, or a new one: `new PTopic(map, { topicType }, parent)`. It joins the map, under a new identifier
    * unless the record has one, and hangs on the parent.
    */
-  constructor(
-    readonly map: PMapDocument,
-    record: Partial<DTopic> = {},
-    parent: IBalloonable | null = null,
-  ) {
-    super();
+  constructor(map: PMapDocument, record: Partial<DTopic> = {}, parent: IBalloonable | null = null) {
+    super(map);
     setUserValues(this, TOPIC_FIELDS, record);
     if (GuidD.isEmpty(this.guID)) this.guid.setValue(GuidD.create());
     this.layout.setValue(ELayoutType.freeLayoutType);
@@ -282,92 +263,10 @@ export class PTopic extends IMapItem implements IBalloonable {
     return PTopic.hoveredTopic === this.int_UID;
   }
 
-  get pTarent(): PTopic | null {
-    return isTopic(this.parent) ? this.parent : null;
-  }
-
-  get bA_Parent(): IBalloonable | null {
-    return this.parent;
-  }
-
-  /** A callout of a relationship or a boundary. */
-  private get hangsOnLine(): boolean {
-    return this.parent?.mustHostCallouts ?? false;
-  }
-
-  get isVisible(): boolean {
-    return this.visible.getValue();
-  }
-
-  get isCentral(): boolean {
-    return this.topicType.getValue() === ETopicType.centralElement;
-  }
-
-  get isNormalTopic(): boolean {
-    return this.topicType.getValue() === ETopicType.topicElement;
-  }
-
-  get isCallout(): boolean {
-    return this.topicType.getValue() === ETopicType.calloutElement;
-  }
-
-  get isFloat(): boolean {
-    return this.topicType.getValue() === ETopicType.floatingElement;
-  }
-
-  get mustHostCallouts(): boolean {
-    return false;
-  }
-
-  get tieShapeOfChildren(): ETieShape {
-    return this.tieShape.getValue();
-  }
-
-  getYaspect(): number {
-    return this.box.size.height / this.box.size.width;
-  }
-
-  useAdditionalRelCalc(): boolean {
-    return true;
-  }
-
-  getRefRect(): RectF {
-    return this.box.rect.getCopy();
-  }
-
-  getRefCenter(): MapPoint {
-    return this.box.center;
-  }
-
-  getRef1Center(): MapPoint {
-    return this.box.center;
-  }
-
-  getRef2Center(): MapPoint {
-    return this.box.center;
-  }
-
-  getRefPoint(angle: number): MapPoint {
-    return this.box.getClosestPoint(angle);
-  }
-
-  getRef1Point(angle: number): MapPoint {
-    return this.box.getClosestPoint(angle);
-  }
-
-  getRef2Point(angle: number): MapPoint {
-    return this.box.getClosestPoint(angle);
-  }
-
-  getQMenuPoint(right: boolean): MapPoint {
-    return this.box.getQMenuPoint(right);
-  }
-
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint {
     return pinOut(this, angle, child, childCenter).point;
   }
 }
-defineCells(PTopic.prototype, TOPIC_FIELDS);
 
 const CHANGES_SIZE: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_Text,
