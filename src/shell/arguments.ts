@@ -1,0 +1,58 @@
+/** How entry points read what the page and native hosts send: nearly always text. */
+import { GuidD } from '../foundation/guid.ts';
+import { parseIntN } from '../foundation/numbers.ts';
+
+export interface ArgumentTypes {
+  /** Any text, colours included; absent when nothing was sent. */
+  text: string | undefined;
+  /** On only for the text "true". */
+  flag: boolean;
+  /** On for any value but an empty one. */
+  truth: boolean;
+  whole: number;
+  /** May be left out: the command then takes a value of its own. */
+  'whole?': number | undefined;
+  /** Absent when it is no number: the command then leaves everything as it is. */
+  steps: number | undefined;
+  real: number;
+  guid: GuidD;
+  /** What a native host wants of the editor, as the text of a JSON object. */
+  options: Readonly<Record<string, unknown>>;
+}
+
+export type ArgumentKind = keyof ArgumentTypes;
+
+export type ArgumentsOf<A extends readonly ArgumentKind[]> = { -readonly [I in keyof A]: ArgumentTypes[A[I]] };
+
+const asText = (value: unknown): string | undefined => (value == null ? undefined : String(value));
+
+function readWhole(value: unknown): number {
+  const number = parseIntN(asText(value));
+  if (number === undefined || Number.isNaN(number)) throw new Error(`"${value}" is no whole number`);
+  return number;
+}
+
+function readOptions(value: unknown): Record<string, unknown> {
+  const options: unknown = JSON.parse(String(value));
+  if (typeof options !== 'object' || options === null || Array.isArray(options)) {
+    throw new Error('The options are no JSON object');
+  }
+  return { ...options };
+}
+
+const READERS: { [K in ArgumentKind]: (value: unknown) => ArgumentTypes[K] } = {
+  text: asText,
+  flag: (value) => asText(value) === 'true',
+  truth: Boolean,
+  whole: readWhole,
+  'whole?': (value) => (value == null ? undefined : readWhole(value)),
+  steps: (value) => parseIntN(asText(value)) || undefined,
+  real: (value) => Number.parseFloat(String(value)),
+  guid: (value) => GuidD.from(asText(value) ?? ''),
+  options: readOptions,
+};
+
+/** Reads all arguments before anything happens; one that cannot be read fails the whole call. */
+export function readArguments(kinds: readonly ArgumentKind[], sent: readonly unknown[]): unknown[] {
+  return kinds.map((kind, place) => READERS[kind](sent[place]));
+}

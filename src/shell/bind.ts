@@ -1,0 +1,28 @@
+/** Puts the real commands in the place of the entry points' placeholders. */
+import type { PMapDocument } from '../model/live/map.ts';
+import { readArguments } from './arguments.ts';
+import type { Commands } from './commands.ts';
+import { entryPoints, globalName } from './entryPoints.ts';
+
+interface Around {
+  activeMap(): PMapDocument | null;
+  /** Ends the interaction on the map. */
+  quit(): void;
+}
+
+export function bindEntryPoints(scope: object, commands: Partial<Commands>, { activeMap, quit }: Around): void {
+  for (const [name, { args, needsMap, quitsFirst, neutral }] of entryPoints) {
+    // Row and command have been checked against each other; here they are all alike.
+    const command = commands[name] as ((...values: unknown[]) => unknown) | undefined;
+    if (!command) continue;
+    const entryPoint = (...sent: unknown[]): unknown => {
+      const values = readArguments(args, sent);
+      if (!needsMap) return command(...values);
+      const map = activeMap();
+      if (!map) return structuredClone(neutral);
+      if (quitsFirst) quit();
+      return command(map, ...values);
+    };
+    Reflect.set(scope, globalName(name), entryPoint);
+  }
+}

@@ -1,0 +1,140 @@
+/** Tells a native host what happens in the editor, over the one channel that the host has. On a plain page nobody listens. */
+import type { Settings } from '../foundation/settings.ts';
+
+/** What each notice carries. */
+export interface Notices {
+  onError: [message: string, url: string, line: number, msg: string];
+  debugWrite: [message: string];
+  doShowUserInputMenu: [x: number, y: number, text: string, sel: boolean];
+  doShowNativeNotes: [notes: string];
+  doCloseKeyboard: [];
+  doSaveAndGoBack: [];
+  doDiscardAndGoBack: [];
+  onProgramReady: [];
+  /** A new map, as JSON. */
+  onCreateMap: [json: string];
+  onMapLoaded: [];
+  onTopicLinkClick: [url: string];
+  onInputTextDismissed: [];
+  getResourceBySendingBack: [key: string, type: string];
+  onAsyncExportReady: [exportType: string, id: string, content: string];
+  /** These two go to iOS hosts only; the others' pages are told. */
+  onSelectionChanged: [states: object];
+  onPropertyChanged: [states: object];
+  onTapOnMap: [];
+}
+
+export type NoticeName = keyof Notices;
+
+interface NoticeForm {
+  /** The names under which records carry the values. */
+  readonly args: readonly string[];
+  /** What Windows hosts know the notice by, where it is not the notice's own name. */
+  readonly met?: string;
+  /** Windows hosts tell the records apart by this word: `met` and "Class" unless it stands here. */
+  readonly typ?: string;
+  /** Other hosts hear nothing. */
+  readonly onlyIOS?: true;
+}
+
+const FORMS: { readonly [N in NoticeName]: NoticeForm } = {
+  onError: { args: ['message', 'url', 'line', 'msg'], met: 'Onerror', typ: 'ErrorClass' },
+  debugWrite: { args: ['message'], typ: 'DebugClass' },
+  doShowUserInputMenu: { args: ['x', 'y', 'text', 'sel'] },
+  doShowNativeNotes: { args: ['notes'] },
+  doCloseKeyboard: { args: [] },
+  doSaveAndGoBack: { args: [] },
+  doDiscardAndGoBack: { args: [] },
+  onProgramReady: { args: [], typ: 'object' },
+  onCreateMap: { args: ['json'] },
+  onMapLoaded: { args: [], typ: 'object' },
+  onTopicLinkClick: { args: ['url'] },
+  onInputTextDismissed: { args: [], typ: 'object' },
+  getResourceBySendingBack: { args: ['key', 'type'] },
+  onAsyncExportReady: { args: ['exportType', 'id', 'content'] },
+  onSelectionChanged: { args: ['states'], onlyIOS: true },
+  onPropertyChanged: { args: ['states'], onlyIOS: true },
+  onTapOnMap: { args: [] },
+};
+
+type HostObject = Record<string, ((...values: unknown[]) => unknown) | undefined>;
+
+/** What hosts put into the page's global scope. */
+export interface HostScope {
+  externalAndroid?: HostObject;
+  externalQt?: HostObject;
+  webkit?: { messageHandlers?: Record<string, { postMessage(message: unknown): void } | undefined> };
+  external?: { notify?(text: string): void };
+  open(url: string, target: string, features: string): unknown;
+}
+
+type HostFlags = Pick<Settings, 'android' | 'Qt' | 'iOS' | 'winrt' | 'isInWebView'>;
+
+/** The host's flags alone choose the channel. One that is not there is an error: the host has promised it. */
+export class ExternalNotifier {
+  constructor(
+    private readonly flags: HostFlags,
+    private readonly scope: HostScope,
+  ) {}
+
+  send<N extends NoticeName>(name: N, ...values: Notices[N]): void {
+    const { android, Qt, iOS, winrt } = this.flags;
+    if (android || Qt) {
+      if (!FORMS[name].onlyIOS) this.#callHost(name, values);
+    } else if (iOS) this.#postMessage(name, values);
+    else if (winrt && !FORMS[name].onlyIOS) this.#notify(JSON.stringify(envelopeOf(name, values)));
+  }
+
+  /** Windows hosts come first here, and take the map as it is: it carries the envelope's members itself. */
+  sendNewMap(json: string): void {
+    if (this.flags.winrt) this.#notify(json);
+    else this.send('onCreateMap', json);
+  }
+
+  openLink(url: string): void {
+    if (this.flags.isInWebView) this.send('onTopicLinkClick', url);
+    else this.scope.open(url, '_blank', 'noopener');
+  }
+
+  /** Whether a link can be opened: 1 yes, 0 no, -1 when there is nobody to ask. */
+  checkUrl(url: string): number {
+    const { android, Qt, iOS } = this.flags;
+    if (android || Qt) return this.#callHost('checkUrl', [url]) ? 1 : 0;
+    return iOS ? 1 : -1;
+  }
+
+  #callHost(method: string, values: readonly unknown[]): unknown {
+    const host = this.flags.android ? this.scope.externalAndroid : this.scope.externalQt;
+    // Called on the host object itself: those of native hosts refuse anything else.
+    if (!host?.[method]) throw new Error(`The native host has no ${method}`);
+    return host[method](...values);
+  }
+
+  #postMessage(name: NoticeName, values: readonly unknown[]): void {
+    const handler = this.scope.webkit?.messageHandlers?.[name];
+    if (!handler) throw new Error(`The native host has no handler for ${name}`);
+    const { args } = FORMS[name];
+    // These hosts know no flags.
+    const plain = inWholePixels(name, values).map((value) => (typeof value === 'boolean' ? Number(value) : value));
+    handler.postMessage(args.length > 1 ? recordOf(args, plain) : (plain[0] ?? ''));
+  }
+
+  #notify(text: string): void {
+    if (!this.scope.external?.notify) throw new Error('The native host has no notify');
+    this.scope.external.notify(text);
+  }
+}
+
+function envelopeOf(name: NoticeName, values: readonly unknown[]): object {
+  const { args, met = name.charAt(0).toUpperCase() + name.slice(1), typ = `${met}Class` } = FORMS[name];
+  return { met, typ, obj: recordOf(args, inWholePixels(name, values)) };
+}
+
+const recordOf = (names: readonly string[], values: readonly unknown[]) =>
+  Object.fromEntries(names.map((name, place) => [name, values[place]]));
+
+/** Only Android and Qt hosts take fractions. */
+const inWholePixels = (name: NoticeName, values: readonly unknown[]) =>
+  name === 'doShowUserInputMenu'
+    ? values.map((value) => (typeof value === 'number' ? Math.trunc(value) : value))
+    : values;

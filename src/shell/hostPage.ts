@@ -1,0 +1,21 @@
+/** The page's configuration object: the host's settings, and what page and core offer each other while they run. */
+import type { HoverHooks } from '../interaction/input/mapInput.ts';
+import type { PictureLibraries } from '../model/properties/library/libraries.ts';
+import type { FrontEnd } from '../page/hooks.ts';
+import type { PageServices } from './pageServices/pageServices.ts';
+
+export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
+  ovglobal_StyleLibrary?: unknown;
+  frontend?: FrontEnd;
+  core?: PageServices;
+  /** Base64 of a map in XML that the page brings along. */
+  file_ToLoad?: string;
+}
+
+// The page's global scope is an outer edge: scripts of the page, or of a host, put these there.
+const scope = globalThis as unknown as { orvella?: Orvella };
+
+export function orvella(): Orvella {
+  scope.orvella ??= {};
+  return scope.orvella;
+}

@@ -1,0 +1,48 @@
+/** What the hosting service knows the open map by, and who works on it. */
+import { GuidD } from '../foundation/guid.ts';
+import type { MapUser } from '../model/live/ports.ts';
+import { CREATION_ID } from './route.ts';
+
+/** What the service tells of the user and of a map, as JSON text that is kept with the map. */
+export interface JsonMeta {
+  readonly userId?: string | null;
+  readonly eMail?: string | null;
+  /** The map is shared: others may be editing it. */
+  readonly isShared?: boolean;
+  /** The user may publish the map. */
+  readonly canSocial?: boolean;
+  readonly providerClientId?: string | null;
+}
+
+export function parseMeta(text: string | null | undefined): JsonMeta {
+  try {
+    const meta: unknown = JSON.parse(text ?? '');
+    return typeof meta === 'object' && meta !== null ? meta : {};
+  } catch {
+    return {};
+  }
+}
+
+/** The part of the mail address before its "@". */
+const userName = ({ eMail }: JsonMeta): string => /^([^@]+)@/.exec(eMail ?? '')?.[1] ?? 'colleague';
+
+export class MapIdentity {
+  mapKey = '';
+  mapInstanceId = '';
+  templateId = '';
+  user: MapUser = { id: GuidD.empty, name: '', color: 'gray' };
+
+  get isStored(): boolean {
+    return this.mapKey !== '' && this.mapKey !== CREATION_ID;
+  }
+
+  takeUser(meta: JsonMeta): void {
+    this.user = { ...this.user, id: GuidD.from(meta.userId ?? ''), name: userName(meta) };
+  }
+
+  /** The open map is a document of its own now, which the service does not have yet. */
+  startAnew(): void {
+    this.mapKey = CREATION_ID;
+    this.mapInstanceId = CREATION_ID;
+  }
+}

@@ -1,0 +1,58 @@
+/** Leaves the editor for other pages of the service, and asks before unsaved work is left by any other way. */
+import type { Settings } from '../foundation/settings.ts';
+
+export type Place = 'landing' | 'userSpace' | 'marketingSite';
+
+const QUESTION = 'Do you really want to leave without Save?';
+
+/** The browser's window, as far as the life of a map needs it. */
+export interface PageWindow {
+  location: { readonly href: string; assign(address: string): void };
+  document: { title: string };
+  /** Outlives the page: the instance id of the last map that this window has loaded. */
+  name: string;
+  addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void): void;
+  removeEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void): void;
+}
+
+const ask = (event: BeforeUnloadEvent) => {
+  event.preventDefault();
+  // Browsers show words of their own; hosts may show these.
+  event.returnValue = QUESTION;
+};
+
+export class AppNavigator {
+  readonly #places: Readonly<Record<Place, string>>;
+
+  constructor(
+    private readonly page: PageWindow,
+    private readonly settings: Pick<Settings, 'guardian' | 'marketingSite'>,
+  ) {
+    this.#places = {
+      landing: '/Account/CleanRedirectToLogin',
+      userSpace: '/UserSpace/Index',
+      marketingSite: settings.marketingSite,
+    };
+  }
+
+  goTo(place: Place): void {
+    this.goToAddress(this.#places[place]);
+  }
+
+  /** An address that the service has given. Only pages count: others would run as a script. */
+  goToAddress(address: string): void {
+    const { href } = this.page.location;
+    if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return;
+    this.guardOff();
+    this.page.location.assign(address);
+  }
+
+  guardOn(): void {
+    this.guardOff();
+    if (this.settings.guardian) this.page.addEventListener('beforeunload', ask);
+  }
+
+  guardOff(): void {
+    this.page.removeEventListener('beforeunload', ask);
+  }
+}

@@ -1,0 +1,91 @@
+/** What the page's address asks the editor to open. */
+import { base64urlsafe } from '../foundation/codecs.ts';
+
+/** The key of a map that the service has not stored yet. */
+export const CREATION_ID = '00000000';
+
+export type Flow =
+  | 'undefinedCreate'
+  | 'anonymousCreate'
+  | 'create'
+  | 'edit'
+  | 'demo'
+  | 'demoFromTemplate'
+  | 'createFromTemplate'
+  | 'anonymousCreateFromTemplate'
+  | 'read';
+
+export interface Route {
+  readonly flow: Flow;
+  readonly mapKey: string;
+  readonly instanceId: string;
+  readonly templateId: string;
+  /** The map's title; absent where the address names none. */
+  readonly title?: string | undefined;
+  readonly user?: 'demo' | 'anonymous';
+}
+
+interface RouteForm {
+  readonly word: string;
+  readonly flow: Flow;
+  /** What the parts behind the word are, in their order. */
+  readonly parts: readonly ('mapKey' | 'instanceId' | 'templateId' | 'title')[];
+  readonly user?: 'demo' | 'anonymous';
+}
+
+/** The first word found counts, so the longer ones stand before those that they contain. */
+const ROUTES: readonly RouteForm[] = [
+  { word: 'DemoFromTemplate', flow: 'demoFromTemplate', parts: ['templateId'], user: 'demo' },
+  { word: 'Demo', flow: 'demo', parts: [], user: 'demo' },
+  {
+    word: 'AnonymousCreateFromTemplate',
+    flow: 'anonymousCreateFromTemplate',
+    parts: ['templateId', 'mapKey'],
+    user: 'anonymous',
+  },
+  { word: 'AnonymousCreate', flow: 'anonymousCreate', parts: ['mapKey'], user: 'anonymous' },
+  { word: 'CreateFromTemplate', flow: 'createFromTemplate', parts: ['templateId', 'title'] },
+  { word: 'Create', flow: 'create', parts: ['title'] },
+  { word: 'Edit', flow: 'edit', parts: ['mapKey', 'instanceId', 'title'] },
+  { word: 'Read', flow: 'read', parts: ['mapKey', 'instanceId', 'title'] },
+];
+
+const NOTHING_STORED: Route = {
+  flow: 'undefinedCreate',
+  mapKey: CREATION_ID,
+  instanceId: CREATION_ID,
+  templateId: '',
+};
+
+/** Addresses of demo maps are known in any letter case, all others only as they are written. */
+function findPlace(path: string, { word, user }: RouteForm): number {
+  const start = `/Editor/${word}`;
+  return user === 'demo' ? path.toLowerCase().lastIndexOf(start.toLowerCase()) : path.lastIndexOf(start);
+}
+
+export function parseRoute(address: string): Route {
+  const path = new URL(address).pathname;
+  for (const form of ROUTES) {
+    const place = findPlace(path, form);
+    if (place < 0) continue;
+    const rest = path.slice(place + `/Editor/${form.word}/`.length).split('/');
+    return readParts(form, rest);
+  }
+  return NOTHING_STORED;
+}
+
+function readParts({ flow, parts, user }: RouteForm, texts: readonly string[]): Route {
+  const found = Object.fromEntries(parts.map((part, place) => [part, texts[place] ?? '']));
+  const { templateId = '', mapKey, instanceId = mapKey, title } = found;
+  const kind = user && { user };
+  // An address that has lost its end opens a new map; titles alone may be empty.
+  if (parts.length > 1 && texts.length < parts.length) return { ...NOTHING_STORED, templateId, ...kind };
+  return {
+    flow,
+    templateId,
+    mapKey: mapKey || CREATION_ID,
+    instanceId: instanceId || CREATION_ID,
+    ...(title !== undefined && { title: base64urlsafe.decode(title) }),
+    ...kind,
+  };
+}

@@ -1,0 +1,6 @@
+/** Until the core has started, every entry point is there and answers without doing anything. */
+import { entryPoints, globalName } from '../entryPoints.ts';
+
+for (const [name, { neutral }] of entryPoints) {
+  Object.assign(globalThis, { [globalName(name)]: () => structuredClone(neutral) });
+}

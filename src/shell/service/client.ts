@@ -1,0 +1,85 @@
+/** The calls by which the life of a map reaches the hosting service. */
+
+type Method = 'GET' | 'POST';
+
+/** Method, path, and the names of the values in the query. */
+const CALLS = {
+  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId'],
+  forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
+  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId'],
+  template: ['GET', '/Editor/GetTemplate', 'templateId'],
+  firstSave: ['POST', '/Editor/FirstSave', 'close'],
+  mapCreated: ['GET', '/Editor/MapCreated'],
+  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close'],
+  openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
+} as const satisfies Record<string, readonly [Method, string, ...string[]]>;
+
+type Calls = typeof CALLS;
+export type CallName = keyof Calls;
+type QueryOf<N extends CallName> = Calls[N] extends readonly [Method, string, ...infer Names extends string[]]
+  ? Readonly<Record<Names[number], string | boolean>>
+  : never;
+
+export type ReplyRecord = Readonly<Record<string, unknown>>;
+
+export type Reply =
+  | { readonly kind: 'done'; readonly record: ReplyRecord }
+  /** The service answered that it will not, with a number that the call's own table explains. */
+  | { readonly kind: 'error'; readonly error: number; readonly record: ReplyRecord }
+  /** The user has logged out elsewhere, which ends this map's opening. */
+  | { readonly kind: 'loggedOut' }
+  /** No proper answer: no connection, no answer in time, or a refusal, which may say why. */
+  | { readonly kind: 'failed'; readonly reason?: string };
+
+/** A request that takes longer has failed: the message of progress must not stay for ever. */
+const PATIENCE = 60_000;
+
+export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): string {
+  const [, path] = CALLS[name];
+  const values = Object.entries(query).map(([key, value]) => `${key}=${encodeURIComponent(value)}`);
+  return values.length > 0 ? `${path}?${values.join('&')}` : path;
+}
+
+export class ServiceClient {
+  constructor(private readonly fetch: typeof globalThis.fetch) {}
+
+  /** Answers in every case. */
+  async call<N extends CallName>(name: N, query: QueryOf<N>, body?: string): Promise<Reply> {
+    const [method] = CALLS[name];
+    try {
+      const response = await this.fetch(addressOf(name, query), {
+        method,
+        cache: 'no-store',
+        signal: AbortSignal.timeout(PATIENCE),
+        ...(body !== undefined && {
+          body,
+          headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
+        }),
+      });
+      return readReply(response, await response.text());
+    } catch {
+      return { kind: 'failed' };
+    }
+  }
+}
+
+function readReply({ ok, headers }: Response, text: string): Reply {
+  const record = parseRecord(text);
+  if (!ok) {
+    const reason = record?.message;
+    return { kind: 'failed', ...(typeof reason === 'string' && { reason }) };
+  }
+  if (parseRecord(headers.get('X-Responded-JSON') ?? '')?.status === 401) return { kind: 'loggedOut' };
+  if (!record) return { kind: 'failed' };
+  const { error } = record;
+  return typeof error === 'number' && error !== 0 ? { kind: 'error', error, record } : { kind: 'done', record };
+}
+
+function parseRecord(text: string): ReplyRecord | undefined {
+  try {
+    const value: unknown = JSON.parse(text);
+    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined;
+  } catch {
+    return undefined;
+  }
+}
