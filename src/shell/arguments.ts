@@ -22,7 +22,9 @@ export interface ArgumentTypes {
 
 export type ArgumentKind = keyof ArgumentTypes;
 
-export type ArgumentsOf<A extends readonly ArgumentKind[]> = { -readonly [I in keyof A]: ArgumentTypes[A[I]] };
+export type ArgumentsOf<A extends readonly ArgumentKind[]> = {
+  -readonly [I in keyof A]: ArgumentTypes[A[I]];
+};
 
 const asText = (value: unknown): string | undefined => (value == null ? undefined : String(value));
 

@@ -10,7 +10,11 @@ interface Around {
   quit(): void;
 }
 
-export function bindEntryPoints(scope: object, commands: Partial<Commands>, { activeMap, quit }: Around): void {
+export function bindEntryPoints(
+  scope: object,
+  commands: Partial<Commands>,
+  { activeMap, quit }: Around,
+): void {
   for (const [name, { args, needsMap, quitsFirst, neutral }] of entryPoints) {
     // Row and command have been checked against each other; here they are all alike.
     const command = commands[name] as ((...values: unknown[]) => unknown) | undefined;

@@ -23,11 +23,19 @@ import { TextMeasurer } from '../view2d/textMeasurer.ts';
 import { bindEntryPoints } from './bind.ts';
 import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
-import { orvella } from './hostPage.ts';
 import { ExternalNotifier, type HostScope } from './hostNotifier.ts';
+import { orvella } from './hostPage.ts';
 import { MapIdentity } from './identity.ts';
 import { MainController } from './mainController.ts';
 import { AppNavigator } from './navigator.ts';
+import {
+  menuBG_States,
+  menuFont_States,
+  menuImage_States,
+  menuLine_States,
+  menuShapes_States,
+} from './records/menuStates.ts';
+import { selectionStates } from './records/selectionState.ts';
 import { ServiceClient } from './service/client.ts';
 import { WebMaps } from './webMaps.ts';
 
@@ -58,7 +66,8 @@ export function boot(): void {
     frames,
     measurer: new TextMeasurer(),
     page: {
-      onSelectionChanged: () => frontEnd.onSelectionChanged({}),
+      onSelectionChanged: () =>
+        frontEnd.onSelectionChanged(controller.activeMap ? selectionStates(controller.activeMap) : {}),
       onPropertyChanged: () => frontEnd.onPropertyChanged({}),
       onBackendEvent: (name, value) => frontEnd.onBackendEvent(name, value),
     },
@@ -132,6 +141,12 @@ export function boot(): void {
       getMapStyles: () => ports.styles.getStyles(),
       machinaQuit: () => void machina.quit(),
       coreSaveMap: (map) => controller.text(map),
+      getSelectionStates: selectionStates,
+      getMenuShapes_States: menuShapes_States,
+      getMenuLine_States: menuLine_States,
+      getMenuFont_States: menuFont_States,
+      getMenuImage_States: menuImage_States,
+      getMenuBG_States: () => menuBG_States(controller.activeMap, settings),
       hasSelectedTopic: (map) => map.selectedTopics.length > 0,
     },
     { activeMap: () => controller.activeMap, quit: () => void machina.quit() },

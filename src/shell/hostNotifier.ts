@@ -115,7 +115,9 @@ export class ExternalNotifier {
     if (!handler) throw new Error(`The native host has no handler for ${name}`);
     const { args } = FORMS[name];
     // These hosts know no flags.
-    const plain = inWholePixels(name, values).map((value) => (typeof value === 'boolean' ? Number(value) : value));
+    const plain = inWholePixels(name, values).map((value) =>
+      typeof value === 'boolean' ? Number(value) : value,
+    );
     handler.postMessage(args.length > 1 ? recordOf(args, plain) : (plain[0] ?? ''));
   }
 

@@ -2,7 +2,7 @@ import type { GuidD } from '../foundation/guid.ts';
 import { newMap, openMap } from '../model/live/loadMap.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapPorts } from '../model/live/ports.ts';
-import { type SavedAlong, getDB } from '../model/live/saveMap.ts';
+import { getDB, type SavedAlong } from '../model/live/saveMap.ts';
 import { letSomeTopicBeSelected } from '../model/live/selection.ts';
 import { toJsonText } from '../model/records/kit.ts';
 import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
@@ -13,7 +13,9 @@ export interface ControllerParts {
   readonly ports: MapPorts;
   /** Shows the map in the window, and gives it to the user's hands. */
   show(map: PMapDocument): void;
-  thumbnail: NonNullable<SavedAlong['thumbnail']> extends () => infer Text ? (map: PMapDocument) => Text : never;
+  thumbnail: NonNullable<SavedAlong['thumbnail']> extends () => infer Text
+    ? (map: PMapDocument) => Text
+    : never;
 }
 
 /** Holds the one open map. Opening another takes its place; it is never closed. */

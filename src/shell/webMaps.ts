@@ -8,7 +8,13 @@ import { parseMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator, PageWindow, Place } from './navigator.ts';
 import { CREATION_ID, parseRoute, type Route } from './route.ts';
-import { addressOf, type CallName, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
+import {
+  addressOf,
+  type CallName,
+  type Reply,
+  type ReplyRecord,
+  type ServiceClient,
+} from './service/client.ts';
 
 /** Numbers by which the service says that the page has no business here any more, and where it goes then. */
 const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> } = {

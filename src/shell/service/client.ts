@@ -72,7 +72,9 @@ function readReply({ ok, headers }: Response, text: string): Reply {
   if (parseRecord(headers.get('X-Responded-JSON') ?? '')?.status === 401) return { kind: 'loggedOut' };
   if (!record) return { kind: 'failed' };
   const { error } = record;
-  return typeof error === 'number' && error !== 0 ? { kind: 'error', error, record } : { kind: 'done', record };
+  return typeof error === 'number' && error !== 0
+    ? { kind: 'error', error, record }
+    : { kind: 'done', record };
 }
 
 function parseRecord(text: string): ReplyRecord | undefined {

@@ -1,0 +1,107 @@
+/** What the panels of the page and of native hosts show for the selection; hosts get the members in these orders. */
+
+import { GuidD } from '../../foundation/guid.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { FontState, LineState, ShapeState } from '../../page/states.ts';
+import { colorOf, kindsOf, selectedIn, textOf } from './selected.ts';
+
+export function menuShapes_States(map: PMapDocument): ShapeState {
+  const selected = selectedIn(map);
+  const { topic, boundary, relationship } = selected;
+  return {
+    ...kindsOf(selected),
+    ts: textOf(topic?.shape, '2'),
+    rs: textOf(relationship?.relationshipShape, '0'),
+    bs: textOf(boundary?.boundaryShape, '0'),
+    ...(relationship && {
+      ref1s: textOf(relationship.ref1PointShape, '0'),
+      ref2s: textOf(relationship.ref2PointShape, '0'),
+    }),
+    fill: colorOf(topic?.fillColor ?? boundary?.fillColor),
+  };
+}
+
+export function menuLine_States(map: PMapDocument): LineState {
+  const selected = selectedIn(map);
+  const { topic, boundary, relationship } = selected;
+  const { lastSelected: item } = map;
+  const last = isTopic(item) || isRelationship(item) || isBoundary(item) ? item : undefined;
+  return {
+    ...kindsOf(selected),
+    lineColor: colorOf(last?.lineColor),
+    pattern: textOf((relationship ?? boundary)?.linePattern, '0'),
+    lineWidth: textOf(last?.lineWidth, '0'),
+    tieType: textOf(topic?.tieShape, '0'),
+    tieWidth: textOf(topic?.tieWidth, '4'),
+  };
+}
+
+export function menuFont_States(map: PMapDocument): FontState {
+  const { topics, relationships, topic, relationship } = selectedIn(map);
+  const font = (topic ?? relationship?.textNode)?.font;
+  return {
+    bold: textOf(font?.bold, 'false'),
+    italic: textOf(font?.italic, 'false'),
+    name: font?.name.getValue() ?? 'Arial',
+    size: textOf(font?.size, '12'),
+    color: colorOf((topic ?? relationship?.textNode)?.fontColor),
+    clearTextFormatingEnabled:
+      topics.some((item) => !item.areTextFormattingsAutomatic()) ||
+      relationships.some(({ textNode }) => !textNode.areFormattingsAutomatic()),
+  };
+}
+
+const userOf = ({ isDemoUser, isAnonymousUser }: Settings) => ({ isDemoUser, isAnonymousUser });
+
+export function menuImage_States(map: PMapDocument) {
+  const { topics, topic } = selectedIn(map);
+  const icons = topics.length === 1 && topic ? topic.icons : [];
+  const withImage = topics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
+  const image = withImage?.myIImage;
+  return {
+    t: topics.length > 0,
+    topicsCount: topics.length,
+    ...(topic && {
+      icopos: textOf(topic.iconPosition, '0'),
+      imgpos: textOf(topic.imagePosition, '0'),
+    }),
+    icons: Math.max(0, ...topics.map((item) => item.icons.length)),
+    icoGuids: icons.map(({ guID }) => guID),
+    icoUrls: icons.map((icon) => icon.getUrlForResource()),
+    imurl: image?.getUrlForResource() ?? null,
+    imguid: image ? withImage.imageId.getValue() : null,
+    hasimg: Boolean(image),
+    ...userOf(map.ports.settings),
+  };
+}
+
+const NO_PICTURES = { bguid: null, fguid: null, bgurl: null, fgurl: null, hasbg: false, hasfg: false };
+
+/** The addresses are filled also where there is no picture; only `hasbg` and `hasfg` tell. */
+export function menuBG_States(map: PMapDocument | null, settings: Settings) {
+  if (!map) return { m: false, ...NO_PICTURES, ...userOf(settings) };
+  const { backgroundImage, foregroundImage } = map;
+  return {
+    m: true,
+    bguid: backgroundImage.guID,
+    fguid: foregroundImage.guID,
+    bgurl: backgroundImage.getUrlForResource(),
+    fgurl: foregroundImage.getUrlForResource(),
+    hasbg: backgroundImage.hasImage,
+    hasfg: foregroundImage.hasImage,
+    bgIsTransformable: textOf(map.bgIsTransformable, 'false'),
+    fgIsTransformable: textOf(map.fgIsTransformable, 'false'),
+    bgimageTransparency: textOf(map.bgimageTransparency, '0'),
+    fgimageTransparency: textOf(map.fgimageTransparency, '0'),
+    bgImagePlacement: textOf(map.bgImagePlacement, '0'),
+    fgImageTransform: textOf(map.fgImageTransform, '0'),
+    /** The number of the style is not told; its identifier is. */
+    mapStyle: '0',
+    mapStyleGuid: map.mapStyles.guID,
+    rainbow: textOf(map.hasRainbowStyle, 'false'),
+    color: colorOf(map.bgColor),
+    ...userOf(settings),
+  };
+}

@@ -1,0 +1,45 @@
+/** What the state records read of a selection. */
+import type { PBoundary } from '../../model/live/boundary.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { PRelationship } from '../../model/live/relationship.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import type { Property } from '../../model/properties/property.ts';
+
+export interface Selected {
+  readonly topics: readonly PTopic[];
+  readonly boundaries: readonly PBoundary[];
+  readonly relationships: readonly PRelationship[];
+  /** The last one of each kind; any of them may stand for the selection. */
+  readonly topic: PTopic | undefined;
+  readonly boundary: PBoundary | undefined;
+  readonly relationship: PRelationship | undefined;
+}
+
+export function selectedIn(map: PMapDocument): Selected {
+  const {
+    selectedTopics: topics,
+    selectedBoundaries: boundaries,
+    selectedRelationships: relationships,
+  } = map;
+  return {
+    topics,
+    boundaries,
+    relationships,
+    topic: topics.at(-1),
+    boundary: boundaries.at(-1),
+    relationship: relationships.at(-1),
+  };
+}
+
+/** Which kinds are selected, and whether anything is. */
+export function kindsOf({ topic, boundary, relationship }: Selected) {
+  const [t, b, r] = [Boolean(topic), Boolean(boundary), Boolean(relationship)];
+  return { t, b, r, a: t || b || r };
+}
+
+/** Colours travel as their hex digits alone. */
+export const colorOf = (cell: Property<string> | undefined): string => cell?.getValue().slice(2) ?? 'FFFFFF';
+
+/** Numbers and flags travel as text. */
+export const textOf = (cell: Property<number> | Property<boolean> | undefined, missing: string): string =>
+  cell ? String(cell.getValue()) : missing;

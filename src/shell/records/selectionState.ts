@@ -1,0 +1,58 @@
+import { canCreateBoundary } from '../../model/live/boundary.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { canEditText } from '../../model/live/relationship.ts';
+import type { SelectionState } from '../../page/states.ts';
+import { colorOf, kindsOf, selectedIn } from './selected.ts';
+
+/** What the toolbars of the page and of native hosts show for the selection; hosts get the members in this order. */
+export function selectionStates(map: PMapDocument): SelectionState {
+  const selected = selectedIn(map);
+  const { topics, boundaries, relationships, topic, boundary, relationship } = selected;
+  const { t, b, r, a } = kindsOf(selected);
+  const count = map.selectedItems.length;
+  const onlyTopics = t && !b && !r;
+  const onlyOneTopic = onlyTopics && topics.length === 1;
+  const onlyTopicsOrBoundaries = (t || b) && !r;
+  const onlyTopicsOrRelationships = (t || r) && !b;
+  const haveTies = onlyTopics && topics.every(({ parent }) => parent);
+  const last = map.lastSelected;
+  return {
+    onlyMap: count === 0,
+    count,
+    topicsCount: topics.length,
+    boundariesCount: boundaries.length,
+    relationshipsCount: relationships.length,
+    hasItems: count > 0,
+    hasTopics: t,
+    hasBoundaries: b,
+    hasRelationships: r,
+    onlyTopics,
+    onlyBoundaries: b && !t && !r,
+    onlyRelationships: r && !t && !b,
+    onlyTopicsOrBoundaries,
+    onlyTopicsOrRelationships,
+    onlyRelationshipsOrBoundaries: (b || r) && !t,
+    onlyOneTopic,
+    onlyOneBoundary: boundaries.length === 1 && !t && !r,
+    onlyOneRelationship: relationships.length === 1 && !t && !b,
+    onlyTopicsAndBoundaries: t && b && !r,
+    hasDiverseItemSelection: Number(t) + Number(b) + Number(r) > 1,
+    onlyOneWithTie: onlyOneTopic && haveTies,
+    onlyOneWithoutTie: onlyOneTopic && !haveTies,
+    allHaveTies: haveTies,
+    canAddBoundary: onlyOneTopic || (onlyTopics && canCreateBoundary(topics)),
+    canCreateRelationship:
+      (count === 1 || count === 2) && (onlyTopicsOrBoundaries || map.ports.settings.advancedRelationships),
+    lastIsTopic: last !== null && last === topic,
+    lastIsBoundary: last !== null && last === boundary,
+    lastIsRelationship: last !== null && last === relationship,
+    t,
+    b,
+    r,
+    a,
+    fill: colorOf(topic?.fillColor ?? boundary?.fillColor),
+    ...(count === 0 && { color: colorOf(map.bgColor) }),
+    text: (topic ?? relationship?.textNode)?.text.getValue() ?? '',
+    canHasText: onlyTopics || (onlyTopicsOrRelationships && canEditText(relationships)),
+  };
+}
