@@ -1,4 +1,5 @@
 /** Applies changes of values that a cell holds. How they glide follows from the table of edits. */
+import { settleFollowers } from '../model/live/followers.ts';
 import { type IMapItem, isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import { branchOf, isMapItem } from '../model/live/walks.ts';
 import { TRAnimateEnum } from '../model/properties/editEnums.ts';
@@ -9,12 +10,8 @@ import type { TRPropertyValue } from './changeRecords.ts';
 import { cellByNumber } from './propertyCells.ts';
 import { isFade, type Replay } from './replay.ts';
 
-const {
-  property_Change_Topic_lineColor: LINE_COLOR,
-  property_Change_Topic_tieWidth: TIE_WIDTH,
-  property_Change_Topic_tieShape: TIE_SHAPE,
-  property_Change_Relation_relationshipShape: RELATIONSHIP_SHAPE,
-} = TRPropertyNameEnum;
+const { property_Change_Topic_tieWidth: TIE_WIDTH, property_Change_Topic_tieShape: TIE_SHAPE } =
+  TRPropertyNameEnum;
 
 /** An unknown number or an unreadable value changes nothing. */
 export function changeCell(item: IMapItem, change: TRPropertyValue, replay: Replay): void {
@@ -43,15 +40,6 @@ export function changeCell(item: IMapItem, change: TRPropertyValue, replay: Repl
     };
     replay.recolor(item, { from: change.oldValue ?? '', to: String(value), update, onEnd: write });
   }
-}
-
-/** What is automatic and depends on the changed value. The value itself stays, also one that is automatic again. */
-function settleFollowers(item: IMapItem, id: number): void {
-  if (isTopic(item) && (id === LINE_COLOR || id === TIE_WIDTH)) {
-    const name = id === LINE_COLOR ? 'lineColor' : 'tieWidth';
-    for (const topic of branchOf(item)) if (topic !== item) topic[name].polish();
-  }
-  if (isRelationship(item) && id === RELATIONSHIP_SHAPE) item.refreshAutomaticControlPoints();
 }
 
 /** Ties show the look of other topics too. */

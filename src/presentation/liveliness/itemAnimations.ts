@@ -120,25 +120,46 @@ export const FADING_LAYERS = {
   text: [4, 5, 6],
 } as const;
 
-export function multiFadeOutFadeInAnimate(
+/** A look that cannot be blended: the old one fades out, the new one fades in. */
+export interface LookChange {
+  /** For a change that is made already: brings the old look back until it has faded out. */
+  atStart?(): void;
+  inMiddle(): void;
+}
+
+export function fadeLayersOutIn(
   loop: FrameLoop,
   items: readonly IAlphaville[],
   layers: keyof typeof FADING_LAYERS,
+  { atStart, inMiddle }: LookChange,
   onEnd?: () => void,
 ): void {
+  let hasStarted = false;
   fadeOutFadeIn(
     loop,
     (rest, tie) => {
       for (const { alphas } of items) {
         for (const layer of FADING_LAYERS[layers]) alphas[layer] = layer === 1 ? tie : rest;
       }
+      if (rest !== null && !hasStarted) atStart?.();
+      hasStarted = true;
     },
-    () => {
-      for (const { inMiddle } of changesOf(items, 'middle')) inMiddle();
-    },
-    () => {
-      forgetChanges(items);
-      onEnd?.();
-    },
+    inMiddle,
+    onEnd,
   );
+}
+
+export function multiFadeOutFadeInAnimate(
+  loop: FrameLoop,
+  items: readonly IAlphaville[],
+  layers: keyof typeof FADING_LAYERS,
+  onEnd?: () => void,
+): void {
+  const inMiddle = () => {
+    for (const change of changesOf(items, 'middle')) change.inMiddle();
+  };
+  fadeLayersOutIn(loop, items, layers, { inMiddle }, () => {
+    forgetChanges(items);
+    onEnd?.();
+  });
 }
