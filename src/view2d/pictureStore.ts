@@ -35,9 +35,9 @@ export class PictureStore implements PictureLoader {
     const loading = this.#loading.get(address);
     if (loading) return loading;
     const element = this.#elements.get(address)?.deref();
-    if (element) return Promise.resolve(element);
+    if (element && isLoaded(element)) return Promise.resolve(element);
 
-    const request = this.#request(address, type).finally(() => this.#loading.delete(address));
+    const request = this.#inTime(this.#request(address, type)).finally(() => this.#loading.delete(address));
     this.#loading.set(address, request);
     return request;
   }
@@ -74,34 +74,37 @@ export class PictureStore implements PictureLoader {
   async #request(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
     const { imageResolver, imagesOffline64 } = this.sources.settings;
     if (!address) return undefined;
-    if (isEmbedded(address)) return this.#fetch(address, address);
+    if (isEmbedded(address)) return this.#fetch(address);
     if (imagesOffline64) return undefined;
     if (!imageResolver) return this.#fetchFromHost(address, type);
-    if (!isForeign(address)) return this.#fetch(address, address);
+    if (!isForeign(address)) return this.#fetch(address);
     // Some sites show their pictures to everybody, but let nobody else read them.
-    return (await this.#fetch(address, address, 'anonymous')) ?? this.#fetch(address, address);
+    return (await this.#fetch(address, 'anonymous')) ?? this.#fetch(address);
   }
 
   async #fetch(
     address: string,
-    source: string,
     crossOrigin: 'anonymous' | null = null,
   ): Promise<HTMLImageElement | undefined> {
     const element = this.#newElement(address);
     element.crossOrigin = crossOrigin;
-    element.src = source;
-    return this.#settled(address, element, element.decode());
+    element.src = address;
+    try {
+      await element.decode();
+      return element;
+    } catch {
+      return undefined;
+    }
   }
 
   #fetchFromHost(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
     const element = this.#newElement(address);
-    const loaded = new Promise((resolve, reject) => {
-      element.onload = resolve;
-      element.onerror = reject;
+    return new Promise((resolve) => {
+      element.onload = () => resolve(element);
+      element.onerror = () => resolve(undefined);
+      // The answer may come at once, so the element waits for it already.
+      this.sources.askHost(address, type);
     });
-    // The answer may come at once, so the element waits for it already.
-    this.sources.askHost(address, type);
-    return this.#settled(address, element, loaded);
   }
 
   #newElement(address: string): HTMLImageElement {
@@ -111,26 +114,19 @@ export class PictureStore implements PictureLoader {
     return element;
   }
 
-  async #settled(
-    address: string,
-    element: HTMLImageElement,
-    loaded: Promise<unknown>,
-  ): Promise<HTMLImageElement | undefined> {
+  /** A picture that comes later is there for the next who asks. */
+  async #inTime<T>(request: Promise<T>): Promise<T | undefined> {
     let timer: ReturnType<typeof setTimeout> | undefined;
-    const tooLate = new Promise((_, reject) => {
-      timer = setTimeout(() => reject(new Error('The picture takes too long')), this.patience);
+    const tooLate = new Promise<undefined>((resolve) => {
+      timer = setTimeout(() => resolve(undefined), this.patience);
     });
-    try {
-      await Promise.race([loaded, tooLate]);
-      return element;
-    } catch {
-      this.#elements.delete(address);
-      return undefined;
-    } finally {
-      clearTimeout(timer);
-    }
+    const answer = await Promise.race([request, tooLate]);
+    clearTimeout(timer);
+    return answer;
   }
 }
+
+const isLoaded = ({ complete, naturalWidth }: HTMLImageElement) => complete && naturalWidth > 0;
 
 const isEmbedded = (address: string) => /^(data|blob):/i.test(address);
 

@@ -13,6 +13,6 @@ export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void
 
 export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
   const key = icon.getUrlForResource();
-  const picture = await topic.map.ports.pictures.load(key);
+  const picture = await topic.map.ports.pictures.load(key, 'icon');
   if (picture && isAlive(topic)) topic.iconLoadedAndReady(key, picture);
 }

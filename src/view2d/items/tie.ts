@@ -27,12 +27,14 @@ export function drawTie(pen: Pen, topic: PTopic): void {
   if (!path) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   pen.castShadow();
-  pen.setCap('round');
   pen.fade(topic.alphas[1], alpha);
   if (path.close) pen.fillPath(path, web);
-  else pen.strokePath(path, web, width);
+  else {
+    pen.setCap('round');
+    pen.strokePath(path, web, width);
+    pen.setCap();
+  }
   pen.resetAlpha();
-  pen.setCap();
   pen.endShadow();
 }
 

@@ -44,18 +44,9 @@ function drawFigure(pen: Pen, topic: PTopic): void {
   const line = inkOf(topic.lineColor.getValue());
   const fill = inkOf(topic.fillColor.getValue());
   const lineCastsShadow = alphas[LAYER.fill] != null || fill.alpha < SOLID;
-  const marks = marksOf(topic, outline);
   const marksLieUnder = isSelected && shape.overStrokeMovesUnder;
 
-  const drawMarks = () => {
-    if (!marks) return;
-    if (lineCastsShadow) pen.castShadow();
-    pen.fade(alphas[LAYER.line], line.alpha);
-    pen.drawPath(marks.path, marks.path.close ? line.web : null, line.web, marks.width, x, y);
-    if (lineCastsShadow) pen.endShadow();
-  };
-
-  if (marksLieUnder) drawMarks();
+  if (marksLieUnder) drawMarks(pen, topic, lineCastsShadow);
   if (isSelected) {
     pen.fade(alphas[LAYER.selection]);
     pen.strokePath(path, SELECTION.color, 2 * lineThick + SELECTION.extraWidth, x, y);
@@ -74,14 +65,33 @@ function drawFigure(pen: Pen, topic: PTopic): void {
     pen.fillPath(path, fill.web, x, y);
     if (!lineCastsShadow) pen.endShadow();
   }
-  if (!marksLieUnder) drawMarks();
+  if (!marksLieUnder) drawMarks(pen, topic, lineCastsShadow);
 }
 
-/** Lines, bars and dots that some shapes have besides their outline; as long as a topic keeps its size, they stay. */
+/** Lines, bars and dots that some shapes have besides their outline. */
+function drawMarks(pen: Pen, topic: PTopic, castShadow: boolean): void {
+  const { outline, rect } = topic.box;
+  const marks = outline.shape.overStroke ? marksOf(topic, outline) : null;
+  if (!marks) return;
+  const { web, alpha } = inkOf(topic.lineColor.getValue());
+  const { path, width } = marks;
+  if (castShadow) pen.castShadow();
+  pen.fade(topic.alphas[LAYER.line], alpha);
+  pen.drawPath(
+    path,
+    path.close ? web : null,
+    web,
+    width,
+    (rect.left + rect.right) / 2,
+    (rect.top + rect.bottom) / 2,
+  );
+  if (castShadow) pen.endShadow();
+}
+
+/** As long as a topic keeps its size, so do its marks. */
 const knownMarks = new WeakMap<TopicOutline, { tieWidth: number; marks: OverStroke | null }>();
 
 function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
-  if (!outline.shape.overStroke) return null;
   const tieWidth = lineWidth(topic.tieWidth.getValue());
   const known = knownMarks.get(outline);
   if (known?.tieWidth === tieWidth) return known.marks;
