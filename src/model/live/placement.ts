@@ -2,6 +2,7 @@
  * Gives topics their places where the editor has to choose, and moves branches as one piece. Nothing else in a map
  * moves by itself.
  */
+import { Math2 } from '../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import { animateFadeOutFadeIn } from '../../presentation/liveliness/fades.ts';
@@ -16,6 +17,7 @@ import { branchOf, branchWithCallouts, calloutsBelow } from './walks.ts';
 const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: 60, rows: 3 };
 const SUBTOPIC = { gap: 70, step: 40, above: 80 };
 const CALLOUT = { offset: new Point(5, -60), step: -70 };
+const PASTED = { aside: 100, step: 80 };
 /** Where a topic goes that brings its subtopics to a new parent. */
 const REPARENT_SHIFT = new Point(200, 0);
 
@@ -65,6 +67,38 @@ function growsRight({ map, pTarent, box }: PTopic): boolean {
 /** Without a point the topic goes to some place on the screen. */
 export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
   topic.box.setCenter(point ?? topic.map.screen.randomPointOnScreenInWorld());
+}
+
+/** Topics that are pasted together, in the order in which they come. */
+export interface PastedGroup {
+  /** Pasted onto a selected item. */
+  hasTarget: boolean;
+  /** Hangs on a copied topic, not on a copied relationship or boundary. */
+  isBranch: boolean;
+  /** The place of the group among `count` such ones. */
+  index?: number;
+  count?: number;
+}
+
+/** Places the first topic of a branch, and lets the others follow it, so that the branch keeps its shape. */
+export function placerOfPasted(
+  map: PMapDocument,
+  { hasTarget, isBranch, index = 0, count = 1 }: PastedGroup,
+): (topic: PTopic) => void {
+  // What hung on a line follows it; a step aside shows that it is there twice.
+  const aside = new Point(hasTarget ? Math2.randomLEInt(PASTED.aside) : 0, 0);
+  let shift = isBranch ? undefined : aside;
+  return (topic) => {
+    const { box } = topic;
+    const copied = box.center;
+    if (shift) box.setCenter(copied.plus(shift));
+    else {
+      const down = PASTED.step * (index - Math.floor(count / 2));
+      if (hasTarget) afterTopicCreated(topic);
+      else box.setCenter(getLastPlace(map).plus(new Point(0, down)));
+      shift = box.center.minus(copied);
+    }
+  };
 }
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */

@@ -1,0 +1,70 @@
+import { GuidD } from '../../foundation/guid.ts';
+import { animateAlphaIn } from '../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../properties/edits.ts';
+import type { MapItemRecord } from '../records/mapItems.ts';
+import { type ClipboardData, clipboard } from './clipboard.ts';
+import { edit, settle } from './edit.ts';
+import { isTopic, type MapItem } from './item.ts';
+import { deleteItems, recordArrival } from './itemRecords.ts';
+import { createItemFromData } from './itemsFromData.ts';
+import type { PMapDocument } from './map.ts';
+import { pictureKeeper } from './pastedPictures.ts';
+import { prepareForPaste } from './pastePreparation.ts';
+import { type PastedGroup, placerOfPasted } from './placement.ts';
+import type { OpenStep } from './ports.ts';
+import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
+import type { PTopic } from './topic.ts';
+import { settleVisibility } from './visibility.ts';
+import { forDestruction, isMapItem } from './walks.ts';
+
+const { method_Create_CutPaste, method_Create_CopyPaste } = TRMainNameEnum;
+
+/** Pastes onto the last selected item what was copied last. */
+export function pasteSelected(map: PMapDocument): void {
+  if (clipboard.object) applyPaste(map, clipboard.object, clipboard.lastActionWasCut);
+}
+
+/** Makes new items each time; the copied content stays as it is. */
+export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
+  settle(map);
+  const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
+  const paste = prepareForPaste(data, target, map.ports.settings);
+  if (!paste) return;
+  edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
+    if (paste.replaced) deleteItems(step, forDestruction([paste.replaced]), { isPlain: true });
+    const keepPictures = pictureKeeper(map, data);
+    const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
+      const place = placerOfPasted(map, group);
+      return items.flatMap((item) => {
+        const own: MapItemRecord =
+          item.kind === 'topic' ? { kind: 'topic', record: keepPictures(item.record) } : item;
+        return createPasted(map, step, own, place) ?? [];
+      });
+    };
+    const hasTarget = target !== null;
+    const count = paste.topics.length;
+    animateAlphaIn(map.ports.frames, [
+      ...take(paste.boundary, { hasTarget, isBranch: false }),
+      ...paste.topics.flatMap((items, index) => take(items, { hasTarget, isBranch: true, index, count })),
+      ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
+    ]);
+  });
+}
+
+/** Nothing when what the item hangs on is not in the map. */
+function createPasted(
+  map: PMapDocument,
+  step: OpenStep,
+  item: MapItemRecord,
+  place: (topic: PTopic) => void,
+): MapItem | null {
+  // Content from elsewhere may hold an item twice.
+  const isThere = map.getMapItemByUID(item.record.guid ?? GuidD.empty) !== null;
+  const made = isThere ? null : createItemFromData(map, item);
+  if (!made) return null;
+  if (isTopic(made)) place(made);
+  settleVisibility(made);
+  recordArrival(step, made);
+  if (isTopic(made)) mayBeChangeLineColorByRainbow(made);
+  return made;
+}
