@@ -8,21 +8,11 @@ import { idOf } from '../records/testing/fullMap.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
 import { createCentralU, createTopicByUser } from './createTopics.ts';
-import { selectionAdd, selectOnly } from './selection.ts';
-import { openTestMap, type TestMap } from './testing/openTestMap.ts';
+import { lastStep, select } from './testing/commands.ts';
+import { openTestMap } from './testing/openTestMap.ts';
 import { mapOf } from './testing/outline.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
-
-/** The last step: its kind, then of each action the kind and the values. */
-function lastStep({ stack: { last } }: TestMap): unknown[] {
-  const actions = last?.actions.map((action) =>
-    'property' in action
-      ? [action.property.propertyName, action.property.oldValue, action.property.value]
-      : [action.kind, ...action.values.slice(0, 3)],
-  );
-  return [last?.kind, ...(actions ?? [])];
-}
 
 test.each([
   ['a subtopic', 'A', child, 'A', 2, 2],
@@ -33,15 +23,20 @@ test.each([
   ['a callout has subtopics', 'K', child, 'K', 2, 2],
   ['floating topics have floating siblings', 'F', sibling, null, 4, 0],
 ])('%s', (_, selected, kind, parent, type, recordedKind) => {
-  const opened = openTestMap('C\n  A\n    A1\n    (K)\nF');
-  const { map, topic } = opened;
-  selectOnly(map, topic(selected));
+  const { map, topic, stack } = openTestMap('C\n  A\n    A1\n    (K)\nF');
+  select(map, selected);
   const made = createTopicByUser(map, kind, new Point(500, 400));
   expect(made?.parent ?? null).toBe(parent && topic(parent));
   expect(made?.box.center).toEqual(parent ? new Point(500, 400) : new Point(300, 200));
-  expect(lastStep(opened)).toEqual([
+  expect(lastStep(stack)).toEqual([
     101,
-    [101, parent ? idOf(parent) : GuidD.empty, String(type), String(recordedKind)],
+    [
+      101,
+      parent ? idOf(parent) : GuidD.empty,
+      String(type),
+      String(recordedKind),
+      made?.box.position.toString(),
+    ],
   ]);
   expect(map.selectedItems).toEqual([topic(selected)]);
 });
@@ -49,38 +44,39 @@ test.each([
 test('lines and boundaries get callouts, whatever is asked for', () => {
   const { map, topic } = openTestMap('C\n  A');
   const boundary = createBoundary(map, [topic('A')]);
-  selectOnly(map, boundary);
+  if (boundary) select(map, boundary);
   for (const kind of [sibling, child, callout]) expect(createTopicByUser(map, kind)?.isCallout).toBe(true);
   expect(boundary?.callouts).toHaveLength(3);
-  selectOnly(map, null);
+  select(map);
   expect(createTopicByUser(map, child)).toBeNull();
 });
 
 test('each of several selected topics gets its own, in one step', () => {
-  const opened = openTestMap('C\n  A\n    A1\n  B');
-  const { map, topic, frames } = opened;
+  const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n  B');
   changeCollapseTopic(topic('A'));
   frames.run(400);
-  selectOnly(map, topic('A'));
-  selectionAdd(map, topic('B'));
+  select(map, 'A', 'B');
   const last = createTopicByUser(map, child);
   expect(last?.parent).toBe(topic('B'));
-  expect(lastStep(opened)).toEqual([
+  expect(lastStep(stack)).toEqual([
     104,
     [1002, 'true', 'false'],
-    [101, idOf('A'), '2', '2'],
-    [101, idOf('B'), '2', '2'],
+    [101, idOf('A'), '2', '2', expect.any(String)],
+    [101, idOf('B'), '2', '2', expect.any(String)],
   ]);
   expect(map.topics.every((shown) => shown.isVisible)).toBe(true);
 });
 
 test('a subtopic opens its collapsed parent and comes into view with all that was hidden', () => {
-  const opened = openTestMap('C\n  A\n    A1\n      A2');
-  const { map, topic, frames } = opened;
+  const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n      A2');
   changeCollapseTopic(topic('A'));
-  selectOnly(map, topic('A'));
+  select(map, 'A');
   const made = createTopicByUser(map, child);
-  expect(lastStep(opened)).toEqual([101, [101, idOf('A'), '2', '2'], [1002, 'true', 'false']]);
+  expect(lastStep(stack)).toEqual([
+    101,
+    [101, idOf('A'), '2', '2', expect.any(String)],
+    [1002, 'true', 'false'],
+  ]);
   frames.run(100);
   const shown = [made, topic('A1'), topic('A2')];
   expect(shown.map((item) => item?.isVisible)).toEqual([true, true, true]);
@@ -91,15 +87,14 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
 
 test('on a rainbow map each main topic takes a colour, its subtopics show it', () => {
   const rainbow = newRecord(mapSchema, { ...mapOf('C'), hasRainbowStyle: true });
-  const opened = openTestMap(rainbow);
-  const { map, topic } = opened;
-  selectOnly(map, topic('C'));
+  const { map, stack } = openTestMap(rainbow);
+  select(map, 'C');
   const main = createTopicByUser(map, child);
   const color = main?.lineColor.getValue();
-  expect(lastStep(opened)[2]).toEqual([1006, expect.anything(), color]);
-  selectOnly(map, main);
+  expect(lastStep(stack)[2]).toEqual([1006, expect.anything(), color]);
+  if (main) select(map, main);
   createTopicByUser(map, child);
-  expect(lastStep(opened)).toHaveLength(2);
+  expect(lastStep(stack)).toHaveLength(2);
 });
 
 test('a map without a central topic gets one', () => {

@@ -1,0 +1,29 @@
+/** For tests of commands: what they act on, and what they record. */
+import { idOf } from '../../records/testing/fullMap.ts';
+import type { MapItem } from '../item.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectionAdd, selectOnly } from '../selection.ts';
+import type { RecordingStack } from './fakePorts.ts';
+
+/** The item that `mapOf` or `fullMap` made under this name. */
+export function itemOf(map: PMapDocument, name: string): MapItem {
+  const found = map.getMapItemByUID(idOf(name));
+  if (!found) throw new Error(`The test map has no item ${name}`);
+  return found;
+}
+
+/** Selects these items alone; in order, since the last one counts most. */
+export function select(map: PMapDocument, ...items: (string | MapItem)[]): void {
+  selectOnly(map, null);
+  for (const item of items) selectionAdd(map, typeof item === 'string' ? itemOf(map, item) : item);
+}
+
+/** The last step: its kind, then for each action the kind and the values; of a property the old and the new one. */
+export function lastStep({ last }: RecordingStack): unknown[] {
+  const actions = last?.actions.map((action) => {
+    if (!('property' in action)) return [action.kind, ...action.values];
+    const { propertyName, oldValue, value } = action.property;
+    return [propertyName, oldValue, value];
+  });
+  return [last?.kind, ...(actions ?? [])];
+}
