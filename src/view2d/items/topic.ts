@@ -9,9 +9,10 @@ import { drawCollapseSign } from './collapseSign.ts';
 import { drawNotice } from './notice.ts';
 import { SELECTION } from './selection.ts';
 import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
+import { drawText } from './topicText.ts';
 
 /** What of a topic fades on its own. Its tie is layer 1. */
-const LAYER = { fill: 0, line: 2, selection: 3, text: 4 } as const;
+const LAYER = { fill: 0, line: 2, selection: 3 } as const;
 
 /** Fills that let more than half through cast no shadow: the line does it for them. */
 const SOLID = 0.5;
@@ -98,29 +99,6 @@ function marksOf(topic: PTopic, outline: TopicOutline): OverStroke | null {
   const marks = outline.overStroke(tieWidth);
   knownMarks.set(outline, { tieWidth, marks });
   return marks;
-}
-
-/** Letters have more room below them than above; this brings them back to the middle, in line heights. */
-const DROP = 0.05;
-
-function drawText(pen: Pen, topic: PTopic): void {
-  const { measures, rect } = topic.box;
-  const { text: area, lines, lineHeight, font } = measures;
-  const { web, alpha } = inkOf(topic.fontColor.getValue());
-  let x = rect.left + area.left;
-  let y = rect.top + area.top + DROP * lineHeight;
-  if (!measures.image && !measures.icons && !measures.indicators) {
-    // Places are kept for pictures that are not there: a text on its own stands in the middle all the same.
-    const { padding, size } = measures.outline;
-    x = rect.left + (size.width + padding.left - padding.right - area.width) / 2;
-    y = rect.top + (size.height + padding.top - padding.bottom - area.height) / 2 + DROP * lineHeight;
-  }
-  pen.fade(topic.alphas[LAYER.text], alpha);
-  pen.alignText('start', 'top');
-  for (const { text } of lines) {
-    if (text) pen.fillText(text, x, y, web, font);
-    y += lineHeight;
-  }
 }
 
 /** The figure alone, as the 3D scene gives it depth. */

@@ -1,5 +1,7 @@
 /** The pictures beside a topic's text. One that has not come yet leaves its place empty. */
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import type { Picture } from '../../model/live/ports.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/topicMeasures.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
@@ -13,6 +15,11 @@ const INDICATORS: { readonly [K in PIndicatorTypeEnum]?: CanvasPicture } = {
   [PIndicatorTypeEnum.note]: 'myInd_note',
   [PIndicatorTypeEnum.customProperty]: 'myInd_cp',
 };
+
+function indicatorPicture(kind: PIndicatorTypeEnum): Picture | undefined {
+  const id = INDICATORS[kind];
+  return id && canvasPicture(id);
+}
 
 /** Where the next picture goes: one for all, as a frame may draw thousands. */
 const place = new RectF();
@@ -57,8 +64,33 @@ export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
   pen.fade(alphas[LAYER.icons]);
   putPlace(left + indicators.left, top + indicators.top, INDICATOR_SIZE, INDICATOR_SIZE);
   for (const kind of indicatorKinds) {
-    const id = INDICATORS[kind];
-    if (id) pen.image(canvasPicture(id), place);
+    pen.image(indicatorPicture(kind), place);
     place.x += INDICATOR_SIZE;
   }
+}
+
+/** Takes a topic's pictures one by one, as the 3D scene does, with the size in which each is shown. */
+export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
+
+/** Icons and indicators keep their natural size here, and everything stands inside the topic's line. */
+export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: ImageRunner): void {
+  const { measures, rect } = box;
+  const { image, icons: iconArea, indicators, indicatorKinds, outline } = measures;
+  const base = rect.LT.plus(new Point(outline.lineThick, outline.lineThick));
+  const margin = new Point(ELEMENT_MARGIN, ELEMENT_MARGIN);
+  if (image && myIImage?.picture) {
+    const size = image.getSize().grownBy(-ELEMENT_MARGIN);
+    runImage(myIImage.picture, base.plus(image.LT).plus(margin), size.width, size.height);
+  }
+  const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, step: number) => {
+    pictures.forEach((picture, i) => {
+      if (!picture) return;
+      runImage(picture, start.plus(new Point(i * step, 0)), picture.naturalWidth, picture.naturalHeight);
+    });
+  };
+  if (iconArea) {
+    const pictures = icons.map(({ picture }) => picture);
+    runRow(pictures, base.plus(iconArea.LT).plus(margin), ICON_SIZE);
+  }
+  if (indicators) runRow(indicatorKinds.map(indicatorPicture), base.plus(indicators.LT), INDICATOR_SIZE);
 }

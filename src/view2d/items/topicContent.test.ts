@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { PIcon, PImage } from '../../model/live/resources.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { runImageRunner } from './topicPictures.ts';
+import { runTextRunner } from './topicText.ts';
+
+it('hands a topic to the 3D scene line by line and picture by picture', () => {
+  const { map, topic } = openTestMap('C');
+  const { box, text, icons } = topic('C');
+  text.setValue('one\nlonger');
+  const lines: string[] = [];
+  const { start, width } = runTextRunner(topic('C'), (offset, line) => {
+    lines.push(`${line} ${offset.y / box.measures.lineHeight}`);
+  });
+  expect(lines).toEqual(['one 1', 'longer 2']);
+  expect(width).toBe(6 * 8);
+  expect(box.contains(start)).toBe(true);
+
+  const image = new PImage(map);
+  image.picture = { naturalWidth: 400, naturalHeight: 200 };
+  topic('C').imageLoadedAndReady(image);
+  for (const size of [undefined, 48]) {
+    const icon = new PIcon(map);
+    icon.picture = size ? { naturalWidth: size, naturalHeight: size } : undefined;
+    topic('C').addIcon(icon);
+  }
+  const pictures: [Point, number, number][] = [];
+  runImageRunner(topic('C'), (_picture, at, w, h) => pictures.push([at, w, h]));
+  // The first icon has not come yet, but keeps its place.
+  expect(pictures.map(([, w, h]) => [w, h])).toEqual([
+    [100, 50],
+    [48, 48],
+  ]);
+  const line = box.outline.lineThick;
+  const iconPlace = (box.measures.icons?.LT ?? new Point()).plus(new Point(2 + 20 + line, 2 + line));
+  expect(pictures[1]?.[0].equals(box.position.plus(iconPlace))).toBe(true);
+  expect(icons).toHaveLength(2);
+});

@@ -1,0 +1,50 @@
+import { type MapPoint, Point } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { inkOf } from '../ink.ts';
+import type { Pen } from '../pen.ts';
+
+const LAYER = 4;
+
+/** Letters have more room below them than above; this brings them back to the middle, in line heights. */
+const DROP = 0.05;
+
+/** The left top corner of the first line. */
+export function textPosition({ box }: PTopic): MapPoint {
+  const { measures, rect } = box;
+  const { text, lineHeight, outline } = measures;
+  const drop = DROP * lineHeight;
+  if (measures.image || measures.icons || measures.indicators) {
+    return new Point(rect.left + text.left, rect.top + text.top + drop);
+  }
+  // Places are kept for pictures that are not there: a text on its own stands in the middle all the same.
+  const { padding, size } = outline;
+  return new Point(
+    rect.left + (size.width + padding.left - padding.right - text.width) / 2,
+    rect.top + (size.height + padding.top - padding.bottom - text.height) / 2 + drop,
+  );
+}
+
+export function drawText(pen: Pen, topic: PTopic): void {
+  const { lines, lineHeight, font } = topic.box.measures;
+  const { web, alpha } = inkOf(topic.fontColor.getValue());
+  const { x, y } = textPosition(topic);
+  pen.fade(topic.alphas[LAYER], alpha);
+  pen.alignText('start', 'top');
+  let row = 0;
+  for (const { text } of lines) {
+    if (text) pen.fillText(text, x, y + row * lineHeight, web, font);
+    row += 1;
+  }
+}
+
+/** Takes a topic's text line by line, as the 3D scene does; offsets count from where the text starts. */
+export type TextRunner = (offset: Point, text: string) => void;
+
+/** Answers where the text starts, and how wide its widest line is. */
+export function runTextRunner(topic: PTopic, runOne: TextRunner): { start: MapPoint; width: number } {
+  const { lines, lineHeight, text } = topic.box.measures;
+  lines.forEach((line, row) => {
+    runOne(new Point(0, (row + 1) * lineHeight), line.text);
+  });
+  return { start: textPosition(topic), width: text.width };
+}
