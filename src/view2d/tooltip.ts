@@ -47,5 +47,7 @@ function labelFor({ overlays, ports }: PMapDocument): string {
   if (alternateMenuAction) return 'Look Up';
   const { glassen, marketingSite } = ports.settings;
   if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
-  return glassen === 1 ? 'back to UserSpace' : `Open ${marketingSite}`;
+  if (glassen === 1) return 'back to UserSpace';
+  // The site may be told as seen from this page.
+  return `Open ${new URL(marketingSite, document.baseURI).host}`;
 }
