@@ -1,9 +1,10 @@
 /** The page object that the core calls: builds the page's parts and answers the hooks with them. */
+
+import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import type { Device } from './device.ts';
 import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';

@@ -1,6 +1,7 @@
 /** Offers the page to the core, which builds and starts it through the hooks. */
+
+import { legacyVersion, readDevice } from '../foundation/device.ts';
 import { createSettings } from '../foundation/settings.ts';
-import { legacyVersion, readDevice } from './device.ts';
 import { setLook } from './dress.ts';
 import { createFrontEnd } from './frontEnd.ts';
 

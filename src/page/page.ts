@@ -1,6 +1,6 @@
+import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
-import type { Device } from './device.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
 
@@ -28,9 +28,8 @@ export class Page {
       anon: settings.anonymousSite,
     };
     // The core guards unsaved work by a listener that comes later than this one.
-    window.addEventListener('beforeunload', (event) => {
-      if (this.mayLeave) event.stopImmediatePropagation();
-    });
+    const letGo = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
+    window.addEventListener('beforeunload', letGo, { capture: true });
   }
 
   warn(paragraphs: readonly string[]): void {

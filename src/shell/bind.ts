@@ -1,7 +1,7 @@
 /** Puts the real commands in the place of the entry points' placeholders. */
 import type { PMapDocument } from '../model/live/map.ts';
 import { readArguments } from './arguments.ts';
-import type { Commands } from './commands.ts';
+import type { Commands } from './commandTypes.ts';
 import { entryPoints, globalName } from './entryPoints.ts';
 
 interface Around {

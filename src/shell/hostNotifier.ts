@@ -68,6 +68,9 @@ export interface HostScope {
   open(url: string, target: string, features: string): unknown;
 }
 
+// Hosts put their objects into the page's global scope, which is an outer edge.
+export const hostScope = (): HostScope => globalThis as unknown as HostScope;
+
 type HostFlags = Pick<Settings, 'android' | 'Qt' | 'iOS' | 'winrt' | 'isInWebView'>;
 
 /** The host's flags alone choose the channel. One that is not there is an error: the host has promised it. */

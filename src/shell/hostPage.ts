@@ -1,4 +1,5 @@
 /** The page's configuration object: the host's settings, and what page and core offer each other while they run. */
+import { createSettings, type Settings } from '../foundation/settings.ts';
 import type { HoverHooks } from '../interaction/input/mapInput.ts';
 import type { PictureLibraries } from '../model/properties/library/libraries.ts';
 import type { FrontEnd } from '../page/hooks.ts';
@@ -13,9 +14,14 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
 }
 
 // The page's global scope is an outer edge: scripts of the page, or of a host, put these there.
-const scope = globalThis as unknown as { orvella?: Orvella };
+const scope = globalThis as unknown as { orvella?: Orvella; tessaly_global_64?: string };
 
 export function orvella(): Orvella {
   scope.orvella ??= {};
   return scope.orvella;
 }
+
+export const readSettings = (): Settings => createSettings(orvella(), location.href);
+
+/** The map that an exported page, or a host's page, brings along. */
+export const embeddedMap = (): string | undefined => orvella().file_ToLoad ?? scope.tessaly_global_64;

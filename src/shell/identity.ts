@@ -26,7 +26,13 @@ export function parseMeta(text: string | null | undefined): JsonMeta {
 /** The part of the mail address before its "@". */
 const userName = ({ eMail }: JsonMeta): string => /^([^@]+)@/.exec(eMail ?? '')?.[1] ?? 'colleague';
 
-export class MapIdentity {
+/** The key of a map at the service, and the id of this window's opening of it. */
+export interface ServiceIds {
+  mapKey: string;
+  mapInstanceId: string;
+}
+
+export class MapIdentity implements ServiceIds {
   mapKey = '';
   mapInstanceId = '';
   templateId = '';
@@ -38,11 +44,5 @@ export class MapIdentity {
 
   takeUser(meta: JsonMeta): void {
     this.user = { ...this.user, id: GuidD.from(meta.userId ?? ''), name: userName(meta) };
-  }
-
-  /** The open map is a document of its own now, which the service does not have yet. */
-  startAnew(): void {
-    this.mapKey = CREATION_ID;
-    this.mapInstanceId = CREATION_ID;
   }
 }

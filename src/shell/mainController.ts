@@ -1,62 +1,90 @@
-import type { GuidD } from '../foundation/guid.ts';
 import { newMap, openMap } from '../model/live/loadMap.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapPorts } from '../model/live/ports.ts';
-import { getDB, type SavedAlong } from '../model/live/saveMap.ts';
+import { getDB } from '../model/live/saveMap.ts';
 import { letSomeTopicBeSelected } from '../model/live/selection.ts';
 import { toJsonText } from '../model/records/kit.ts';
 import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
-import type { MapIdentity } from './identity.ts';
+import type { MapIdentity, ServiceIds } from './identity.ts';
+import { CREATION_ID } from './route.ts';
 
 export interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
-  /** Shows the map in the window, and gives it to the user's hands. */
+  /** Shows the map in the window, and gives it into the user's hands. */
   show(map: PMapDocument): void;
-  thumbnail: NonNullable<SavedAlong['thumbnail']> extends () => infer Text
-    ? (map: PMapDocument) => Text
-    : never;
+  /** A small picture of the map as Base64, if one can be drawn. */
+  thumbnail(map: PMapDocument): string | undefined;
+  /** Tells the service that this window has closed a stored map. */
+  letGo(map: ServiceIds): void;
 }
 
-/** Holds the one open map. Opening another takes its place; it is never closed. */
+/** Holds the one open map. Another one takes its place; it is never closed. */
 export class MainController {
+  readonly identity: MapIdentity;
   #map: PMapDocument | null = null;
 
-  constructor(private readonly parts: ControllerParts) {}
+  constructor(private readonly parts: ControllerParts) {
+    this.identity = parts.identity;
+  }
 
   get activeMap(): PMapDocument | null {
     return this.#map;
   }
 
-  get identity(): MapIdentity {
-    return this.parts.identity;
+  /** There is something to save. Recorded views count, although the history does not know them. */
+  get hasChanges(): boolean {
+    const map = this.#map;
+    return map !== null && (!map.stack.isOnZero || (map.viewPresentations[0]?.hasChanged ?? false));
   }
 
-  /** A map that has not been stored anywhere yet. */
-  newMap(name = 'MyMap', id?: GuidD): void {
-    const map = newMap(this.parts.ports, name);
-    if (id) map.guid.setValue(id);
-    this.activateMap(map);
+  /** A new map with the usual name. */
+  defaultMap(): void {
+    this.open(() => newMap(this.parts.ports, 'MyMap'));
   }
 
-  loadMap(record: DMapDocument): void {
-    this.activateMap(openMap(this.parts.ports, record));
+  loadMap(record: DMapDocument, known?: Partial<ServiceIds>): void {
+    this.open(() => openMap(this.parts.ports, record), known);
   }
 
-  activateMap(map: PMapDocument): void {
-    // What still moves belongs to the map that was open.
-    this.parts.ports.frames.animation.maybeFlushOnGoingAnimation();
-    this.#map = map;
-    this.parts.show(map);
-    letSomeTopicBeSelected(map);
+  /**
+   * Opens a document that comes from a file. In a page of the hosting service it must not be saved over the stored map
+   * that the page has shown, so it is new to the service.
+   */
+  openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
+    const { isInWebView, isAnonymousUser } = this.parts.ports.settings;
+    if (isInWebView || isAnonymousUser || !this.identity.isStored) {
+      this.open(make, known);
+      return;
+    }
+    const { mapKey, mapInstanceId } = this.identity;
+    this.open(make, { ...known, mapKey: CREATION_ID });
+    this.parts.letGo({ mapKey, mapInstanceId });
   }
 
-  /** The open map as it is stored. */
-  record(map: PMapDocument): DMapDocument {
-    return getDB(map, { thumbnail: () => this.parts.thumbnail(map) });
+  /**
+   * Makes a map and puts it in the place of the open one, which stays when that fails. What the service will know the map
+   * by has to be told before, since the addresses of its pictures hold it.
+   */
+  open(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
+    const { mapKey, mapInstanceId } = this.identity;
+    Object.assign(this.identity, known);
+    try {
+      const map = make();
+      // What still moves belongs to the map that was open.
+      this.parts.ports.frames.animation.maybeFlushOnGoingAnimation();
+      this.#map = map;
+    } catch (error) {
+      Object.assign(this.identity, { mapKey, mapInstanceId });
+      throw error;
+    }
+    this.parts.show(this.#map);
+    letSomeTopicBeSelected(this.#map);
   }
 
-  text(map: PMapDocument): string {
-    return toJsonText(mapSchema, this.record(map));
+  /** The map as JSON text, as it is stored; `notice` names the notice to a host that it travels with. */
+  textOf(map: PMapDocument, notice?: string): string {
+    const record = getDB(map, { thumbnail: () => this.parts.thumbnail(map) });
+    return toJsonText(mapSchema, { ...record, met: notice });
   }
 }

@@ -11,18 +11,13 @@ export interface PageWindow {
   document: { title: string };
   /** Outlives the page: the instance id of the last map that this window has loaded. */
   name: string;
-  addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void): void;
-  removeEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void): void;
+  addEventListener(type: 'beforeunload', listener: (event: BeforeUnloadEvent) => void, options: object): void;
 }
-
-const ask = (event: BeforeUnloadEvent) => {
-  event.preventDefault();
-  // Browsers show words of their own; hosts may show these.
-  event.returnValue = QUESTION;
-};
 
 export class AppNavigator {
   readonly #places: Readonly<Record<Place, string>>;
+  /** Until the core has a say, the questions of others count. */
+  #guard: 'notYet' | 'on' | 'off' = 'notYet';
 
   constructor(
     private readonly page: PageWindow,
@@ -33,6 +28,7 @@ export class AppNavigator {
       userSpace: '/UserSpace/Index',
       marketingSite: settings.marketingSite,
     };
+    page.addEventListener('beforeunload', (event) => this.#ask(event), { capture: true });
   }
 
   goTo(place: Place): void {
@@ -48,11 +44,19 @@ export class AppNavigator {
   }
 
   guardOn(): void {
-    this.guardOff();
-    if (this.settings.guardian) this.page.addEventListener('beforeunload', ask);
+    this.#guard = this.settings.guardian ? 'on' : 'off';
   }
 
   guardOff(): void {
-    this.page.removeEventListener('beforeunload', ask);
+    this.#guard = 'off';
+  }
+
+  #ask(event: BeforeUnloadEvent): void {
+    if (this.#guard === 'notYet') return;
+    event.stopImmediatePropagation();
+    if (this.#guard === 'off') return;
+    event.preventDefault();
+    // Browsers show words of their own; hosts may show these.
+    event.returnValue = QUESTION;
   }
 }

@@ -1,20 +1,19 @@
 /** The life of a map on a page of the hosting service: opened by the page's address, saved, and let go. */
 import type { Settings } from '../foundation/settings.ts';
+import { TimeStuff } from '../foundation/timers.ts';
+import { openMap } from '../model/live/loadMap.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import type { MapPorts } from '../model/live/ports.ts';
 import { fromJson } from '../model/records/kit.ts';
-import { mapSchema } from '../model/records/mapDocument.ts';
+import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
 import type { ConstraintWarning, PageHooks } from '../page/hooks.ts';
+import { maybePositionReaderMenu } from '../view2d/menus/readerMenu.ts';
 import { parseMeta } from './identity.ts';
+import { type Importing, isForeign } from './importing.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator, PageWindow, Place } from './navigator.ts';
-import { CREATION_ID, parseRoute, type Route } from './route.ts';
-import {
-  addressOf,
-  type CallName,
-  type Reply,
-  type ReplyRecord,
-  type ServiceClient,
-} from './service/client.ts';
+import { parseRoute, type Route } from './route.ts';
+import { type CallName, letGo, type Reply, type ReplyRecord, type ServiceClient } from './service/client.ts';
 
 /** Numbers by which the service says that the page has no business here any more, and where it goes then. */
 const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> } = {
@@ -27,12 +26,17 @@ const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Reasons why a map can be saved no more; the page tells them and leaves. */
 const SAVES_NO_MORE: ReadonlySet<number> = new Set([1, 2, 3, 4]);
 
+/** Before a foreign map is stored again, in milliseconds: the map appears first. */
+const PAUSE = 50;
+
 const NOT_SAVED = 'Sorry, but your map could not be saved.';
 const NOT_OPENED = 'Sorry, but the map could not be opened.';
 const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
 
 export interface WebMapsParts {
   readonly controller: MainController;
+  readonly importing: Importing;
+  readonly ports: MapPorts;
   readonly service: ServiceClient;
   readonly navigator: AppNavigator;
   readonly page: PageWindow;
@@ -71,7 +75,7 @@ export class WebMaps {
     const { controller, frontEnd, settings } = this.parts;
     switch (flow) {
       case 'create':
-        controller.newMap();
+        controller.defaultMap();
         frontEnd.onProgressStarting('creating', false);
         return this.webSaveMap(false);
       case 'createFromTemplate':
@@ -88,7 +92,7 @@ export class WebMaps {
       case 'edit':
         return this.#load();
       default:
-        controller.newMap();
+        controller.defaultMap();
         frontEnd.onProgressFinishing('creating', false);
     }
   }
@@ -108,10 +112,34 @@ export class WebMaps {
     if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen();
     if (!this.#isDone('load', 'loading', reply)) return;
     this.#takeMeta(String(reply.record._metadata_ ?? ''));
+    const { _import_: foreign } = reply.record;
+    if (isForeign(foreign)) return this.#import(foreign, reply.record);
     if (!this.#show('loading', reply.record)) return;
     page.name = mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
-    void settings;
+    if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+  }
+
+  /** What another program wrote is stored again as a map; what could not be read stays as it is. */
+  async #import(type: number, record: ReplyRecord): Promise<void> {
+    const { controller, frontEnd, importing, page, settings } = this.parts;
+    if (!importing.webImportMap(type, page.document.title, record)) return;
+    page.name = controller.identity.mapInstanceId;
+    if (settings.glassen === 1) return;
+    frontEnd.onProgressStarting('saving', false);
+    await TimeStuff.delay(PAUSE);
+    await this.webSaveMap(false);
+  }
+
+  /** A native file of the user becomes the open map: the service reads it. */
+  async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
+    const { controller, frontEnd, page, ports, service } = this.parts;
+    const reply = await service.call('openFile', { mapKey }, file);
+    if (!this.#isDone('openFile', 'loading', reply)) return;
+    const open = (record: DMapDocument) => controller.openDocument(() => openMap(ports, record));
+    if (!this.#show('loading', reply.record, open)) return;
+    page.document.title = name;
+    frontEnd.onProgressFinishing('loading', true);
   }
 
   /** Only a window that has shown a map may take one back: it may be its own, from before it was reloaded. */
@@ -127,15 +155,21 @@ export class WebMaps {
   }
 
   /** Takes the record of an answer for the open map. */
-  #show(progress: string, record: ReplyRecord): boolean {
+  #show(
+    progress: string,
+    reply: ReplyRecord,
+    open = (record: DMapDocument) => this.parts.controller.loadMap(record),
+  ): boolean {
+    let record: DMapDocument;
     try {
-      this.parts.controller.loadMap(fromJson(mapSchema, record));
-      return true;
+      record = fromJson(mapSchema, reply);
     } catch (error) {
       console.error(error);
       this.#warn(progress, { message: [NOT_OPENED, 'The server sent something that is no map.'] });
       return false;
     }
+    open(record);
+    return true;
   }
 
   #takeMeta(text: string): void {
@@ -165,7 +199,7 @@ export class WebMaps {
 
   async #saveFirst(map: PMapDocument, close: boolean): Promise<void> {
     const { controller, frontEnd, navigator, service } = this.parts;
-    const reply = await service.call('firstSave', { close }, controller.text(map));
+    const reply = await service.call('firstSave', { close }, controller.textOf(map));
     if (!this.#isDone('firstSave', 'creating', reply)) return;
     const { mapKey, mapInstanceId, name } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string') {
@@ -184,7 +218,7 @@ export class WebMaps {
     const { controller, frontEnd, navigator, service } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const query = { mapKey, mapInstanceId, overwrite: false, close };
-    const reply = await service.call('save', query, controller.text(map));
+    const reply = await service.call('save', query, controller.textOf(map));
     if (reply.kind === 'error' && SAVES_NO_MORE.has(reply.error)) {
       this.#warn('saving', { error: reply.error });
     } else if (this.#isDone('save', 'saving', reply)) {
@@ -202,10 +236,12 @@ export class WebMaps {
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
-  /** What lets the map go while the page is being closed. */
-  get discardAddress(): string {
-    const { mapKey, mapInstanceId } = this.parts.controller.identity;
-    return addressOf('discard', { mapKey, mapInstanceId });
+  /** The page is closed or reloaded: the map must not stay taken. What is unsaved keeps it, in case the page comes back. */
+  onPageHide(): void {
+    const { controller, settings } = this.parts;
+    if (settings.web && !settings.isAnonymousUser && controller.identity.isStored && !controller.hasChanges) {
+      letGo(controller.identity);
+    }
   }
 
   /** Follows the answers that are no success: the page leaves, or the user is told and goes on. */
@@ -232,5 +268,3 @@ function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarn
   if (reply.reason) return { message: [isSave ? NOT_SAVED : NOT_OPENED, reply.reason] };
   return isSave ? { noconnection: true } : { message: [NOT_OPENED, NO_ANSWER] };
 }
-
-void CREATION_ID;

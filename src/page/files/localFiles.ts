@@ -1,16 +1,3 @@
-import { make } from '../dom.ts';
-
-/** Lets the browser save a text or bytes as a file. */
-export function saveAs(name: string, type: string, content: BlobPart): void {
-  const address = URL.createObjectURL(new Blob([content], { type }));
-  const link = make('a');
-  link.href = address;
-  link.download = name;
-  link.click();
-  // The browser has taken the address over once this turn is done.
-  setTimeout(() => URL.revokeObjectURL(address));
-}
-
 export function readDataUrl(file: File): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();

@@ -1,10 +1,10 @@
 /** The open map becomes a file on the user's machine. */
 import { base64 } from '../../foundation/codecs.ts';
+import { saveAs } from '../../foundation/saveAs.ts';
 import { backend } from '../backend.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
-import { saveAs } from './localFiles.ts';
 import { post } from './service.ts';
 
 export function saveMap(name: string): void {

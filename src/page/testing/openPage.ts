@@ -1,8 +1,8 @@
 /** Puts the page's own markup into the test's document and starts it with a core that only remembers. */
 import markup from '../editor.html?raw';
 import '../styles/page.css';
+import type { Device } from '../../foundation/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
-import type { Device } from '../device.ts';
 import { setLook } from '../dress.ts';
 import { createFrontEnd } from '../frontEnd.ts';
 import type { FrontEnd } from '../hooks.ts';

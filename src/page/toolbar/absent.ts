@@ -1,5 +1,5 @@
+import type { Device } from '../../foundation/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import type { Device } from '../device.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
 const LATER = [

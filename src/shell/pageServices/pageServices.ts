@@ -1,4 +1,46 @@
-/** The small services that the page, the core and hosts reach as `core` of the configuration object. */
+/** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
+import { MOBILE_DEVICES, readDevice } from '../../foundation/device.ts';
+import { Manipulator } from './clipboard.ts';
+import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
+import { dispatchEvent } from './simulate.ts';
+
+type MobileTests = Record<keyof typeof MOBILE_DEVICES | 'any', () => boolean>;
+
 export interface PageServices {
-  manipulator?: { focusHiddenArea(): void };
+  readonly manipulator: Manipulator;
+  readonly simulate: { dispatchEvent: typeof dispatchEvent };
+  readonly isMobile: MobileTests;
+  readonly downloadBlob: typeof downloadBlob;
+  readonly downloadBuffer: typeof downloadBuffer;
+  readonly dataURItoBlob: typeof dataURItoBlob;
+  readonly toggleFullScreen: typeof toggleFullScreen;
+}
+
+function mobileTests(): MobileTests {
+  const tests = Object.entries(MOBILE_DEVICES).map(([name, word]) => [
+    name,
+    () => word.test(navigator.userAgent),
+  ]);
+  // The names are those of the table.
+  return { ...Object.fromEntries(tests), any: () => readDevice(navigator).isMobile } as MobileTests;
+}
+
+/** A browser may refuse, since it was not the user who asked; the page then stays as it is. */
+function toggleFullScreen(): void {
+  const change = document.fullscreenElement
+    ? document.exitFullscreen()
+    : document.documentElement.requestFullscreen();
+  change.catch(() => {});
+}
+
+export function createPageServices(usesClipboard: boolean): PageServices {
+  return {
+    manipulator: new Manipulator(usesClipboard, readDevice(navigator).isMobile),
+    simulate: { dispatchEvent },
+    isMobile: mobileTests(),
+    downloadBlob,
+    downloadBuffer,
+    dataURItoBlob,
+    toggleFullScreen,
+  };
 }

@@ -1,3 +1,5 @@
+import type { ServiceIds } from '../identity.ts';
+
 /** The calls by which the life of a map reaches the hosting service. */
 
 type Method = 'GET' | 'POST';
@@ -38,6 +40,11 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
   const [, path] = CALLS[name];
   const values = Object.entries(query).map(([key, value]) => `${key}=${encodeURIComponent(value)}`);
   return values.length > 0 ? `${path}?${values.join('&')}` : path;
+}
+
+/** Tells the service that this window has closed a map. It arrives also when the page is going. */
+export function letGo({ mapKey, mapInstanceId }: ServiceIds): void {
+  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId }));
 }
 
 export class ServiceClient {

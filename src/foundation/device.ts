@@ -1,5 +1,14 @@
-const MOBILE = /Android|Crosswalk|RIM\sTablet\sOS|BB10|IEMobile|Silk|SymbianOS/i;
-const APPLE = /iPhone|iPad|iPod/i;
+/** Mobile devices by a word in the text by which a browser introduces itself. */
+export const MOBILE_DEVICES = {
+  Android: /Android|Crosswalk/i,
+  BlackBerry: /RIM\sTablet\sOS|BB10/i,
+  iOS: /iPhone|iPad|iPod/i,
+  Windows: /IEMobile/i,
+  Kindle: /Silk/i,
+  SymbianOS: /SymbianOS/i,
+} as const;
+
+const isAny = (userAgent: string) => Object.values(MOBILE_DEVICES).some((word) => word.test(userAgent));
 
 export interface Device {
   readonly isApple: boolean;
@@ -11,8 +20,9 @@ export function readDevice({
   userAgent,
   maxTouchPoints,
 }: Pick<Navigator, 'userAgent' | 'maxTouchPoints'>): Device {
-  const isApple = APPLE.test(userAgent) || (userAgent.includes('Macintosh') && maxTouchPoints > 1);
-  return { isApple, isMobile: isApple || MOBILE.test(userAgent) };
+  const isApple =
+    MOBILE_DEVICES.iOS.test(userAgent) || (userAgent.includes('Macintosh') && maxTouchPoints > 1);
+  return { isApple, isMobile: isApple || isAny(userAgent) };
 }
 
 /** The major version of an engine of former days, else 0; the core starts its text input empty there. */

@@ -1,11 +1,10 @@
-/** What each entry point does. */
 import type { PMapDocument } from '../model/live/map.ts';
 import type { ArgumentsOf } from './arguments.ts';
 import type { ENTRY_POINTS, EntryPointName } from './entryPoints.ts';
 
 type Table = typeof ENTRY_POINTS;
 
-/** A command gets its arguments read, after the open map where it needs one. */
+/** What each entry point does. A command gets its arguments read, after the open map where it needs one. */
 export type Commands = {
   readonly [N in EntryPointName]: Table[N]['needsMap'] extends true
     ? (map: PMapDocument, ...args: ArgumentsOf<Table[N]['args']>) => unknown

@@ -1,0 +1,59 @@
+import type { Commands } from '../commandTypes.ts';
+import type { Editor } from '../editor.ts';
+import { editingCommands } from './editing.ts';
+import { exportCommands } from './exporting.ts';
+import { formattingCommands } from './formatting.ts';
+import { hostCommands } from './host.ts';
+import { lifeCommands } from './life.ts';
+import { selectionCommands } from './selection.ts';
+import { viewCommands } from './view.ts';
+
+/** Entry points that wait for their commands: they keep their placeholders, which answer without doing anything. */
+type Later =
+  // Soon
+  | 'function'
+  | 'changeText'
+  | 'submitTextThenAddTopicThenEnterUserInputMenuState'
+  | 'enterMultiSimpleSelectState'
+  | 'enterUserInputMenuState'
+  | 'deleteSelected'
+  | 'copySelected'
+  | 'cutSelected'
+  | 'pasteSelected'
+  | 'changeTopicImage'
+  | 'changeImageFromUpload'
+  | 'addIcon'
+  | 'removeOneIcon'
+  | 'removeAllIcons'
+  | 'changeMapStyle'
+  | 'changeHasRainbowStyle'
+  | `${'change' | 'start' | 'preview'}${'Bg' | 'Fg'}ImageTransparency`
+  | `change${'Bg' | 'Fg'}${'Image' | 'ImageFromUpload' | 'IsTransformable'}`
+  | 'changeBgColor'
+  | 'changeBgImagePlacement'
+  | 'changeFgImageTransform'
+  // Never
+  | 'change2DorISO'
+  // With presentations
+  | `globalPresentation${'Enter' | 'Leave'}`
+  | `presentation${'Enter' | 'Leave' | 'Play' | 'Stop'}`
+  | `presentation3D${'Enter' | 'Leave' | 'Capture' | 'Play' | 'Stop'}`
+  | `focusLens${'Enter' | 'Leave'}`
+  | `creation${'Enter' | 'Leave'}`
+  // With what other services do with the map
+  | 'coreExportAsync'
+  | 'playAudio'
+  | 'editImage'
+  | 'socialization'
+  | 'modification'
+  | 'konstruktion';
+
+export const commandsOf = (editor: Editor): Omit<Commands, Later> => ({
+  ...lifeCommands(editor),
+  ...hostCommands(editor),
+  ...exportCommands,
+  ...selectionCommands(editor),
+  ...editingCommands(editor),
+  ...formattingCommands,
+  ...viewCommands(editor),
+});

@@ -1,0 +1,46 @@
+/** The look of the selected items: what formats do is told beside them. */
+import { clearSelectedFormats, clearTextFormating } from '../../model/live/clearFormats.ts';
+import {
+  changeBoundaryShape,
+  changeFillColor,
+  changeFontBold,
+  changeFontColor,
+  changeFontItalic,
+  changeFontName,
+  changeFontSize,
+  changeIconPosition,
+  changeImagePosition,
+  changeLineColor,
+  changeLinePattern,
+  changeLineWidth,
+  changeRelationshipRef1PointShape,
+  changeRelationshipRef2PointShape,
+  changeRelationshipShape,
+  changeTieShape,
+  changeTieWidth,
+  changeTopicShape,
+} from '../../model/live/formats.ts';
+import type { Commands } from '../commandTypes.ts';
+
+export const formattingCommands = {
+  changeTopicShape,
+  changeBoundaryShape,
+  changeRelationshipShape,
+  changeRelationshipRef1PointShape,
+  changeRelationshipRef2PointShape,
+  changeImagePosition,
+  changeIconPosition,
+  changeLineColor,
+  changeLineWidth,
+  changeLinePattern,
+  changeFillColor,
+  changeTieWidth,
+  changeTieShape,
+  changeFontName,
+  changeFontSize,
+  changeFontBold,
+  changeFontItalic,
+  changeFontColor,
+  clearTextFormating,
+  clearSelectedFormats,
+} satisfies Partial<Commands>;

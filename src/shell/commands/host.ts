@@ -1,0 +1,27 @@
+/** What the page passes on to a native host, and what the host answers. */
+import { fixUrlPrefix } from '../../model/live/addresses.ts';
+import type { Commands } from '../commandTypes.ts';
+import type { Editor } from '../editor.ts';
+import { orvella } from '../hostPage.ts';
+
+/** A picture for a library button of the page. */
+function fillButton(key: string, data: string): boolean {
+  const button = orvella().frontend?.libFlags.buttonsResolveMap[key];
+  if (button) button.src = data;
+  return button !== undefined;
+}
+
+export const hostCommands = ({ host, pictures }: Editor) =>
+  ({
+    externalDoSaveAndGoBack: () => host.send('doSaveAndGoBack'),
+    externalDoDiscardAndGoBack: () => host.send('doDiscardAndGoBack'),
+    externalGetResourceBySendingBack: (key = '', type = '') =>
+      host.send('getResourceBySendingBack', key, type),
+    externResourceIsReady(key = '', type = '', data = '') {
+      if (type.startsWith('lib')) return fillButton(key, data);
+      return (type === 'image' || type === 'icon') && pictures.resourceIsReady(key, data);
+    },
+    doCloseKeyboard: () => host.send('doCloseKeyboard'),
+    doShowNativeNotes: (notes = '') => host.send('doShowNativeNotes', notes),
+    checkUrl: (url) => (url ? host.checkUrl(fixUrlPrefix(url)) : 1),
+  }) satisfies Partial<Commands>;

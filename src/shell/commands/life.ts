@@ -1,0 +1,58 @@
+/** Opening, saving and leaving maps. */
+import { GuidD } from '../../foundation/guid.ts';
+import { exportMapStyle } from '../../model/live/styleExport.ts';
+import { toJsonText } from '../../model/records/kit.ts';
+import { mapStyleSchema } from '../../model/records/styleRecords.ts';
+import type { Commands } from '../commandTypes.ts';
+import type { Editor } from '../editor.ts';
+
+export const lifeCommands = ({
+  controller,
+  frontEnd,
+  hostMaps,
+  importing,
+  ports: { frames },
+  settings,
+  webMaps,
+}: Editor) => {
+  /** What a native host wants of the editor. Without a word on shadows they are drawn. */
+  const takeOptions = (options: Readonly<Record<string, unknown>>) => {
+    frames.skipShadow = Boolean(options.skipShadows);
+  };
+  return {
+    coreNewMap(options, guid, name) {
+      takeOptions(options);
+      hostMaps.clientNewMap(guid, name);
+    },
+    coreLoadMap(options, guid, _name, json) {
+      takeOptions(options);
+      hostMaps.clientLoadMap(guid, json);
+    },
+    coreLoadFileToLoad: () => hostMaps.clientLoadFileToLoad(),
+    coreImport: (type, _mapKey, name, data) => importing.clientImportMap(type, name, data),
+    coreOpenAsMap: (name = '', mapKey = '', file = '') => void webMaps.webOpenAsMap(name, mapKey, file),
+    coreSaveMap: (map) => controller.textOf(map),
+    coreSaveMapJSON: (map) => JSON.parse(controller.textOf(map)),
+    coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
+    webSaveMap(close) {
+      frontEnd.onProgressStarting('saving', false);
+      void webMaps.webSaveMap(close);
+    },
+    webCleanMap: () => void webMaps.webCleanMap(),
+
+    getActiveMapKey: () => controller.identity.mapKey,
+    getActiveMapInstanceId: () => controller.identity.mapInstanceId,
+    getActiveMapName: (map) => map.name.getValue(),
+    setActiveMapName: (map, name = 'MyMap') => map.name.setValue(name),
+    getActiveMapSuggestedName() {
+      const map = controller.activeMap;
+      return (map?.central ?? map?.floats[0])?.text.getValue() ?? 'MindMap';
+    },
+    getNewGuid: () => GuidD.create(),
+    /** Nobody but the user works on the map as long as maps are not shared. */
+    getCollaborators: () => null,
+    stackIsOnZero: () => !controller.hasChanges,
+    isDemoUser: () => settings.isDemoUser,
+    isAnonymousUser: () => settings.isAnonymousUser,
+  } satisfies Partial<Commands>;
+};

@@ -1,0 +1,43 @@
+/** Where the map is seen from, how it is drawn, and who may touch it. */
+import { Math2 } from '../../foundation/numbers.ts';
+import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/presentations.ts';
+import type { Commands } from '../commandTypes.ts';
+import type { Editor } from '../editor.ts';
+
+export const viewCommands = ({ controller, hands, ports: { frames }, view }: Editor) =>
+  ({
+    viewCenter: (map) => view.viewportOf(map).resetMatrix(),
+    viewReset(map) {
+      const viewport = view.viewportOf(map);
+      if (hands().keys.shift) viewport.resetMatrix();
+      else viewport.fitTo();
+    },
+    viewResetSkewRotate: (map) => view.viewportOf(map).resetMatrixSkewRotate(),
+    viewRotate(map, degrees) {
+      if (degrees) view.viewportOf(map).rotateMap(Math2.degToRad(degrees));
+    },
+    /** In thousandths. */
+    viewSkewX(map, value) {
+      if (value) view.viewportOf(map).skewMapX(value / 1000);
+    },
+    viewZoom(map, steps) {
+      const viewport = view.viewportOf(map);
+      if (steps) viewport.zoomMapAnimate(steps, viewport.visibleArea.getCenter());
+    },
+    render() {
+      frames.animation.stop();
+      frames.skipCalc = false;
+      controller.activeMap?.needsRender();
+    },
+    skipShadows(isOn) {
+      frames.skipShadow = isOn;
+    },
+
+    enterBlockedState: () => hands().machina.block(),
+    leaveBlockedState: () => hands().machina.unblock(),
+    machinaQuit: () => void hands().machina.quit(),
+
+    presentationCapture: recMatrix,
+    presentationClear: clearMatrices,
+    presentation3DClear: clearCamera3DFrames,
+  }) satisfies Partial<Commands>;

@@ -1,0 +1,29 @@
+import type { Settings } from '../foundation/settings.ts';
+import type { MapPorts } from '../model/live/ports.ts';
+import type { PageHooks } from '../page/hooks.ts';
+import type { MindMapView } from '../view2d/mapView.ts';
+import type { PictureStore } from '../view2d/pictureStore.ts';
+import type { Hands } from './hands.ts';
+import type { HostMaps } from './hostMaps.ts';
+import type { ExternalNotifier } from './hostNotifier.ts';
+import type { Importing } from './importing.ts';
+import type { MainController } from './mainController.ts';
+import type { PageServices } from './pageServices/pageServices.ts';
+import type { WebMaps } from './webMaps.ts';
+
+/** The parts of the running editor, as its commands reach them. */
+export interface Editor {
+  readonly settings: Settings;
+  readonly host: ExternalNotifier;
+  readonly frontEnd: PageHooks;
+  readonly ports: MapPorts;
+  readonly pictures: PictureStore;
+  readonly view: MindMapView;
+  readonly services: PageServices;
+  readonly controller: MainController;
+  readonly hostMaps: HostMaps;
+  readonly importing: Importing;
+  readonly webMaps: WebMaps;
+  /** Made with the first map. */
+  hands(): Hands;
+}

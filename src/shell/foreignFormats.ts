@@ -1,0 +1,28 @@
+/** Which formats of other programs the editor reads and writes. */
+import type { PMapDocument } from '../model/live/map.ts';
+
+/** Fills a new, empty map. */
+export type FillMap = (map: PMapDocument) => void;
+
+export interface Importer {
+  /** Reads a whole file, and throws when it cannot: then nothing has happened to any map. */
+  read(text: string): FillMap;
+  /** The same for a stored file that the hosting service has parsed already; without it the reply's `xml` is read. */
+  readReply?(reply: object): FillMap;
+}
+
+export interface TextExporter {
+  /** Of the downloaded file, with its dot. */
+  readonly ending: string;
+  readonly mediaType: string;
+  write(map: PMapDocument): string;
+}
+
+/** By the word that the page and hosts use. */
+export type ImportType = 'opml' | 'mind' | 'free' | 'txt';
+export type TextExportType = 'opml' | 'free' | 'txt';
+
+export const importers: { readonly [T in ImportType]?: Importer } = {};
+
+/** Types that are not in the table are written as plain text. */
+export const exportTable: { readonly [T in TextExportType]?: TextExporter } = {};

@@ -1,0 +1,45 @@
+import type { Settings } from '../foundation/settings.ts';
+import { Keys } from '../interaction/input/keys.ts';
+import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
+import { Machina } from '../interaction/machine/machina.ts';
+import { AState } from '../interaction/machine/state.ts';
+import type { PageHooks } from '../page/hooks.ts';
+import type { MindMapView } from '../view2d/mapView.ts';
+
+/** What turns the user's hands into changes of the open map. */
+export interface Hands {
+  readonly keys: Keys;
+  readonly machina: Machina;
+  readonly input: MapInput;
+}
+
+export interface HandsParts {
+  readonly settings: Settings;
+  readonly view: MindMapView;
+  readonly frontEnd: PageHooks;
+  readonly hooks: HoverHooks;
+}
+
+class RestingState extends AState {}
+
+export function createHands({ settings, view, frontEnd, hooks }: HandsParts): Hands {
+  const keys = new Keys();
+  const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
+  const machina = new Machina({
+    mapVC: { updateLayoutAll() {}, needsRender: () => view.p?.needsRender(), zoomMap() {} },
+    keys,
+    settings,
+    page: { touchDown, kbEnter: () => frontEnd.kBEnter() },
+    idle: () => new RestingState(),
+    isTourOn: () => false,
+  });
+  const input = new MapInput({
+    machina,
+    keys,
+    hooks,
+    ratio: () => view.ratio,
+    page: { touchDown, wheel: () => true },
+  });
+  input.watch(view.canvas);
+  return { keys, machina, input };
+}

@@ -1,0 +1,60 @@
+/** Maps that a native host hands to the editor. */
+import { base64, base64urlsafe } from '../foundation/codecs.ts';
+import { GuidD } from '../foundation/guid.ts';
+import type { Settings } from '../foundation/settings.ts';
+import { newMap } from '../model/live/loadMap.ts';
+import type { MapPorts } from '../model/live/ports.ts';
+import { fromJsonText, fromXmlText } from '../model/records/kit.ts';
+import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
+import { maybePositionReaderMenu } from '../view2d/menus/readerMenu.ts';
+import type { ExternalNotifier } from './hostNotifier.ts';
+import type { MainController } from './mainController.ts';
+
+/** The host hears of its new map a moment later, so that what it does to it at once comes along. */
+const PAUSE = 50;
+
+export interface HostMapsParts {
+  readonly controller: MainController;
+  readonly ports: MapPorts;
+  readonly host: Pick<ExternalNotifier, 'send' | 'sendNewMap'>;
+  readonly settings: Settings;
+  /** Base64 of the XML of a map that the page brings along. */
+  embeddedMap(): string | undefined;
+}
+
+export class HostMaps {
+  constructor(private readonly parts: HostMapsParts) {}
+
+  clientNewMap(id: GuidD, name = 'MyMap'): void {
+    const { controller, host, ports } = this.parts;
+    const make = () => {
+      const map = newMap(ports, name);
+      map.guid.setValue(id);
+      return map;
+    };
+    controller.open(make, { mapKey: id, mapInstanceId: id });
+    setTimeout(() => {
+      const map = controller.activeMap;
+      if (map) host.sendNewMap(controller.textOf(map, 'OnCreateMap'));
+    }, PAUSE);
+  }
+
+  clientLoadMap(id: GuidD, json = ''): void {
+    const text = this.parts.settings.android ? base64urlsafe.decodeAndroid(json) : json;
+    this.#load(id, fromJsonText(mapSchema, text ?? ''));
+  }
+
+  clientLoadFileToLoad(): void {
+    const { controller, embeddedMap, settings } = this.parts;
+    if (settings.glassen === 1) return;
+    const record = fromXmlText(mapSchema, base64.decode(embeddedMap() ?? '') ?? '');
+    if (!record) throw new Error('The page brings no map along');
+    this.#load(GuidD.create(), record);
+    if (controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+  }
+
+  #load(id: GuidD, record: DMapDocument): void {
+    this.parts.controller.loadMap({ ...record, guid: id }, { mapKey: id, mapInstanceId: id });
+    this.parts.host.send('onMapLoaded');
+  }
+}

@@ -1,0 +1,79 @@
+/** What goes to the system clipboard, or comes from it. */
+export interface CopyData {
+  readonly text: string;
+  readonly html: string;
+}
+
+/** The field that has the keyboard while the map does: browsers raise clipboard events only for editable elements. */
+const FIELD = 'hidden-input';
+const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(#${FIELD})`;
+
+/** The page's half of copy and paste: passes the browser's events to the core, which fills the slots. */
+export class Manipulator {
+  /** Told of everything that was typed while the map had the keyboard. */
+  hiddenInputListener: (text: string) => void = () => {};
+  /** What to copy; nothing leaves the clipboard to the browser. */
+  onPopulateClipboard: (isCut: boolean, isIe: boolean) => CopyData | null | undefined = () => null;
+  /** Answers whether it has pasted. */
+  onPasteFromClipboard: (data: CopyData, isIe: boolean) => unknown = () => null;
+  copyData: CopyData = { text: '', html: '' };
+
+  #typed = '';
+  #field: HTMLInputElement | undefined;
+
+  constructor(
+    private readonly usesClipboard: boolean,
+    private readonly isMobile: boolean,
+  ) {}
+
+  start(): void {
+    const field = document.getElementById(FIELD);
+    if (!(field instanceof HTMLInputElement)) return;
+    this.#field = field;
+    if (!this.usesClipboard) return;
+    field.addEventListener('input', (event) => this.#read(event));
+    for (const type of ['cut', 'copy', 'paste'] as const) {
+      document.addEventListener(type, (event) => this.#handle(event));
+    }
+    this.focusHiddenArea();
+  }
+
+  /** Gives the keyboard to the map. On mobile devices that would open the one on the screen. */
+  focusHiddenArea(): void {
+    if (!this.#field) return;
+    this.#field.value = ' ';
+    // Nothing in it is selected, or a copy that the core declines would put the blank on the clipboard.
+    if (!this.isMobile) this.#field.focus({ preventScroll: true });
+  }
+
+  #read(event: Event): void {
+    // An input method needs the field as it is until it has its character.
+    if (event instanceof InputEvent && event.isComposing) return;
+    this.#typed += this.#field?.value ?? '';
+    this.hiddenInputListener(this.#typed);
+    this.focusHiddenArea();
+  }
+
+  #handle(event: ClipboardEvent): void {
+    const { target, clipboardData, type } = event;
+    if (!clipboardData || (target instanceof Element && target.matches(OTHER_FIELDS))) return;
+    const isDone = type === 'paste' ? this.#paste(clipboardData) : this.#copy(clipboardData, type === 'cut');
+    if (!isDone) return;
+    event.preventDefault();
+    this.focusHiddenArea();
+  }
+
+  #copy(clipboard: DataTransfer, isCut: boolean): boolean {
+    const data = this.onPopulateClipboard(isCut, false);
+    if (!data) return false;
+    this.copyData = data;
+    if (data.text) clipboard.setData('text/plain', data.text);
+    if (data.html) clipboard.setData('text/html', data.html);
+    return true;
+  }
+
+  #paste(clipboard: DataTransfer): boolean {
+    this.copyData = { text: clipboard.getData('text/plain'), html: clipboard.getData('text/html') };
+    return Boolean(this.onPasteFromClipboard(this.copyData, false));
+  }
+}
