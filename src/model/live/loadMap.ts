@@ -10,9 +10,9 @@ import { topicSchema } from '../records/topicRecord.ts';
 import { isTopic } from './item.ts';
 import { createItemFromData } from './itemsFromData.ts';
 import { PMapDocument } from './map.ts';
+import { loadMapPicture } from './mapPictures.ts';
 import { balance, balanceNoPos } from './oneSidedLayout.ts';
 import type { MapPorts } from './ports.ts';
-import type { PBackgroundImage, PForegroundImage } from './resources.ts';
 import type { PTopic } from './topic.ts';
 import { settleVisibility } from './visibility.ts';
 
@@ -37,13 +37,6 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   void loadMapPicture(map.backgroundImage);
   void loadMapPicture(map.foregroundImage);
   return map;
-}
-
-/** The map does without the picture until it comes. */
-export async function loadMapPicture(image: PBackgroundImage | PForegroundImage): Promise<void> {
-  if (!image.hasImage) return;
-  image.picture = await image.map.ports.pictures.load(image.getUrlForResource());
-  image.map.needsRender();
 }
 
 /** In the style that the settings name, and with a central topic unless they say otherwise. */

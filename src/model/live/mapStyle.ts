@@ -1,10 +1,37 @@
 /** The map's style: it decides the look of everything that the user has not formatted. */
-import type { DMapStyle } from '../records/styleRecords.ts';
+import { animateFadeOutFadeIn } from '../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../properties/edits.ts';
+import { toJsonText } from '../records/kit.ts';
+import { type DMapStyle, mapStyleSchema } from '../records/styleRecords.ts';
+import { editDuring } from './edit.ts';
 import type { PMapDocument } from './map.ts';
+import { replacement } from './pictureChange.ts';
+import { changeLineColorsByRainbow } from './rainbow.ts';
 import { PMapStyle } from './styles.ts';
 import { allItems } from './walks.ts';
 
-/** Takes over another style without a trace in the history. */
+const { property_Change_Map_mapStyles } = TRMainNameEnum;
+
+/** Takes over a built-in style by its number; one that does not exist changes nothing. */
+export function changeMapStyle(map: PMapDocument, index: number): void {
+  const style = map.ports.styles.getStyle(index);
+  if (!style) return;
+  editDuring(map, property_Change_Map_mapStyles, (step, done) => {
+    const [before = '', after = ''] = [map.mapStyles.getDB(), style].map((record) =>
+      toJsonText(mapStyleSchema, record),
+    );
+    const inMiddle = () => {
+      setMapStyle(map, style);
+      changeLineColorsByRainbow(map);
+    };
+    animateFadeOutFadeIn(map.ports.frames, map.allMapItems, inMiddle, () => {
+      step.addProperty(map, replacement(property_Change_Map_mapStyles, before, after));
+      done();
+    });
+  });
+}
+
+/** Leaves no trace in the history. */
 export function setMapStyle(map: PMapDocument, style: DMapStyle): void {
   map.mapStyles = new PMapStyle(map, style);
   polish(map);

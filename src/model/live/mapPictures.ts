@@ -1,0 +1,191 @@
+/** The two pictures behind the map, and how far they shine through. */
+import type { GuidD } from '../../foundation/guid.ts';
+import { TRMainNameEnum } from '../properties/edits.ts';
+import type { Property } from '../properties/property.ts';
+import { toJsonText } from '../records/kit.ts';
+import { backgroundImageSchema, type DBackgroundImage } from '../records/pictureRecords.ts';
+import { edit, editDuring } from './edit.ts';
+import { loadPicture, pictureOf } from './loadPicture.ts';
+import type { PMapDocument } from './map.ts';
+import { appearAtRest, chosenPicture, exchangeInFade, type Fade, replacement } from './pictureChange.ts';
+import type { Picture } from './ports.ts';
+import { noImage, PBackgroundImage, PForegroundImage, type PImage } from './resources.ts';
+
+type MapPicture = PBackgroundImage | PForegroundImage;
+
+interface Place {
+  /** The kind of edit. */
+  readonly kind: number;
+  /** Of the map's opacity layers. */
+  readonly layer: 1 | 2;
+  current(map: PMapDocument): MapPicture;
+  put(map: PMapDocument, record: DBackgroundImage): void;
+}
+
+const BACKGROUND: Place = {
+  kind: TRMainNameEnum.property_Change_Map_backgroundImage,
+  layer: 1,
+  current: (map) => map.backgroundImage,
+  put(map, record) {
+    map.backgroundImage = new PBackgroundImage(map, record);
+    map.bgImage.setValue(map.backgroundImage.guID);
+    map.bgImageId.setValue(map.backgroundImage.guID);
+  },
+};
+
+const FOREGROUND: Place = {
+  kind: TRMainNameEnum.property_Change_Map_foregroundImage,
+  layer: 2,
+  current: (map) => map.foregroundImage,
+  put(map, record) {
+    map.foregroundImage = new PForegroundImage(map, record);
+  },
+};
+
+interface Showing {
+  animate: boolean;
+}
+
+export function changeBgImage(
+  map: PMapDocument,
+  choice: GuidD | PImage,
+  showing: Showing = { animate: true },
+): void {
+  const { library } = map.ports;
+  const image = chosenPicture(map, choice, {
+    none: noImage,
+    any: () => library.randomBackgroundImage(map),
+    byId: (id) => library.background(id, map),
+  });
+  if (image) changePicture(map, BACKGROUND, image, showing);
+}
+
+/** Built-in ones are those that topics can have. */
+export function changeFgImage(
+  map: PMapDocument,
+  choice: GuidD | PImage,
+  showing: Showing = { animate: true },
+): void {
+  const { library } = map.ports;
+  const image = chosenPicture(map, choice, {
+    none: noImage,
+    any: () => library.someWebImage(map),
+    byId: (id) => library.image(id, map),
+  });
+  if (image) changePicture(map, FOREGROUND, image, showing);
+}
+
+/** As `changeBgImage`, without a trace in the history. */
+export const replaceBgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
+  showPicture(map, BACKGROUND, putPicture(map, BACKGROUND, image), showing);
+
+/** As `changeFgImage`, without a trace in the history. */
+export const replaceFgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
+  showPicture(map, FOREGROUND, putPicture(map, FOREGROUND, image), showing);
+
+function changePicture(map: PMapDocument, place: Place, image: PImage, showing: Showing): void {
+  editDuring(map, place.kind, (step, done) => {
+    const old = putPicture(map, place, image);
+    const [before = '', after = ''] = [old, place.current(map)].map((picture) =>
+      toJsonText(backgroundImageSchema, picture.getDB()),
+    );
+    step.addProperty(map, replacement(place.kind, before, after));
+    showPicture(map, place, old, showing, done);
+  });
+}
+
+/** Answers the old one. */
+function putPicture(map: PMapDocument, place: Place, image: PImage): MapPicture {
+  const old = place.current(map);
+  place.put(map, map.mapImages.addImage(image).getDB());
+  return old;
+}
+
+function showPicture(
+  map: PMapDocument,
+  place: Place,
+  old: MapPicture,
+  { animate }: Showing,
+  done?: () => void,
+): void {
+  const next = place.current(map);
+  if (!animate) {
+    void loadMapPicture(next);
+    done?.();
+    return;
+  }
+  const { frames } = map.ports;
+  const fade: Fade = (_, alpha) => {
+    map.alphas[place.layer] = alpha;
+  };
+  const showLate = async () => {
+    await loadMapPicture(next);
+    if (next.picture && place.current(map) === next) appearAtRest(frames, fade);
+  };
+  let arrived: Picture | undefined;
+  void pictureOf(next).then((picture) => {
+    arrived = picture;
+  });
+  // The old picture stays in sight until it has faded out.
+  next.picture = old.picture;
+  const exchange = () => {
+    next.picture = arrived;
+    if (!arrived) void showLate();
+    return arrived && fade;
+  };
+  exchangeInFade(frames, { fade: old.picture && fade, exchange, done });
+}
+
+/** The map does without the picture until it comes. */
+export async function loadMapPicture(picture: MapPicture): Promise<void> {
+  await loadPicture(picture);
+  picture.map.needsRender();
+}
+
+interface Transparency {
+  value: number;
+  isAutomatic: boolean;
+}
+
+/** What the cells held when the user took hold of their sliders. */
+const beforeSliding = new WeakMap<Property<number>, Transparency>();
+
+function startSliding(cell: Property<number>): void {
+  beforeSliding.set(cell, { value: cell.getValue(), isAutomatic: cell.isAutomatic() });
+}
+
+/** Leaves no trace in the history. */
+function slide(map: PMapDocument, cell: Property<number>, percent: number): void {
+  cell.setValue(percent);
+  showTransparency(map);
+}
+
+/** One step from where the slider stood at first. */
+function endSliding(map: PMapDocument, cell: Property<number>, percent: number): void {
+  const before = beforeSliding.get(cell);
+  beforeSliding.delete(cell);
+  if (before) cell.setValue(before.value, before.isAutomatic);
+  edit(map, cell.field.id, () => cell.changeValue(percent));
+  showTransparency(map);
+}
+
+function showTransparency({ ports: { frames } }: PMapDocument): void {
+  frames.skipCalc = true;
+  frames.needsRender();
+}
+
+type Start = (map: PMapDocument) => void;
+/** In percent, from 0 to 100. */
+type Slide = (map: PMapDocument, percent: number) => void;
+
+export const startBgImageTransparency: Start = (map) => startSliding(map.bgimageTransparency);
+export const previewBgImageTransparency: Slide = (map, percent) =>
+  slide(map, map.bgimageTransparency, percent);
+export const changeBgImageTransparency: Slide = (map, percent) =>
+  endSliding(map, map.bgimageTransparency, percent);
+
+export const startFgImageTransparency: Start = (map) => startSliding(map.fgimageTransparency);
+export const previewFgImageTransparency: Slide = (map, percent) =>
+  slide(map, map.fgimageTransparency, percent);
+export const changeFgImageTransparency: Slide = (map, percent) =>
+  endSliding(map, map.fgimageTransparency, percent);

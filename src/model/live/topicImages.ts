@@ -1,0 +1,117 @@
+import { GuidD } from '../../foundation/guid.ts';
+import { TRMainNameEnum } from '../properties/edits.ts';
+import { toJsonText } from '../records/kit.ts';
+import { imageSchema } from '../records/pictureRecords.ts';
+import { editDuring } from './edit.ts';
+import { loadPicture } from './loadPicture.ts';
+import type { PMapDocument } from './map.ts';
+import {
+  appearAtRest,
+  chosenPicture,
+  exchangeInFade,
+  type Fade,
+  isStillChanging,
+  replacement,
+} from './pictureChange.ts';
+import type { OpenStep } from './ports.ts';
+import { noImage, type PImage } from './resources.ts';
+import type { PTopic } from './topic.ts';
+import { optimalTopicImageSize } from './topicImageSize.ts';
+import { loadTopicImage } from './topicPictures.ts';
+
+const { property_Change_Topic_image } = TRMainNameEnum;
+
+const IMAGE_LAYER = 5;
+
+/** Gives the selected topics an image, or takes theirs away. */
+export function changeTopicImage(map: PMapDocument, choice: GuidD | PImage): void {
+  const { library } = map.ports;
+  const image = chosenPicture(map, choice, {
+    none: noImage,
+    any: () => library.randomImage(map),
+    byId: (id) => library.image(id, map),
+  });
+  if (!image || isStillChanging(map)) return;
+  const { selectedTopics } = map;
+  if (selectedTopics.length === 0) return;
+  editDuring(map, property_Change_Topic_image, (step, done) => {
+    const images = new Map(selectedTopics.map((topic) => [topic, changeOneTopicImage(topic, image, step)]));
+    showTopicImages(map, images, {
+      animate: true,
+      exchanged: () => selectedTopics.forEach(recordSize),
+      done,
+    });
+  });
+}
+
+/** Answers the map's own entry for the image. What the topic shows is up to `showTopicImages`. */
+export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenStep): PImage {
+  const { mapImages } = topic.map;
+  const { imageId } = topic;
+  const entry = mapImages.addImage(image);
+  const old = mapImages.getImageByID(imageId.getValue());
+  const oldIsAuto = imageId.isAutomatic();
+  imageId.setValue(entry.guID, GuidD.isEmpty(entry.guID));
+  const [before, after] = [old, entry].map((each) => toJsonText(imageSchema, each.getDB()));
+  const change = replacement(property_Change_Topic_image, before ?? '', after ?? '');
+  step?.addProperty(topic, { ...change, oldIsAuto, isAuto: imageId.isAutomatic() });
+  return entry;
+}
+
+/** Undo must find the size that belongs to the old image. Of a picture that is late, the size follows its own. */
+function recordSize({ imageSize, myIImage, imageId }: PTopic): void {
+  const size = optimalTopicImageSize(myIImage);
+  if (size) imageSize.changeValue(String(size));
+  else if (!imageId.isAutomatic()) imageSize.changeToAutomatic();
+}
+
+interface Showing {
+  animate: boolean;
+  /** Called when the old images are off, and the new ones on as far as they are there. */
+  exchanged?(): void;
+  done?(): void;
+}
+
+/** Shows the images that topics have been given. */
+export function showTopicImages(
+  map: PMapDocument,
+  images: ReadonlyMap<PTopic, PImage>,
+  { animate, exchanged, done }: Showing,
+): void {
+  const { frames } = map.ports;
+  const topics = [...images.keys()];
+  const fade = fadeImages(topics);
+  const newImages = new Set(images.values());
+  // They may arrive while the old ones fade.
+  for (const image of newImages) void loadPicture(image);
+
+  const exchange = () => {
+    for (const [topic, image] of images) topic.imageLoadedAndReady(image.picture ? image : null);
+    for (const image of newImages) {
+      if (!image.picture)
+        void showLate(
+          image,
+          topics.filter((topic) => images.get(topic) === image),
+        );
+    }
+    exchanged?.();
+    return [...newImages].some(({ picture }) => picture) ? fade : undefined;
+  };
+  if (animate) exchangeInFade(frames, { fade, exchange, done });
+  else {
+    exchange();
+    done?.();
+  }
+}
+
+const fadeImages =
+  (topics: readonly PTopic[]): Fade =>
+  (_, alpha) => {
+    for (const { alphas } of topics) alphas[IMAGE_LAYER] = alpha;
+  };
+
+async function showLate(image: PImage, topics: readonly PTopic[]): Promise<void> {
+  await Promise.all(topics.map((topic) => loadTopicImage(topic, image)));
+  const shown = topics.filter(({ myIImage }) => myIImage === image);
+  if (shown.length > 0) appearAtRest(image.map.ports.frames, fadeImages(shown));
+}
