@@ -2,10 +2,17 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import { toJsonText } from '../records/kit.ts';
 import { iconSchema } from '../records/pictureRecords.ts';
-import { editDuring } from './edit.ts';
+import { editDuring, settle } from './edit.ts';
 import { pictureOf } from './loadPicture.ts';
 import type { PMapDocument } from './map.ts';
-import { chosenPicture, exchangeInFade, type Fade, isStillChanging, vanishInFade } from './pictureChange.ts';
+import {
+  type BuiltIn,
+  chosenPicture,
+  exchangeInFade,
+  type Fade,
+  isStillChanging,
+  vanishInFade,
+} from './pictureChange.ts';
 import type { OpenStep } from './ports.ts';
 import { noIcon, type PIcon } from './resources.ts';
 import type { PTopic } from './topic.ts';
@@ -24,14 +31,15 @@ export type TopicIcon = readonly [topic: PTopic, icon: PIcon];
 /** Between the icons that go and those that come, in milliseconds. */
 const PAUSE = 50;
 
+const ICONS: BuiltIn<PIcon> = {
+  none: noIcon,
+  any: (map) => map.ports.library.randomIcon(map),
+  byId: (id, map) => map.ports.library.icon(id, map),
+};
+
 /** Puts an icon on the selected topics. One that a topic has is taken off, unless it belongs to a marker. */
 export function addIcon(map: PMapDocument, choice: GuidD | PIcon): void {
-  const { library } = map.ports;
-  const icon = chosenPicture(map, choice, {
-    none: noIcon,
-    any: () => library.randomIcon(map),
-    byId: (id) => library.icon(id, map),
-  });
+  const icon = chosenPicture(map, choice, ICONS);
   if (!icon || isStillChanging(map)) return;
   const { selectedTopics } = map;
   if (selectedTopics.length === 0) return;
@@ -93,12 +101,15 @@ export function finishIcons(map: PMapDocument, change: IconChange): void {
 
 /** The last icon of the topic that was selected last. */
 export function removeOneIcon(map: PMapDocument): void {
+  // Icons that are just fading out don't count.
+  settle(map);
   const topic = map.lastSelectedTopic;
   const icon = topic?.icons.at(-1);
   if (topic && icon) removeInFade(map, method_Remove_One_Icon, [[topic, icon]]);
 }
 
 export function removeAllIcons(map: PMapDocument): void {
+  settle(map);
   const { selectedTopics } = map;
   // The last one first: undo goes backwards, and brings them back in their order.
   const icons = selectedTopics.flatMap((topic) =>

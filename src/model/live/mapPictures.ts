@@ -7,7 +7,14 @@ import { backgroundImageSchema, type DBackgroundImage } from '../records/picture
 import { edit, editDuring } from './edit.ts';
 import { loadPicture, pictureOf } from './loadPicture.ts';
 import type { PMapDocument } from './map.ts';
-import { appearAtRest, chosenPicture, exchangeInFade, type Fade, replacement } from './pictureChange.ts';
+import {
+  appearAtRest,
+  type BuiltIn,
+  chosenPicture,
+  exchangeInFade,
+  type Fade,
+  replacement,
+} from './pictureChange.ts';
 import type { Picture } from './ports.ts';
 import { noImage, PBackgroundImage, PForegroundImage, type PImage } from './resources.ts';
 
@@ -18,6 +25,7 @@ interface Place {
   readonly kind: number;
   /** Of the map's opacity layers. */
   readonly layer: 1 | 2;
+  readonly builtIn: BuiltIn<PImage>;
   current(map: PMapDocument): MapPicture;
   put(map: PMapDocument, record: DBackgroundImage): void;
 }
@@ -25,6 +33,11 @@ interface Place {
 const BACKGROUND: Place = {
   kind: TRMainNameEnum.property_Change_Map_backgroundImage,
   layer: 1,
+  builtIn: {
+    none: noImage,
+    any: (map) => map.ports.library.randomBackgroundImage(map),
+    byId: (id, map) => map.ports.library.background(id, map),
+  },
   current: (map) => map.backgroundImage,
   put(map, record) {
     map.backgroundImage = new PBackgroundImage(map, record);
@@ -36,6 +49,12 @@ const BACKGROUND: Place = {
 const FOREGROUND: Place = {
   kind: TRMainNameEnum.property_Change_Map_foregroundImage,
   layer: 2,
+  // Those that topics can have, too.
+  builtIn: {
+    none: noImage,
+    any: (map) => map.ports.library.someWebImage(map),
+    byId: (id, map) => map.ports.library.image(id, map),
+  },
   current: (map) => map.foregroundImage,
   put(map, record) {
     map.foregroundImage = new PForegroundImage(map, record);
@@ -46,34 +65,15 @@ interface Showing {
   animate: boolean;
 }
 
-export function changeBgImage(
-  map: PMapDocument,
-  choice: GuidD | PImage,
-  showing: Showing = { animate: true },
-): void {
-  const { library } = map.ports;
-  const image = chosenPicture(map, choice, {
-    none: noImage,
-    any: () => library.randomBackgroundImage(map),
-    byId: (id) => library.background(id, map),
-  });
-  if (image) changePicture(map, BACKGROUND, image, showing);
-}
+const change =
+  (place: Place) =>
+  (map: PMapDocument, choice: GuidD | PImage, showing: Showing = { animate: true }): void => {
+    const image = chosenPicture(map, choice, place.builtIn);
+    if (image) changePicture(map, place, image, showing);
+  };
 
-/** Built-in ones are those that topics can have. */
-export function changeFgImage(
-  map: PMapDocument,
-  choice: GuidD | PImage,
-  showing: Showing = { animate: true },
-): void {
-  const { library } = map.ports;
-  const image = chosenPicture(map, choice, {
-    none: noImage,
-    any: () => library.someWebImage(map),
-    byId: (id) => library.image(id, map),
-  });
-  if (image) changePicture(map, FOREGROUND, image, showing);
-}
+export const changeBgImage = change(BACKGROUND);
+export const changeFgImage = change(FOREGROUND);
 
 /** As `changeBgImage`, without a trace in the history. */
 export const replaceBgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
@@ -164,8 +164,10 @@ function slide(map: PMapDocument, cell: Property<number>, percent: number): void
 function endSliding(map: PMapDocument, cell: Property<number>, percent: number): void {
   const before = beforeSliding.get(cell);
   beforeSliding.delete(cell);
-  if (before) cell.setValue(before.value, before.isAutomatic);
-  edit(map, cell.field.id, () => cell.changeValue(percent));
+  edit(map, cell.field.id, () => {
+    if (before) cell.setValue(before.value, before.isAutomatic);
+    cell.changeValue(percent);
+  });
   showTransparency(map);
 }
 

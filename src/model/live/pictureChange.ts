@@ -10,13 +10,14 @@ import type { PMapDocument } from './map.ts';
 /** Stands for any picture of a built-in set. */
 const ANY = GuidD.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}');
 
-interface BuiltIn<P> {
+/** A built-in set, as the map's own resources. */
+export interface BuiltIn<P> {
   none(map: PMapDocument): P;
   any(map: PMapDocument): P | undefined;
   byId(id: GuidD, map: PMapDocument): P | undefined;
 }
 
-/** What the user chose: a picture, or the identifier of a built-in one. An unknown identifier chooses nothing. */
+/** A picture, or the identifier of a built-in one; an unknown identifier chooses nothing. */
 export function chosenPicture<P extends object>(
   map: PMapDocument,
   choice: GuidD | P,

@@ -7,6 +7,7 @@ import { loadPicture } from './loadPicture.ts';
 import type { PMapDocument } from './map.ts';
 import {
   appearAtRest,
+  type BuiltIn,
   chosenPicture,
   exchangeInFade,
   type Fade,
@@ -23,14 +24,15 @@ const { property_Change_Topic_image } = TRMainNameEnum;
 
 const IMAGE_LAYER = 5;
 
+const IMAGES: BuiltIn<PImage> = {
+  none: noImage,
+  any: (map) => map.ports.library.randomImage(map),
+  byId: (id, map) => map.ports.library.image(id, map),
+};
+
 /** Gives the selected topics an image, or takes theirs away. */
 export function changeTopicImage(map: PMapDocument, choice: GuidD | PImage): void {
-  const { library } = map.ports;
-  const image = chosenPicture(map, choice, {
-    none: noImage,
-    any: () => library.randomImage(map),
-    byId: (id) => library.image(id, map),
-  });
+  const image = chosenPicture(map, choice, IMAGES);
   if (!image || isStillChanging(map)) return;
   const { selectedTopics } = map;
   if (selectedTopics.length === 0) return;
