@@ -32,7 +32,7 @@ test('a stored map comes to life whole', async () => {
   expect(topic('callout of the boundary').parent).toBe(map.getBoundaryByUID(idOf('boundary')));
   expect(map.getBoundaryByUID(idOf('boundary'))?.parents).toEqual([topic('A'), topic('B')]);
   expect(stack.isOnZero).toBe(true);
-  await Promise.resolve();
+  await pictures.arrive();
   expect([map.backgroundImage, map.foregroundImage, map.mapImages.images[0]]).toMatchObject([
     { picture: pictures.picture },
     { picture: pictures.picture },

@@ -11,5 +11,5 @@ export async function pictureOf(
 }
 
 export async function loadPicture(image: IImage, type?: 'icon'): Promise<void> {
-  image.picture = await pictureOf(image, type);
+  image.picture ??= await pictureOf(image, type);
 }

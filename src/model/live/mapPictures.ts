@@ -118,14 +118,15 @@ function showPicture(
   const fade: Fade = (_, alpha) => {
     map.alphas[place.layer] = alpha;
   };
-  const showLate = async () => {
-    await loadMapPicture(next);
-    if (next.picture && place.current(map) === next) appearAtRest(frames, fade);
-  };
+  const loading = pictureOf(next);
   let arrived: Picture | undefined;
-  void pictureOf(next).then((picture) => {
+  void loading.then((picture) => {
     arrived = picture;
   });
+  const showLate = async () => {
+    next.picture = await loading;
+    if (next.picture && place.current(map) === next) appearAtRest(frames, fade);
+  };
   // The old picture stays in sight until it has faded out.
   next.picture = old.picture;
   const exchange = () => {

@@ -18,7 +18,7 @@ import type { OpenStep } from './ports.ts';
 import { noImage, type PImage } from './resources.ts';
 import type { PTopic } from './topic.ts';
 import { optimalTopicImageSize } from './topicImageSize.ts';
-import { loadTopicImage } from './topicPictures.ts';
+import { wantsImage } from './topicPictures.ts';
 
 const { property_Change_Topic_image } = TRMainNameEnum;
 
@@ -83,21 +83,17 @@ export function showTopicImages(
   const { frames } = map.ports;
   const topics = [...images.keys()];
   const fade = fadeImages(topics);
-  const newImages = new Set(images.values());
   // They may arrive while the old ones fade.
-  for (const image of newImages) void loadPicture(image);
+  const arrivals = [...new Set(images.values())].map((image) => ({ image, loaded: loadPicture(image) }));
 
   const exchange = () => {
-    for (const [topic, image] of images) topic.imageLoadedAndReady(image.picture ? image : null);
-    for (const image of newImages) {
-      if (!image.picture)
-        void showLate(
-          image,
-          topics.filter((topic) => images.get(topic) === image),
-        );
+    for (const { image, loaded } of arrivals) {
+      const itsTopics = topics.filter((topic) => images.get(topic) === image);
+      for (const topic of itsTopics) topic.imageLoadedAndReady(image.picture ? image : null);
+      if (!image.picture) void loaded.then(() => showLate(image, itsTopics));
     }
     exchanged?.();
-    return [...newImages].some(({ picture }) => picture) ? fade : undefined;
+    return arrivals.some(({ image }) => image.picture) ? fade : undefined;
   };
   if (animate) exchangeInFade(frames, { fade, exchange, done });
   else {
@@ -112,8 +108,9 @@ const fadeImages =
     for (const { alphas } of topics) alphas[IMAGE_LAYER] = alpha;
   };
 
-async function showLate(image: PImage, topics: readonly PTopic[]): Promise<void> {
-  await Promise.all(topics.map((topic) => loadTopicImage(topic, image)));
-  const shown = topics.filter(({ myIImage }) => myIImage === image);
-  if (shown.length > 0) appearAtRest(image.map.ports.frames, fadeImages(shown));
+function showLate(image: PImage, topics: readonly PTopic[]): void {
+  const waiting = topics.filter((topic) => wantsImage(topic, image));
+  if (!image.picture || waiting.length === 0) return;
+  for (const topic of waiting) topic.imageLoadedAndReady(image);
+  appearAtRest(image.map.ports.frames, fadeImages(waiting));
 }

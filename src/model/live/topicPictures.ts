@@ -7,9 +7,12 @@ const isAlive = (topic: PTopic) => topic.map.getTopicByUID(topic.guID) === topic
 
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
-  const isWanted = isAlive(topic) && topic.imageId.getValue() === image.guID;
-  if (image.picture && isWanted) topic.imageLoadedAndReady(image);
+  if (image.picture && wantsImage(topic, image)) topic.imageLoadedAndReady(image);
 }
+
+/** The topic may have been deleted since the image was asked for, or have got another one. */
+export const wantsImage = (topic: PTopic, image: PImage) =>
+  isAlive(topic) && topic.imageId.getValue() === image.guID;
 
 export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
   await loadPicture(icon, 'icon');
