@@ -2,20 +2,13 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import type { Property } from '../properties/property.ts';
-import { toJsonText } from '../records/kit.ts';
 import { backgroundImageSchema, type DBackgroundImage } from '../records/pictureRecords.ts';
 import { edit, editDuring } from './edit.ts';
 import { loadPicture, pictureOf } from './loadPicture.ts';
 import type { PMapDocument } from './map.ts';
-import {
-  appearAtRest,
-  type BuiltIn,
-  chosenPicture,
-  exchangeInFade,
-  type Fade,
-  replacement,
-} from './pictureChange.ts';
+import { appearAtRest, type BuiltIn, chosenPicture, exchangeInFade, type Fade } from './pictureChange.ts';
 import type { Picture } from './ports.ts';
+import { addReplacedPart } from './replacedPart.ts';
 import { noImage, PBackgroundImage, PForegroundImage, type PImage } from './resources.ts';
 
 type MapPicture = PBackgroundImage | PForegroundImage;
@@ -86,10 +79,8 @@ export const replaceFgImage = (map: PMapDocument, image: PImage, showing: Showin
 function changePicture(map: PMapDocument, place: Place, image: PImage, showing: Showing): void {
   editDuring(map, place.kind, (step, done) => {
     const old = putPicture(map, place, image);
-    const [before = '', after = ''] = [old, place.current(map)].map((picture) =>
-      toJsonText(backgroundImageSchema, picture.getDB()),
-    );
-    step.addProperty(map, replacement(place.kind, before, after));
+    const [before, after] = [old.getDB(), place.current(map).getDB()];
+    addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
     showPicture(map, place, old, showing, done);
   });
 }

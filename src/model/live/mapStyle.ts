@@ -1,31 +1,28 @@
 /** The map's style: it decides the look of everything that the user has not formatted. */
 import { animateFadeOutFadeIn } from '../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
-import { toJsonText } from '../records/kit.ts';
 import { type DMapStyle, mapStyleSchema } from '../records/styleRecords.ts';
 import { editDuring } from './edit.ts';
 import type { PMapDocument } from './map.ts';
-import { replacement } from './pictureChange.ts';
 import { changeLineColorsByRainbow } from './rainbow.ts';
+import { addReplacedPart } from './replacedPart.ts';
 import { PMapStyle } from './styles.ts';
 import { allItems } from './walks.ts';
 
-const { property_Change_Map_mapStyles } = TRMainNameEnum;
+const { property_Change_Map_mapStyles: id } = TRMainNameEnum;
 
 /** Takes over a built-in style by its number; one that does not exist changes nothing. */
 export function changeMapStyle(map: PMapDocument, index: number): void {
   const style = map.ports.styles.getStyle(index);
   if (!style) return;
-  editDuring(map, property_Change_Map_mapStyles, (step, done) => {
-    const [before = '', after = ''] = [map.mapStyles.getDB(), style].map((record) =>
-      toJsonText(mapStyleSchema, record),
-    );
+  editDuring(map, id, (step, done) => {
+    const before = map.mapStyles.getDB();
     const inMiddle = () => {
       setMapStyle(map, style);
       changeLineColorsByRainbow(map);
     };
     animateFadeOutFadeIn(map.ports.frames, map.allMapItems, inMiddle, () => {
-      step.addProperty(map, replacement(property_Change_Map_mapStyles, before, after));
+      addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
       done();
     });
   });

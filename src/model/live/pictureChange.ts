@@ -3,8 +3,6 @@ import { GuidD } from '../../foundation/guid.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { type Alpha, fadeIn, fadeOut } from '../../presentation/liveliness/fades.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
-import { TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
-import type { PropertyChange } from '../properties/property.ts';
 import type { PMapDocument } from './map.ts';
 
 /** Stands for any picture of a built-in set. */
@@ -35,18 +33,10 @@ export function chosenPicture<P extends object>(
 export function isStillChanging(map: PMapDocument): boolean {
   if (!TimeStuff.globalAsyncLock) return false;
   map.ports.frames.animation.stop();
+  // Whatever went wrong on its way, the next click counts.
+  TimeStuff.globalAsyncLock = false;
   return true;
 }
-
-/** A part of an item that is replaced whole: both travel as the JSON texts of their records. */
-export const replacement = (propertyName: number, oldValue: string, value: string): PropertyChange => ({
-  propertyName,
-  propertyType: TRPropertyTypeEnum.JSON,
-  oldValue,
-  oldIsAuto: false,
-  value,
-  isAuto: false,
-});
 
 /** Sets the opacity of what comes or goes; null leaves it as it is. Icons and images follow different curves. */
 export type Fade = (icons: Alpha, images: Alpha) => void;

@@ -1,6 +1,5 @@
 import { GuidD } from '../../foundation/guid.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
-import { toJsonText } from '../records/kit.ts';
 import { imageSchema } from '../records/pictureRecords.ts';
 import { editDuring } from './edit.ts';
 import { loadPicture } from './loadPicture.ts';
@@ -12,9 +11,9 @@ import {
   exchangeInFade,
   type Fade,
   isStillChanging,
-  replacement,
 } from './pictureChange.ts';
 import type { OpenStep } from './ports.ts';
+import { addReplacedPart } from './replacedPart.ts';
 import { noImage, type PImage } from './resources.ts';
 import type { PTopic } from './topic.ts';
 import { optimalTopicImageSize } from './topicImageSize.ts';
@@ -48,15 +47,14 @@ export function changeTopicImage(map: PMapDocument, choice: GuidD | PImage): voi
 
 /** Answers the map's own entry for the image. What the topic shows is up to `showTopicImages`. */
 export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenStep): PImage {
-  const { mapImages } = topic.map;
-  const { imageId } = topic;
-  const entry = mapImages.addImage(image);
-  const old = mapImages.getImageByID(imageId.getValue());
+  const { map, imageId } = topic;
+  const before = map.mapImages.getImageByID(imageId.getValue()).getDB();
   const oldIsAuto = imageId.isAutomatic();
-  imageId.setValue(entry.guID, GuidD.isEmpty(entry.guID));
-  const [before, after] = [old, entry].map((each) => toJsonText(imageSchema, each.getDB()));
-  const change = replacement(property_Change_Topic_image, before ?? '', after ?? '');
-  step?.addProperty(topic, { ...change, oldIsAuto, isAuto: imageId.isAutomatic() });
+  const entry = map.mapImages.addImage(image);
+  const isAuto = GuidD.isEmpty(entry.guID);
+  imageId.setValue(entry.guID, isAuto);
+  const part = { id: property_Change_Topic_image, schema: imageSchema, before, after: entry.getDB() };
+  if (step) addReplacedPart(step, topic, { ...part, oldIsAuto, isAuto });
   return entry;
 }
 
