@@ -17,39 +17,50 @@ const QUADRATIC = 2;
 const CUBIC = 3;
 const CIRCLE = 4;
 
+/** Leads to (x, y), by up to two control points. A circle stands around (x, y), and `x1` is its radius. */
+interface Step {
+  readonly kind: number;
+  readonly x: number;
+  readonly y: number;
+  readonly x1: number;
+  readonly y1: number;
+  readonly x2: number;
+  readonly y2: number;
+}
+
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
  * Built with the words of a canvas path, then drawn, moved along with its item, as often as needed.
  */
 export class BBPath implements PathTarget {
   close = false;
-  /** Each step's kind followed by its coordinates: one flat list is the cheapest to build and to replay. */
-  private readonly steps: number[] = [];
+  private readonly steps: Step[] = [];
+
+  /** All steps have the same members in the same order: a frame replays thousands of them. */
+  private add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
+    this.steps.push({ kind, x, y, x1, y1, x2, y2 });
+    return this;
+  }
 
   moveTo(x: number, y: number): this {
-    this.steps.push(MOVE, x, y);
-    return this;
+    return this.add(MOVE, x, y);
   }
 
   lineTo(x: number, y: number): this {
-    this.steps.push(LINE, x, y);
-    return this;
+    return this.add(LINE, x, y);
   }
 
   quadraticCurveTo(cx: number, cy: number, x: number, y: number): this {
-    this.steps.push(QUADRATIC, cx, cy, x, y);
-    return this;
+    return this.add(QUADRATIC, x, y, cx, cy);
   }
 
   bezierCurveTo(c1x: number, c1y: number, c2x: number, c2y: number, x: number, y: number): this {
-    this.steps.push(CUBIC, c1x, c1y, c2x, c2y, x, y);
-    return this;
+    return this.add(CUBIC, x, y, c1x, c1y, c2x, c2y);
   }
 
   /** A whole circle; no figure has a part of one. */
   arc(x: number, y: number, radius: number): this {
-    this.steps.push(CIRCLE, x, y, radius);
-    return this;
+    return this.add(CIRCLE, x, y, radius);
   }
 
   closePath(): this {
@@ -59,27 +70,22 @@ export class BBPath implements PathTarget {
 
   /** Replays the path, shifted by an offset; to begin a new path before and to fill or stroke it after is the caller's. */
   draw(target: PathTarget, dx = 0, dy = 0): void {
-    const { steps } = this;
-    let at = 0;
-    const next = () => steps[at++] ?? 0;
-    const x = () => next() + dx;
-    const y = () => next() + dy;
-    while (at < steps.length) {
-      switch (next()) {
+    for (const { kind, x, y, x1, y1, x2, y2 } of this.steps) {
+      switch (kind) {
         case MOVE:
-          target.moveTo(x(), y());
+          target.moveTo(x + dx, y + dy);
           break;
         case LINE:
-          target.lineTo(x(), y());
+          target.lineTo(x + dx, y + dy);
           break;
         case QUADRATIC:
-          target.quadraticCurveTo(x(), y(), x(), y());
+          target.quadraticCurveTo(x1 + dx, y1 + dy, x + dx, y + dy);
           break;
         case CUBIC:
-          target.bezierCurveTo(x(), y(), x(), y(), x(), y());
+          target.bezierCurveTo(x1 + dx, y1 + dy, x2 + dx, y2 + dy, x + dx, y + dy);
           break;
         case CIRCLE:
-          target.arc(x(), y(), next(), 0, 2 * Math.PI);
+          target.arc(x + dx, y + dy, x1, 0, 2 * Math.PI);
       }
     }
     if (this.close) target.closePath();

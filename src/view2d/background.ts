@@ -7,12 +7,12 @@ import { transToAlpha } from '../model/live/penWidths.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
 import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';
+import type { CanvasPen } from './canvasPen.ts';
 import { inkOf } from './ink.ts';
-import type { Pen } from './pen.ts';
 import type { Pane } from './surface.ts';
 
 interface Ground {
-  pen: Pen;
+  pen: CanvasPen;
   picture: Picture;
   pane: Pane;
   /** The view, upright if the picture shall not turn with the map. */
@@ -133,7 +133,7 @@ function layersOf(map: PMapDocument): Layer[] {
 }
 
 /** Covers the whole surface, so that nothing needs to be wiped off before. */
-export function drawBackground(pen: Pen, map: PMapDocument, matrix: MatrixF, pane: Pane): void {
+export function drawBackground(pen: CanvasPen, map: PMapDocument, matrix: MatrixF, pane: Pane): void {
   pen.inPage();
   pen.fade(map.alphas[0]);
   pen.fillRect(new RectF(0, 0, pane.width, pane.height), inkOf(map.bgColor.getValue()).web);

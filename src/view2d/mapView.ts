@@ -1,9 +1,10 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';
-import type { Tip } from './overlays.ts';
-import { drawMap, drawOverlays } from './painter.ts';
+import type { MapPicture } from './mapPicture.ts';
+import { drawMap, drawOverlays, pictureOf } from './painter.ts';
 import { type Pane, resizeCanvas, Surface, watchWindow, windowPane } from './surface.ts';
+import { ToolTip } from './tooltip.ts';
 import { Viewport } from './viewport.ts';
 
 /** In surface pixels. */
@@ -28,7 +29,7 @@ export interface MapViewParts {
 
 /** Shows the active map in the window. There is one view for the page, whatever map is open. */
 export class MindMapView {
-  readonly toolTip: Tip = { label: '', position: null, block: false };
+  readonly toolTip = new ToolTip();
   /** Everything on the map is drawn blurred. */
   blurCanvas = false;
 
@@ -37,6 +38,8 @@ export class MindMapView {
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   #pane: Pane;
   #map: PMapDocument | null = null;
+  /** The map as it was when it changed last; none while its boundaries wait to be drawn anew. */
+  #picture: MapPicture | undefined;
 
   constructor(parts: MapViewParts) {
     this.#parts = parts;
@@ -69,6 +72,7 @@ export class MindMapView {
   /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
   activate(map: PMapDocument): void {
     this.#map = map;
+    this.toolTip.hide();
     map.needsRender();
   }
 
@@ -77,8 +81,11 @@ export class MindMapView {
     const map = this.#map;
     if (!map) return;
     const { pen } = this.#surface;
+    const { frames } = map.ports;
     const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
-    drawMap(pen, map, view);
+    const picture = (frames.onlyViewMoved && this.#picture) || pictureOf(map);
+    this.#picture = frames.skipCalc ? undefined : picture;
+    drawMap(pen, map, view, picture);
     drawOverlays(pen, map, view, this.toolTip);
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
     // The veil of the guided tour comes here, on the tour's own canvas.

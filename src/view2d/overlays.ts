@@ -7,14 +7,14 @@ import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { ERelationshipShape } from '../model/properties/enums.ts';
+import type { CanvasPen } from './canvasPen.ts';
 import { drawRelationshipPreview } from './items/relationship.ts';
-import type { Pen } from './pen.ts';
 
 const CHOSEN = '#6A76FF';
 const RIM = 'darkblue';
 
 /** The relationship that is being drawn out, already in the look that it will have. */
-export function drawRelationMover(pen: Pen, map: PMapDocument): void {
+export function drawRelationMover(pen: CanvasPen, map: PMapDocument): void {
   const { relationMover } = map.overlays;
   if (!relationMover) return;
   const style = map.mementoRelationshipStyle;
@@ -26,13 +26,13 @@ export function drawRelationMover(pen: Pen, map: PMapDocument): void {
   drawRelationshipPreview(pen, bezier, style);
 }
 
-export function drawLineMover(pen: Pen, { overlays: { lineMover } }: PMapDocument): void {
+export function drawLineMover(pen: CanvasPen, { overlays: { lineMover } }: PMapDocument): void {
   if (!lineMover) return;
   const { p1, p2 } = lineMover;
   pen.strokeLine(p1.x, p1.y, p2.x, p2.y, '#009999', 1);
 }
 
-export function drawPlaceHolder(pen: Pen, { overlays: { placeHolder } }: PMapDocument): void {
+export function drawPlaceHolder(pen: CanvasPen, { overlays: { placeHolder } }: PMapDocument): void {
   if (!placeHolder) return;
   const frame = roundedRectPath(placeHolder, 4);
   pen.strokePath(frame, 'lightgray', 1);
@@ -42,7 +42,7 @@ export function drawPlaceHolder(pen: Pen, { overlays: { placeHolder } }: PMapDoc
 }
 
 /** The rubber band, with the ring around all that it has caught. */
-export function drawSelectionRectangle(pen: Pen, map: PMapDocument): void {
+export function drawSelectionRectangle(pen: CanvasPen, map: PMapDocument): void {
   const { selectionRectangle } = map.overlays;
   if (!selectionRectangle) return;
   pen.setAlpha(0.4);
@@ -62,7 +62,7 @@ const VEIL = { opacity: 0.6, growth: 200 };
 const RING = 10;
 
 /** Veils everything but one topic, under a magnifying glass. `seen` is what the window shows of the map. */
-export function drawFocusLens(pen: Pen, map: PMapDocument, seen: RectF): void {
+export function drawFocusLens(pen: CanvasPen, map: PMapDocument, seen: RectF): void {
   const { focusLens, focusLensCenter, focusLensSize } = map.overlays;
   const box = map.lastSelectedTopic?.box;
   const flies = focusLensCenter && focusLensSize;
@@ -103,7 +103,7 @@ const TIP_FONT = '16px Arial';
 
 /** Beside the pointer, in the same size at every zoom. */
 export function drawToolTip(
-  pen: Pen,
+  pen: CanvasPen,
   map: PMapDocument,
   { label, position, block }: Tip,
   ratio: number,

@@ -1,11 +1,7 @@
-import type { MatrixF } from '../foundation/matrix.ts';
 import type { BBPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
-import { withStandIn } from './fontStack.ts';
-import { isReadable } from './pictureStore.ts';
-import type { Area } from './surface.ts';
 
 /** Takes filled figures: the drawing surface, or the 3D scene, which gives them depth. */
 export interface FigureTarget {
@@ -13,285 +9,68 @@ export interface FigureTarget {
   fillPath(path: BBPath, color: string, dx?: number, dy?: number): void;
 }
 
-/** What everything that casts a shadow casts; in surface pixels, since a canvas knows no others for it. */
-export interface Shadow {
-  readonly color: string;
-  readonly blur: number;
-  readonly dx: number;
-  readonly dy: number;
-}
-
-export interface PenView {
-  /** From map units to page pixels. */
-  readonly matrix: MatrixF;
-  /** Surface pixels for each page pixel. */
-  readonly ratio: number;
-  /** None while nothing casts a shadow. */
-  readonly shadow?: Shadow | undefined;
-  /** Leaves out pictures that would make the surface unreadable. */
-  readonly isForPng?: boolean;
-}
-
-/** An opacity so near to 1 counts as none. */
-const OPAQUE = 0.99;
-const SOLID: readonly number[] = [];
-
 /**
- * Draws on a canvas, in map units unless it was told otherwise. It remembers what it has set on the canvas, so setting
- * the same again costs nothing. Colours are web colours: see `inkOf` for those of the map.
+ * What items and menus draw with, in map units unless it was told otherwise. Colours are web colours: see `inkOf` for
+ * those of the map.
  *
- * Whoever changes opacity, dashes, joins, shadow or rotation puts them back before the next item is drawn.
+ * Whoever changes opacity, dashes, joins, caps, shadow or rotation puts them back before the next item is drawn.
  */
-export class Pen implements FigureTarget {
-  #view: PenView | undefined;
-  #fill: string | CanvasGradient = '';
-  #stroke = '';
-  #width = -1;
-  #font = '';
-  #align: CanvasTextAlign = 'start';
-  #baseline: CanvasTextBaseline = 'alphabetic';
-  #alpha = 1;
-  #dash = SOLID;
-  readonly #patterns = new WeakMap<HTMLImageElement, CanvasPattern>();
-
-  constructor(readonly context: CanvasRenderingContext2D) {}
-
-  /** Starts a picture: whatever the canvas was set to before counts no more. */
-  begin(view: PenView): void {
-    const { context } = this;
-    this.#view = view;
-    this.#fill = '';
-    this.#stroke = '';
-    this.#width = -1;
-    this.#font = '';
-    this.#alpha = context.globalAlpha = 1;
-    this.#align = context.textAlign = 'start';
-    this.#baseline = context.textBaseline = 'top';
-    context.lineJoin = 'miter';
-    context.lineCap = 'butt';
-    context.setLineDash([]);
-    this.#dash = SOLID;
-    this.endShadow();
-    this.inMap();
-  }
-
-  /** From here on coordinates are map units. */
-  inMap(): void {
-    if (this.#view) this.#place(this.#view.matrix);
-  }
-
-  /** From here on coordinates are page pixels. */
-  inPage(): void {
-    const ratio = this.#view?.ratio ?? 1;
-    this.context.setTransform(ratio, 0, 0, ratio, 0, 0);
-  }
-
-  /** From here on coordinates are map units as another matrix shows them. */
-  inMapBy(matrix: MatrixF): void {
-    this.#place(matrix);
-  }
-
-  #place({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): void {
-    const ratio = this.#view?.ratio ?? 1;
-    this.context.setTransform(
-      m11 * ratio,
-      m12 * ratio,
-      m21 * ratio,
-      m22 * ratio,
-      offsetX * ratio,
-      offsetY * ratio,
-    );
-  }
-
-  /** What follows is turned about a point, clockwise; `inMap` turns back. */
-  turnAt(x: number, y: number, angle: number): void {
-    this.context.translate(x, y);
-    this.context.rotate(angle);
-    this.context.translate(-x, -y);
-  }
-
-  /** Opacity does not add up: each call sets it anew. */
-  setAlpha(alpha: number): void {
-    if (alpha === this.#alpha) return;
-    this.context.globalAlpha = alpha;
-    this.#alpha = alpha;
-  }
-
-  resetAlpha(): void {
-    this.setAlpha(1);
-  }
-
-  /** The opacity of one layer of an item: its running fade, if any, on top of the colour's own. */
-  fade(layer: Alpha | undefined, own = 1): void {
-    const part = own < OPAQUE ? own : 1;
-    this.setAlpha(layer == null ? part : layer * part);
-  }
-
-  /** Lengths of dashes and gaps by turns; without any, lines are solid again. */
-  setDash(dash: readonly number[] = SOLID): void {
-    if (dash === this.#dash) return;
-    this.context.setLineDash([...dash]);
-    this.#dash = dash;
-  }
-
-  setJoin(join: CanvasLineJoin = 'miter'): void {
-    this.context.lineJoin = join;
-  }
-
-  setCap(cap: CanvasLineCap = 'butt'): void {
-    this.context.lineCap = cap;
-  }
-
-  castShadow(): void {
-    const shadow = this.#view?.shadow;
-    if (!shadow) return;
-    const { context } = this;
-    context.shadowColor = shadow.color;
-    context.shadowBlur = shadow.blur;
-    context.shadowOffsetX = shadow.dx;
-    context.shadowOffsetY = shadow.dy;
-  }
-
-  endShadow(): void {
-    if (this.#view?.shadow) this.context.shadowColor = 'transparent';
-  }
-
-  #useFill(color: string | CanvasGradient): void {
-    if (color === this.#fill) return;
-    this.context.fillStyle = color;
-    this.#fill = color;
-  }
-
-  #useStroke(color: string, width: number): void {
-    if (color !== this.#stroke) {
-      this.context.strokeStyle = color;
-      this.#stroke = color;
-    }
-    if (width !== this.#width) {
-      this.context.lineWidth = width;
-      this.#width = width;
-    }
-  }
-
-  fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
-    this.drawPath(path, color, null, 0, dx, dy);
-  }
-
-  strokePath(path: BBPath, color: string, width: number, dx = 0, dy = 0): void {
-    this.drawPath(path, null, color, width, dx, dy);
-  }
-
+export interface Pen extends FigureTarget {
+  strokePath(path: BBPath, color: string, width: number, dx?: number, dy?: number): void;
   /** Fills the figure, then draws its outline on top; either is left out without a colour. */
-  drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
-    const { context } = this;
-    context.beginPath();
-    path.draw(context, dx, dy);
-    this.#paint(fill, stroke, width);
-  }
-
-  #paint(fill: string | null, stroke: string | null, width: number): void {
-    if (fill !== null) {
-      this.#useFill(fill);
-      this.context.fill();
-    }
-    if (stroke !== null) {
-      this.#useStroke(stroke, width);
-      this.context.stroke();
-    }
-  }
-
-  fillRect(rect: RectF, fill: string | CanvasGradient): void {
-    this.#useFill(fill);
-    this.context.fillRect(rect.left, rect.top, rect.width, rect.height);
-  }
-
-  strokeRect(rect: RectF, color: string, width: number): void {
-    this.#useStroke(color, width);
-    this.context.strokeRect(rect.left, rect.top, rect.width, rect.height);
-  }
-
-  strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void {
-    const { context } = this;
-    this.#useStroke(color, width);
-    context.beginPath();
-    context.moveTo(x1, y1);
-    context.lineTo(x2, y2);
-    context.stroke();
-  }
-
-  fillCircle(x: number, y: number, radius: number, color: string): void {
-    this.drawCircle(x, y, radius, color, null, 0);
-  }
-
-  strokeCircle(x: number, y: number, radius: number, color: string, width: number): void {
-    this.drawCircle(x, y, radius, null, color, width);
-  }
-
-  drawCircle(
-    x: number,
-    y: number,
-    radius: number,
+  drawPath(
+    path: BBPath,
     fill: string | null,
     stroke: string | null,
     width: number,
-  ): void {
-    this.context.beginPath();
-    this.context.arc(x, y, radius, 0, 2 * Math.PI);
-    this.#paint(fill, stroke, width);
-  }
+    dx?: number,
+    dy?: number,
+  ): void;
+  fillRect(rect: RectF, color: string): void;
+  strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void;
+  fillCircle(x: number, y: number, radius: number, color: string): void;
+  strokeCircle(x: number, y: number, radius: number, color: string, width: number): void;
 
   /** Where texts stand from their point, until told otherwise: every drawer of texts says it first. */
-  alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
-    if (align !== this.#align) this.context.textAlign = this.#align = align;
-    if (baseline !== this.#baseline) this.context.textBaseline = this.#baseline = baseline;
-  }
-
-  fillText(text: string, x: number, y: number, color: string, font: string): void {
-    if (font !== this.#font) {
-      this.context.font = withStandIn(font);
-      this.#font = font;
-    }
-    this.#useFill(color);
-    this.context.fillText(text, x, y);
-  }
+  alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void;
+  fillText(text: string, x: number, y: number, color: string, font: string): void;
 
   /**
    * Draws the picture into the rectangle. With fractions below 1 only its top left part is taken, which then fills the
    * whole rectangle. One that has not come yet draws nothing.
    */
-  image(picture: Picture | undefined, rect: RectF, partX = 1, partY = 1): void {
-    if (!picture) return;
-    const [width, height] = [picture.naturalWidth, picture.naturalHeight];
-    this.#drawPart(picture, 0, 0, Math.min(width * partX, width), Math.min(height * partY, height), rect);
-  }
-
+  image(picture: Picture | undefined, rect: RectF, partX?: number, partY?: number): void;
   /** Draws one cell of a sheet of pictures. */
-  sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
-    if (sheet) this.#drawPart(sheet, cell.left, cell.top, cell.width, cell.height, rect);
-  }
+  sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void;
 
-  /** Covers an area of the page with the picture, side by side in its natural size as the matrix shows it. */
-  tiles(picture: Picture, { m11, m12, m21, m22, offsetX, offsetY }: MatrixF, { width, height }: Area): void {
-    if (!this.canDraw(picture)) return;
-    const pattern = this.#patterns.get(picture) ?? this.context.createPattern(picture, 'repeat');
-    if (!pattern) return;
-    this.#patterns.set(picture, pattern);
-    pattern.setTransform({ a: m11, b: m12, c: m21, d: m22, e: offsetX, f: offsetY });
-    this.inPage();
-    this.context.fillStyle = pattern;
-    this.#fill = '';
-    this.context.fillRect(0, 0, width, height);
-  }
+  /** Opacity does not add up: each call sets it anew. */
+  setAlpha(alpha: number): void;
+  resetAlpha(): void;
+  /** The opacity of one layer of an item: its running fade, if any, on top of the colour's own. */
+  fade(layer: Alpha | undefined, own?: number): void;
 
-  #drawPart(picture: Picture, x: number, y: number, width: number, height: number, rect: RectF): void {
-    if (!this.canDraw(picture) || width <= 0 || height <= 0) return;
-    const { left, top } = rect;
-    this.context.drawImage(picture, x, y, width, height, left, top, rect.width, rect.height);
-  }
+  /** Lengths of dashes and gaps by turns; without any, lines are solid again. */
+  setDash(dash?: readonly number[]): void;
+  setJoin(join?: CanvasLineJoin): void;
+  setCap(cap?: CanvasLineCap): void;
 
-  /** Broken pictures would throw, and end the frame. */
-  canDraw(picture: Picture | undefined): picture is HTMLImageElement {
-    if (!(picture instanceof HTMLImageElement) || picture.naturalWidth === 0) return false;
-    return !this.#view?.isForPng || isReadable(picture);
-  }
+  /** Does nothing while shadows are off. */
+  castShadow(): void;
+  endShadow(): void;
+
+  /** What follows is turned about a point, clockwise; `inMap` turns back. */
+  turnAt(x: number, y: number, angle: number): void;
+  /** From here on coordinates are map units. */
+  inMap(): void;
+  /** From here on coordinates are page pixels. */
+  inPage(): void;
+}
+
+/** An opacity so near to 1 counts as none. */
+const OPAQUE = 0.99;
+
+/** See `Pen.fade`. */
+export function opacityOf(layer: Alpha | undefined, own = 1): number {
+  const part = own < OPAQUE ? own : 1;
+  return layer == null ? part : layer * part;
 }

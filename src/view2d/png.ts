@@ -11,7 +11,7 @@ export function renderPng(map: PMapDocument, { width, height }: Area): string {
   const pane = { width: Math.trunc(width), height: Math.trunc(height), ratio: 1 };
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
-  drawMap(surface.pen, map, { matrix: matrixToFit(map, pane), pane }, { isForPng: true });
+  drawMap(surface.pen, map, { matrix: matrixToFit(map, pane), pane, isForPng: true });
   const address = surface.canvas.toDataURL();
   return address.startsWith('data:image/') ? address : '';
 }

@@ -1,5 +1,5 @@
 import type { Settings } from '../foundation/settings.ts';
-import { Pen } from './pen.ts';
+import { CanvasPen } from './canvasPen.ts';
 
 /** In page pixels. */
 export interface Area {
@@ -38,12 +38,12 @@ export function watchWindow(changed: () => void): void {
 
 /** A canvas that is drawn on. */
 export class Surface {
-  readonly pen: Pen;
+  readonly pen: CanvasPen;
 
   constructor(readonly canvas: HTMLCanvasElement) {
     const context = canvas.getContext('2d');
     if (!context) throw new Error('This browser has no drawing surface left');
-    this.pen = new Pen(context);
+    this.pen = new CanvasPen(context);
   }
 
   /** Fills the pane. The canvas forgets its picture and all its settings; the pen sets them at every picture. */

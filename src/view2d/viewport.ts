@@ -116,7 +116,7 @@ export class Viewport implements MapScreen {
   setMatrix(matrix: MatrixF): void {
     this.#matrix = matrix.getCopy();
     this.#values = extract(matrix);
-    this.#map.needsRender();
+    this.#map.ports.frames.needsRenderOfView();
   }
 
   /** Moves what is shown by an offset on the map. */

@@ -15,8 +15,8 @@ import { styleLibrary } from '../../src/model/properties/styles/library.ts';
 import { fromJson, toJson } from '../../src/model/records/kit.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
 import { FrameLoop, pageFrames } from '../../src/presentation/liveliness/frameLoop.ts';
-import { drawMap } from '../../src/view2d/painter.ts';
-import { Pen } from '../../src/view2d/pen.ts';
+import { CanvasPen } from '../../src/view2d/canvasPen.ts';
+import { drawMap, pictureOf } from '../../src/view2d/painter.ts';
 import { PictureStore } from '../../src/view2d/pictureStore.ts';
 import { type Pane, Surface } from '../../src/view2d/surface.ts';
 import { TextMeasurer } from '../../src/view2d/textMeasurer.ts';
@@ -68,20 +68,29 @@ export interface FrameTimes {
   bare: number;
 }
 
-async function panningFrame(map: PMapDocument, scale: number): Promise<FrameTimes> {
-  const { pen, canvas } = surface;
-  const fit = matrixToFit(map, PANE);
-  const matrixAt = (run: number) =>
-    fit
-      .getCopy()
-      .translate(run % 20, 0)
-      .scaleAt(scale, scale, PANE.width / 2, PANE.height / 2);
-  const frame = await timeOf((run) => drawMap(pen, map, { matrix: matrixAt(run), pane: PANE }));
-  const context = canvas.getContext('2d');
-  if (!context) throw new Error('No canvas');
-  const recorder = recordOn(context);
-  drawMap(new Pen(recorder.context), map, { matrix: matrixAt(0), pane: PANE });
-  const bare = await timeOf(() => replay(context, recorder.calls));
+/** Places of the view while it is dragged; both measurements go through the same ones. */
+const DRAG = Array.from({ length: 8 }, (_, i) => 7 * i);
+
+/** `zoom` is relative to the whole map in view. */
+async function panningFrame(map: PMapDocument, zoom: number): Promise<FrameTimes> {
+  const { pen } = surface;
+  const { context } = pen;
+  const viewAt = (x: number) => ({
+    matrix: matrixToFit(map, PANE)
+      .translate(x, 0)
+      .scaleAt(zoom, zoom, PANE.width / 2, PANE.height / 2),
+    pane: PANE,
+  });
+  const views = DRAG.map(viewAt);
+  const picture = pictureOf(map);
+  const recordings = views.map((view) => {
+    const recorder = recordOn(context);
+    drawMap(new CanvasPen(recorder.context), map, view, picture);
+    return recorder.calls;
+  });
+  const at = <T>(list: readonly T[], run: number) => list[run % list.length] as T;
+  const frame = await timeOf((run) => drawMap(pen, map, at(views, run), picture));
+  const bare = await timeOf((run) => replay(context, at(recordings, run)));
   return { frame, bare };
 }
 

@@ -149,8 +149,8 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
   get showsNotice(): boolean {
-    const isFresh = this.map.surroundings.clock.now() <= this.noticeEnd;
-    return (isFresh || this.isSelected) && Boolean(this.lastUser && this.lastUserAction);
+    if (!this.lastUser || !this.lastUserAction) return false;
+    return this.isSelected || this.map.surroundings.clock.now() <= this.noticeEnd;
   }
 
   /** Also of its font and note. */

@@ -2,6 +2,8 @@
 export interface Tween {
   /** Milliseconds; the tween ends in the first frame that lies beyond them. */
   readonly duration: number;
+  /** It only moves the view: what is on the map looks the same in every frame. */
+  readonly movesView?: boolean;
   /** Called once a frame with the milliseconds since the start, the last time with more than `duration`. */
   frame(elapsed: number): void;
   /** Applies the end state and does what follows; `cancelled` when something else cut the tween short. */
@@ -33,6 +35,11 @@ export class AnimationSlot {
 
   get onGoingAnimation(): boolean {
     return this.#tween !== undefined;
+  }
+
+  /** The running animation does more than to move the view. */
+  get changesMap(): boolean {
+    return this.#tween !== undefined && !this.#tween.movesView;
   }
 
   /** True while a cancelled tween runs its end: a chain that should stop there starts no further step. */

@@ -34,10 +34,14 @@ export class FrameLoop {
   /** Nothing is drawn with a shadow. */
   skipShadow = true;
 
+  /** For whoever draws: since the last picture, the map has only been moved under the view, and looks the same. */
+  onlyViewMoved = false;
+
   readonly #parts: FrameLoopParts;
   readonly #animationsDraw: boolean;
   readonly #faults = new Set<string>();
   #isWanted = false;
+  #hasChanged = true;
   #update: (() => void) | undefined;
   #pending: number | undefined;
   #lastFrame: number;
@@ -50,7 +54,7 @@ export class FrameLoop {
     this.#lastFrame = parts.clock.now();
     this.animation = new AnimationSlot({
       changed: () => {
-        if (this.#animationsDraw) this.#isWanted = true;
+        if (this.#animationsDraw) this.needsRender();
       },
       attempt: (work) => this.#attempt(work),
     });
@@ -83,17 +87,23 @@ export class FrameLoop {
 
   needsRender(): void {
     this.#isWanted = true;
+    this.#hasChanged = true;
+  }
+
+  /** Asks for a picture of the same things in another place or size. */
+  needsRenderOfView(): void {
+    this.#isWanted = true;
   }
 
   /** Calls back in every frame, and keeps the loop drawing, until cleared. */
   registerUpdateCallback(callback: () => void): void {
     this.#update = callback;
-    this.#isWanted = true;
+    this.needsRender();
   }
 
   clearUpdateCallback(): void {
     this.#update = undefined;
-    this.#isWanted = true;
+    this.needsRender();
   }
 
   readonly #frame = (): void => {
@@ -107,8 +117,11 @@ export class FrameLoop {
   };
 
   #render(sinceLast: number): void {
+    if (this.animation.changesMap || this.#update) this.#hasChanged = true;
     this.animation.step(sinceLast);
     const updated = !this.#update || this.#attempt(this.#update);
+    this.onlyViewMoved = !this.#hasChanged;
+    this.#hasChanged = false;
     const drawn = this.#attempt(() => this.#parts.draw());
     if (updated && drawn) this.#faults.clear();
     const isMoving = this.#animationsDraw && this.animation.onGoingAnimation;

@@ -1,8 +1,11 @@
 /** What a view matrix is made of, and the matrices that turn, scale and move a view. All angles are radians. */
+import { EasingEquations } from '../../foundation/easing.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point } from '../../foundation/point.ts';
 import type { FrameLoop } from './frameLoop.ts';
-import { animateDouble } from './tweens.ts';
+import { CHANGE_MS } from './tweens.ts';
+
+const { quadEaseInOut } = EasingEquations;
 
 /** A view matrix without its skew. */
 export interface MatrixValues {
@@ -75,11 +78,15 @@ export function animateMatrix(
   to: MatrixF,
   show: (matrix: MatrixF) => void,
   onEnd?: () => void,
-  duration?: number,
+  duration = CHANGE_MS,
 ): void {
-  const update = (part: number) => {
-    show(interpolated(from, to, part));
-    loop.skipCalc = part < 1;
-  };
-  animateDouble(loop, 0, 1, update, onEnd, duration);
+  loop.animation.start({
+    duration,
+    movesView: true,
+    frame: (elapsed) => show(interpolated(from, to, quadEaseInOut(elapsed, 0, 1, duration))),
+    end: () => {
+      show(to);
+      onEnd?.();
+    },
+  });
 }

@@ -13,7 +13,7 @@ import {
   ETieShape,
   ETopicShape,
 } from '../../model/properties/enums.ts';
-import { Pen } from '../pen.ts';
+import { CanvasPen } from '../canvasPen.ts';
 import { drawBoundary } from './boundary.ts';
 import { drawRelationship } from './relationship.ts';
 import { drawTie } from './tie.ts';
@@ -24,12 +24,12 @@ const SIZE = 400;
 const TOLERANCE = 5;
 
 /** Draws around the map's origin, and tells which places have colour. */
-function pixelsOf(draw: (pen: Pen) => void): (x: number, y: number) => boolean {
+function pixelsOf(draw: (pen: CanvasPen) => void): (x: number, y: number) => boolean {
   const canvas = document.createElement('canvas');
   canvas.width = canvas.height = SIZE;
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('No canvas');
-  const pen = new Pen(context);
+  const pen = new CanvasPen(context);
   pen.begin({ matrix: MatrixF.identity.translate(SIZE / 2, SIZE / 2), ratio: 1 });
   draw(pen);
   const { data } = context.getImageData(0, 0, SIZE, SIZE);
@@ -37,7 +37,7 @@ function pixelsOf(draw: (pen: Pen) => void): (x: number, y: number) => boolean {
 }
 
 /** The places where a hit test and the picture differ, but for those at the very edge of what is drawn. */
-function differences(draw: (pen: Pen) => void, isHit: (point: MapPoint) => boolean): string[] {
+function differences(draw: (pen: CanvasPen) => void, isHit: (point: MapPoint) => boolean): string[] {
   const isDrawn = pixelsOf(draw);
   const nearby = [-TOLERANCE, 0, TOLERANCE];
   const found: string[] = [];

@@ -1,0 +1,96 @@
+import { RectF } from '../foundation/rect.ts';
+import type { PBoundary } from '../model/live/boundary.ts';
+import { stableOrderAllBoundariesByLevel } from '../model/live/boundaryOrder.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { PRelationship } from '../model/live/relationship.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { topicsFromBottom } from '../model/live/walks.ts';
+import type { CanvasPen } from './canvasPen.ts';
+import { drawBoundary } from './items/boundary.ts';
+import { drawRelationship } from './items/relationship.ts';
+import { drawTie } from './items/tie.ts';
+import { drawTopic } from './items/topic.ts';
+import type { Pen } from './pen.ts';
+import { Sketch } from './sketch.ts';
+
+/** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
+const MARGIN = 50;
+
+interface Part {
+  readonly area: RectF;
+  draw(pen: Pen): void;
+  sketch?: Sketch;
+}
+
+/**
+ * All visible items of a map in the order in which they are drawn, as they are now. As long as they stay so, the picture
+ * can be drawn again from another side: the second time it remembers how, and from then on no item is asked any more.
+ */
+export class MapPicture {
+  readonly #parts: readonly Part[];
+  readonly #castsShadows: boolean;
+  #isDrawn = false;
+
+  constructor(map: PMapDocument) {
+    const topics = topicsFromBottom(map);
+    const relationships = map.relationships.filter(({ isVisible }) => isVisible);
+    this.#castsShadows = !map.ports.frames.skipShadow;
+    this.#parts = [
+      ...stableOrderAllBoundariesByLevel(map).reverse().map(boundaryPart),
+      ...topics.flatMap(tiePart),
+      ...relationships.filter(({ isSelected }) => !isSelected).map(relationshipPart),
+      ...topics.map(topicPart),
+      ...relationships.filter(({ isSelected }) => isSelected).map(relationshipPart),
+    ];
+  }
+
+  /** Draws what can be seen of an area of the map. */
+  draw(pen: CanvasPen, seen: RectF): void {
+    for (const part of this.#parts) {
+      if (!part.area.isIntersecting(seen)) continue;
+      if (this.#isDrawn) this.#sketchOf(part).drawAgain(pen);
+      else part.draw(pen);
+    }
+    this.#isDrawn = true;
+  }
+
+  #sketchOf(part: Part): Sketch {
+    if (!part.sketch) {
+      part.sketch = new Sketch(this.#castsShadows);
+      part.draw(part.sketch);
+    }
+    return part.sketch;
+  }
+}
+
+const boundaryPart = (boundary: PBoundary): Part => ({
+  area: RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
+  draw: (pen) => drawBoundary(pen, boundary),
+});
+
+/** A tie runs between the two items, wherever it leaves the one and enters the other. */
+function tiePart(topic: PTopic): Part[] {
+  const { parent, box } = topic;
+  if (!parent) return [];
+  const area = box.rect.grownBy(MARGIN);
+  area.union(parent.getRefRect());
+  return [{ area, draw: (pen) => drawTie(pen, topic) }];
+}
+
+function topicPart(topic: PTopic): Part {
+  const { rect } = topic.box;
+  const area = rect.grownBy(MARGIN);
+  if (topic.rotation.getValue() !== 0) {
+    const { x, y } = rect.getCenter();
+    const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
+    area.union(new RectF(x - reach, y - reach, 2 * reach, 2 * reach));
+  }
+  return { area, draw: (pen) => drawTopic(pen, topic) };
+}
+
+function relationshipPart(relationship: PRelationship): Part {
+  const { startPoint, controlPoint1, controlPoint2, endPoint } = relationship.bezier;
+  const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
+  if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
+  return { area: area.grownBy(MARGIN), draw: (pen) => drawRelationship(pen, relationship) };
+}

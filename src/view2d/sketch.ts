@@ -1,0 +1,123 @@
+import type { BBPath } from '../foundation/outlinePath.ts';
+import type { RectF } from '../foundation/rect.ts';
+import type { Picture } from '../model/live/ports.ts';
+import type { Alpha } from '../presentation/liveliness/fades.ts';
+import type { CanvasPen } from './canvasPen.ts';
+import { opacityOf, type Pen } from './pen.ts';
+
+type Stroke = (pen: CanvasPen) => void;
+
+/** Remembers how an item was drawn, to draw it again without asking the item. */
+export class Sketch implements Pen {
+  readonly #strokes: Stroke[] = [];
+  // Every item begins opaque, and ends so.
+  #alpha = 1;
+  #align: CanvasTextAlign = 'start';
+  #baseline: CanvasTextBaseline = 'top';
+
+  constructor(private readonly castsShadows: boolean) {}
+
+  drawAgain(pen: CanvasPen): void {
+    for (const stroke of this.#strokes) stroke(pen);
+  }
+
+  fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
+    this.drawPath(path, color, null, 0, dx, dy);
+  }
+
+  strokePath(path: BBPath, color: string, width: number, dx = 0, dy = 0): void {
+    this.drawPath(path, null, color, width, dx, dy);
+  }
+
+  drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
+    const figure = new Path2D();
+    path.draw(figure, dx, dy);
+    this.#strokes.push((pen) => pen.drawFigure(figure, fill, stroke, width));
+  }
+
+  fillRect(rect: RectF, color: string): void {
+    const copy = rect.getCopy();
+    this.#strokes.push((pen) => pen.fillRect(copy, color));
+  }
+
+  strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void {
+    this.#strokes.push((pen) => pen.strokeLine(x1, y1, x2, y2, color, width));
+  }
+
+  fillCircle(x: number, y: number, radius: number, color: string): void {
+    this.#strokes.push((pen) => pen.fillCircle(x, y, radius, color));
+  }
+
+  strokeCircle(x: number, y: number, radius: number, color: string, width: number): void {
+    this.#strokes.push((pen) => pen.strokeCircle(x, y, radius, color, width));
+  }
+
+  alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
+    this.#align = align;
+    this.#baseline = baseline;
+  }
+
+  fillText(text: string, x: number, y: number, color: string, font: string): void {
+    const [align, baseline] = [this.#align, this.#baseline];
+    this.#strokes.push((pen) => {
+      pen.alignText(align, baseline);
+      pen.fillText(text, x, y, color, font);
+    });
+  }
+
+  image(picture: Picture | undefined, rect: RectF, partX?: number, partY?: number): void {
+    const copy = rect.getCopy();
+    this.#strokes.push((pen) => pen.image(picture, copy, partX, partY));
+  }
+
+  sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
+    const [from, to] = [cell.getCopy(), rect.getCopy()];
+    this.#strokes.push((pen) => pen.sprite(sheet, from, to));
+  }
+
+  setAlpha(alpha: number): void {
+    if (alpha === this.#alpha) return;
+    this.#alpha = alpha;
+    this.#strokes.push((pen) => pen.setAlpha(alpha));
+  }
+
+  resetAlpha(): void {
+    this.setAlpha(1);
+  }
+
+  fade(layer: Alpha | undefined, own?: number): void {
+    this.setAlpha(opacityOf(layer, own));
+  }
+
+  setDash(dash?: readonly number[]): void {
+    this.#strokes.push((pen) => pen.setDash(dash));
+  }
+
+  setJoin(join?: CanvasLineJoin): void {
+    this.#strokes.push((pen) => pen.setJoin(join));
+  }
+
+  setCap(cap?: CanvasLineCap): void {
+    this.#strokes.push((pen) => pen.setCap(cap));
+  }
+
+  castShadow(): void {
+    if (this.castsShadows) this.#strokes.push((pen) => pen.castShadow());
+  }
+
+  endShadow(): void {
+    if (this.castsShadows) this.#strokes.push((pen) => pen.endShadow());
+  }
+
+  turnAt(x: number, y: number, angle: number): void {
+    this.#strokes.push((pen) => pen.turnAt(x, y, angle));
+  }
+
+  inMap(): void {
+    this.#strokes.push((pen) => pen.inMap());
+  }
+
+  inPage(): void {
+    this.#strokes.push((pen) => pen.inPage());
+  }
+}
