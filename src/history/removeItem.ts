@@ -1,4 +1,5 @@
 import { isTopic, type MapItem } from '../model/live/item.ts';
+import { selectionRemove } from '../model/live/selection.ts';
 import { setParent } from '../model/live/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 
@@ -20,5 +21,7 @@ export function removeItem(item: MapItem): void {
       else removeItem(boundary);
     }
   }
+  // It may have been selected while it was fading out.
+  if (item.isSelected) selectionRemove(item.map, item);
   item.delete();
 }

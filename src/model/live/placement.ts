@@ -165,8 +165,10 @@ export function positionFromReparentUndoRedoWith(
   reparent: () => void,
 ): void {
   const work = () => {
+    // Topics may change their sizes with their look, but their centres keep their distances.
+    const deltas = backupBeforeMove(topic);
     reparent();
-    move(topic, center, PMoveTypeEnum.withCallouts, backupBeforeMove(topic));
+    move(topic, center, PMoveTypeEnum.withCallouts, deltas);
   };
   if (animate) animateFadeOutFadeIn(topic.map.ports.frames, branchWithCallouts(topic), work);
   else work();
