@@ -6,8 +6,8 @@ import { GuidD } from '../../foundation/guid.ts';
 import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../records/kit.ts';
 import { type MapItemRecord, mapItemList } from '../records/mapItems.ts';
 import { always, guid, listOf, startingAs } from '../records/members.ts';
-import { type DIcon, type DImage, iconSchema, imageSchema } from '../records/pictureRecords.ts';
 import { parseXml, type XmlParser } from '../records/xml.ts';
+import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
 
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
 export interface DataItems {
@@ -18,7 +18,7 @@ export interface DataItems {
 }
 
 /** The copied items by their kind, in the order in which they were selected. */
-export interface ClipboardData {
+export interface ClipboardData extends Pictures {
   /** Tells content of this editor from that of others. */
   app: GuidD;
   guid: GuidD;
@@ -27,9 +27,6 @@ export interface ClipboardData {
   boundaryStartingData: DataItems[];
   topicStartingData: DataItems[];
   relationStartingData: DataItems[];
-  /** The pictures of the topics, which another map may lack. */
-  icons: DIcon[];
-  images: DImage[];
 }
 
 const APP = GuidD.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
@@ -46,8 +43,7 @@ const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
   boundaryStartingData: groups,
   topicStartingData: groups,
   relationStartingData: groups,
-  icons: listOf(iconSchema),
-  images: listOf(imageSchema),
+  ...PICTURE_LISTS,
 });
 
 export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData =>

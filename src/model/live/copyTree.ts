@@ -6,6 +6,7 @@ import { settle } from './edit.ts';
 import { isRelationship, isTopic, type MapItem } from './item.ts';
 import { recordOf } from './itemRecords.ts';
 import type { PMapDocument } from './map.ts';
+import { picturesOf } from './pastedPictures.ts';
 import { withNewIds } from './pastePreparation.ts';
 import type { PTopic } from './topic.ts';
 import { branchWithCallouts, itemsBelow } from './walks.ts';
@@ -65,13 +66,4 @@ function outlineOf(root: PTopic): string {
     return '\t'.repeat(level) + topic.text.getValue().replace(/\r\n|\r|\n/g, ' ');
   });
   return lines.join('\r\n');
-}
-
-function picturesOf({ mapIcons, mapImages }: PMapDocument, topics: readonly PTopic[]) {
-  const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ guID }) => guID)));
-  const imageIds = new Set(topics.map(({ imageId }) => imageId.getValue()));
-  return {
-    icons: [...iconIds].flatMap((id) => mapIcons.dictIcons.get(id)?.getDB() ?? []),
-    images: [...imageIds].flatMap((id) => mapImages.dictImages.get(id)?.getDB() ?? []),
-  };
 }

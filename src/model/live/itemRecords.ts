@@ -5,6 +5,7 @@ import { boundarySchema, relationshipSchema } from '../records/lineRecords.ts';
 import type { MapItemRecord } from '../records/mapItems.ts';
 import { topicSchema } from '../records/topicRecord.ts';
 import { isBoundary, isTopic, type MapItem } from './item.ts';
+import { type Pictures, picturesSchema } from './pastedPictures.ts';
 import type { OpenStep } from './ports.ts';
 import { selectionRemove } from './selection.ts';
 
@@ -26,10 +27,11 @@ const RESTORE_KINDS = {
   boundary: TRMethodAliasEnum.method_Restore_Boundary,
 } as const;
 
-/** Records that an item has come into the map as it stands now. */
-export function recordArrival(step: OpenStep, item: MapItem): void {
+/** Records that an item has come into the map as it stands now, perhaps with pictures that were new there. */
+export function recordArrival(step: OpenStep, item: MapItem, pictures?: Pictures): void {
   const stored = recordOf(item);
-  step.addMethod(item, [jsonOf(stored)], RESTORE_KINDS[stored.kind]);
+  const brought = pictures ? [toJsonText(picturesSchema, pictures)] : [];
+  step.addMethod(item, [jsonOf(stored), ...brought], RESTORE_KINDS[stored.kind]);
 }
 
 interface Deletion {

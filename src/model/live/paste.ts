@@ -4,16 +4,14 @@ import { TRMainNameEnum } from '../properties/edits.ts';
 import type { MapItemRecord } from '../records/mapItems.ts';
 import { type ClipboardData, clipboard } from './clipboard.ts';
 import { edit, settle } from './edit.ts';
-import { isTopic, type MapItem } from './item.ts';
+import { isTopic } from './item.ts';
 import { deleteItems, recordArrival } from './itemRecords.ts';
 import { createItemFromData } from './itemsFromData.ts';
 import type { PMapDocument } from './map.ts';
-import { pictureKeeper } from './pastedPictures.ts';
+import { countPictures, pictureKeeper, picturesOf } from './pastedPictures.ts';
 import { prepareForPaste } from './pastePreparation.ts';
 import { type PastedGroup, placerOfPasted } from './placement.ts';
-import type { OpenStep } from './ports.ts';
 import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
-import type { PTopic } from './topic.ts';
 import { settleVisibility } from './visibility.ts';
 import { forDestruction, isMapItem } from './walks.ts';
 
@@ -36,9 +34,18 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
     const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
       const place = placerOfPasted(map, group);
       return items.flatMap((item) => {
-        const own: MapItemRecord =
-          item.kind === 'topic' ? { kind: 'topic', record: keepPictures(item.record) } : item;
-        return createPasted(map, step, own, place) ?? [];
+        // Content from elsewhere may name an item twice.
+        if (map.getMapItemByUID(item.record.guid ?? GuidD.empty)) return [];
+        const before = countPictures(map);
+        const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
+        const made = createItemFromData(map, own);
+        if (!made) return [];
+        if (isTopic(made)) place(made);
+        settleVisibility(made);
+        const hasNewPictures = isTopic(made) && countPictures(map) > before;
+        recordArrival(step, made, hasNewPictures ? picturesOf(map, [made]) : undefined);
+        if (isTopic(made)) mayBeChangeLineColorByRainbow(made);
+        return [made];
       });
     };
     const hasTarget = target !== null;
@@ -49,22 +56,4 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
     ]);
   });
-}
-
-/** Nothing when what the item hangs on is not in the map. */
-function createPasted(
-  map: PMapDocument,
-  step: OpenStep,
-  item: MapItemRecord,
-  place: (topic: PTopic) => void,
-): MapItem | null {
-  // Content from elsewhere may hold an item twice.
-  const isThere = map.getMapItemByUID(item.record.guid ?? GuidD.empty) !== null;
-  const made = isThere ? null : createItemFromData(map, item);
-  if (!made) return null;
-  if (isTopic(made)) place(made);
-  settleVisibility(made);
-  recordArrival(step, made);
-  if (isTopic(made)) mayBeChangeLineColorByRainbow(made);
-  return made;
 }
