@@ -26,7 +26,7 @@ export function createHands({ settings, view, frontEnd, hooks }: HandsParts): Ha
   const keys = new Keys();
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const machina = new Machina({
-    mapVC: { updateLayoutAll() {}, needsRender: () => view.p?.needsRender(), zoomMap() {} },
+    mapVC: { needsRender: () => view.p?.needsRender(), zoomMap() {} },
     keys,
     settings,
     page: { touchDown, kbEnter: () => frontEnd.kBEnter() },

@@ -48,7 +48,7 @@ describe('Machina', () => {
     gesture('tap');
     gesture('drag');
     gesture('hold');
-    expect(log).toEqual(['a entered', 'a tap', 'layout', 'render', 'a drag']);
+    expect(log).toEqual(['a entered', 'a tap', 'render', 'a drag']);
   });
 
   it('prevents the browser from acting only on answered gestures, also with the right button', () => {
@@ -80,7 +80,7 @@ describe('Machina', () => {
     gesture('release');
     key('kb_enter');
     expect(settings.actionDown).toBe(false);
-    expect(log.filter((entry) => !/layout|render/.test(entry))).toEqual(['finger down', 'enter']);
+    expect(log.filter((entry) => entry !== 'render')).toEqual(['finger down', 'enter']);
   });
 
   it('shows the gate each event first, and lets nothing else through while the tour runs', () => {

@@ -14,7 +14,7 @@ import { STATES, type States } from './states.ts';
 /** A state whose event methods take what their events bring; a method that does not fails to compile here. */
 export type SoundState = AState & Handlers & RightHandlers;
 
-/** These come at the pointer's rate; their handlers ask for a picture themselves, and never for a new layout. */
+/** These come at the pointer's rate; their handlers ask for a picture themselves. */
 const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
 
 /**
@@ -114,10 +114,7 @@ export class Machina {
     } else {
       handlers[name]?.(args);
     }
-    if (!FREQUENT.has(name)) {
-      this.parts.mapVC.updateLayoutAll();
-      this.parts.mapVC.needsRender();
-    }
+    if (!FREQUENT.has(name)) this.parts.mapVC.needsRender();
     return true;
   }
 }

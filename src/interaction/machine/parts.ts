@@ -5,7 +5,6 @@ import type { AState } from './state.ts';
 
 /** The commands of the map view; states change the map through nothing else. */
 export interface IMindMapViewCommands {
-  updateLayoutAll(): void;
   needsRender(): void;
   /** Positive steps enlarge; `at` stays in place. */
   zoomMap(steps: number, at: SurfacePoint): void;

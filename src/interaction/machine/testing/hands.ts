@@ -22,7 +22,6 @@ export function createHands(parts: Partial<MachinaParts> = {}) {
   const keys = { shift: false, ctrl: false, super: false, space: false };
   const machina = new Machina({
     mapVC: {
-      updateLayoutAll: () => log.push('layout'),
       needsRender: () => log.push('render'),
       zoomMap: (steps, at) => log.push(`zoom ${steps} at ${at}`),
     },

@@ -1,0 +1,92 @@
+import { expect, it } from 'vitest';
+import { MatrixF } from '../foundation/matrix.ts';
+import { Point } from '../foundation/point.ts';
+import { selectionAdd, selectOnly } from '../model/live/selection.ts';
+import { RecordingStack } from '../model/live/testing/fakePorts.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { createCommands } from './commands.ts';
+import { ToolTip } from './tooltip.ts';
+import { Viewport } from './viewport.ts';
+
+const { child } = PUserWantedTopicType;
+
+/** At double density, and with the map's origin in the page's corner. */
+function open(outline: string) {
+  const log: string[] = [];
+  const pane = { width: 1000, height: 700, ratio: 2 };
+  let viewport: Viewport | undefined;
+  const opened = openTestMap(outline, {
+    partsFor: (map) => {
+      viewport = new Viewport(map, () => pane);
+      viewport.setMatrix(MatrixF.identity);
+      return { stack: new RecordingStack(), screen: viewport };
+    },
+  });
+  const view = { p: opened.map, ratio: 2, toolTip: new ToolTip(), viewportOf: () => viewport as Viewport };
+  const commands = createCommands(view, {
+    machine: {
+      quit: () => log.push('quit'),
+      setStateIdle: () => log.push('idle'),
+      go: (state) => log.push(state),
+    },
+    replays: {
+      playCreation: () => log.push('creation plays'),
+      playMatrices: () => log.push('views play'),
+      stop: () => log.push('replay stops'),
+    },
+  });
+  return { ...opened, commands, log };
+}
+
+it('takes surface points, and tells in page points where the mark of a new topic stands', () => {
+  const { commands, map, topic } = open('C');
+  expect(commands.setPlaceHolder(new Point(200, 100))).toEqual(new Point(39, 34));
+  expect(String(map.overlays.placeHolder)).toBe('39,34:161,66');
+  expect(commands.setPlaceHolder(null)).toBeNull();
+  const { center } = topic('C').box;
+  expect(commands.getTopic(center.times(2))).toBe(topic('C'));
+});
+
+it('makes the first topic at the mark, which is gone then, and others where they are asked for', () => {
+  const { commands, map } = open('');
+  expect(commands.createCentralOrTopic(child)).toBeNull();
+  commands.setPlaceHolder(new Point(200, 100));
+  const central = commands.createCentralOrTopic(child, new Point(0, 0));
+  expect(central).toBe(map.central);
+  expect(central?.box.center.equals(new Point(100, 50))).toBe(true);
+  commands.setSelected(central);
+  commands.setPlaceHolder(new Point(400, 400));
+  const topic = commands.createCentralOrTopic(child, new Point(600, 200));
+  expect(topic?.parent).toBe(central);
+  expect(topic?.box.center.equals(new Point(300, 100))).toBe(true);
+  expect(map.overlays.placeHolder).toBeNull();
+  expect(commands.createFloating().box.center.equals(new Point(0, 0))).toBe(true);
+});
+
+it('joins two selected items at once, and lets the user show the ends otherwise', () => {
+  const { commands, map, topic, log } = open('C\n  A\n  B');
+  selectOnly(map, topic('A'));
+  commands.startRelation();
+  expect(log).toEqual(['HoverCreateRelationshipState']);
+  selectionAdd(map, topic('B'));
+  commands.startRelation();
+  expect(map.relationships.map(({ ref1, ref2 }) => [ref1, ref2])).toEqual([[topic('A'), topic('B')]]);
+});
+
+it('leaves every mode of presentation', () => {
+  const { commands, map, log } = open('C');
+  commands.focusLensEnter();
+  expect(map.lastSelectedTopic).toBe(map.central);
+  Object.assign(commands.flags, { isFocusLensShown: true, isOscillateShown: true, isAnimateCreation: true });
+  expect(map.overlays.focusLens).toBe(true);
+  commands.creationLeave();
+  expect(log).toEqual(['FocusLensState', 'replay stops', 'idle']);
+  commands.globalPresentationLeave();
+  expect(log.slice(3)).toEqual(['quit', 'idle']);
+  expect({ ...commands.flags }).toEqual({
+    isFocusLensShown: false,
+    isOscillateShown: false,
+    isAnimateCreation: false,
+  });
+});

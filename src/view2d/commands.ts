@@ -1,0 +1,246 @@
+/**
+ * What the interaction states can do with the map that is shown. Points come from events, so they are surface points;
+ * whatever shall stand beside the map in the page comes back as a page point.
+ */
+import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
+import { getIntersectedPBoundary } from '../model/live/boundaryOrder.ts';
+import { changeCollapseTopic } from '../model/live/collapse.ts';
+import { copySelected, cutSelected } from '../model/live/copyTree.ts';
+import { createBoundary, createRelation } from '../model/live/createLines.ts';
+import { createCentralU, createFloatingU, createTopicByUser } from '../model/live/createTopics.ts';
+import { deleteSelected } from '../model/live/deleteSelected.ts';
+import { edit, group } from '../model/live/edit.ts';
+import { changeImageSize } from '../model/live/formats.ts';
+import {
+  getIntersectedCollapsedElement,
+  getIntersectedPRelationship,
+  getIntersectedPTopic,
+  getIntersectedPTopicBeneath,
+  getIntersectedRelationshipCP,
+} from '../model/live/hitTests.ts';
+import type { IBalloonable, IConnectable } from '../model/live/item.ts';
+import { keyboardMove } from '../model/live/keyboardMove.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { pasteSelected } from '../model/live/paste.ts';
+import { getPlaceHolder, setPlaceHolder } from '../model/live/placement.ts';
+import type { OpenStep } from '../model/live/ports.ts';
+import type { PRelationship } from '../model/live/relationship.ts';
+import { detachSelectedTopics } from '../model/live/reparent.ts';
+import {
+  letSomeTopicBeSelected,
+  selectAll,
+  selectionAdd,
+  selectionAddOrRemove,
+  selectionClear,
+  selectionRemove,
+  selectOnly,
+  setLineMover,
+  setRelationMover,
+  setSelectionRectangle,
+} from '../model/live/selection.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import type { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import type { MindMapView } from './mapView.ts';
+import {
+  hideAlternateMenu,
+  hitTestAlternateMenu,
+  maybePositionAlternateMenu,
+} from './menus/alternateMenu.ts';
+import { forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './menus/quickMenu.ts';
+import { hitTestReaderMenu } from './menus/readerMenu.ts';
+import { hitTestReParentMenu } from './menus/reParentMenu.ts';
+import { hitTestResizeImageMenu } from './menus/resizeImageMenu.ts';
+import { hitTestTieMenu, maybeTieMenuByHover } from './menus/tieMenu.ts';
+import { createModes, type ModeParts } from './modes.ts';
+
+/** Given the map that is shown as their first argument. */
+const ON_MAP = {
+  copySelected,
+  cutSelected,
+  pasteSelected,
+  deleteSelected,
+  detachSelectedTopics,
+  createBoundary,
+  createRelation,
+  changeImageSize,
+
+  setSelected: selectOnly,
+  selectAll,
+  unSelectAll: selectionClear,
+  selectionAdd,
+  selectionRemove,
+  selectionAddOrRemove,
+  letSomeTopicBeSelected,
+  setSelectionRectangle,
+  keyboardMove,
+
+  maybePositionAlternateMenu,
+  hideAlternateMenu,
+};
+
+/** Given the map and the point on it. */
+const AT_POINT = {
+  getTopic: getIntersectedPTopic,
+  /** As if the last selected topic were not there. */
+  getTopicBeneath: getIntersectedPTopicBeneath,
+  getRelationship: getIntersectedPRelationship,
+  getBoundary: getIntersectedPBoundary,
+  getCollapseTopic: getIntersectedCollapsedElement,
+  getIntersectedRelationshipCP,
+  hitTestAlternateMenu,
+  hitTestTieMenu,
+  hitTestReParentMenu,
+  hitTestResizeImageMenu,
+};
+
+type OnMap<T> = {
+  [N in keyof T]: T[N] extends (map: PMapDocument, ...args: infer A) => infer R ? (...args: A) => R : never;
+};
+type AtPoint<T> = {
+  [N in keyof T]: T[N] extends (map: PMapDocument, point: MapPoint) => infer R
+    ? (point: SurfacePoint) => R
+    : never;
+};
+
+/** Wraps each function of a table. Its type says what the wrapping does, since the compiler cannot follow names. */
+function wrapped<T extends object, F>(table: T, wrap: (command: F) => unknown): unknown {
+  return Object.fromEntries(Object.entries(table).map(([name, command]) => [name, wrap(command)]));
+}
+
+/** Half of the size in which the place of a new topic is marked. */
+const PLACE = { x: 61, y: 16 };
+
+export type IMindMapViewCommands = ReturnType<typeof createCommands>;
+
+type ShownView = Pick<MindMapView, 'p' | 'ratio' | 'toolTip' | 'viewportOf'>;
+
+export function createCommands(view: ShownView, modes: ModeParts) {
+  const shownMap = (): PMapDocument => {
+    if (!view.p) throw new Error('No map is open');
+    return view.p;
+  };
+  const viewport = () => view.viewportOf(shownMap());
+  const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
+
+  type MapCommand = (map: PMapDocument, ...args: unknown[]) => unknown;
+  const mapCommands = wrapped(
+    ON_MAP,
+    (command: MapCommand) =>
+      (...args: unknown[]) =>
+        command(shownMap(), ...args),
+  );
+  type HitTest = (map: PMapDocument, point: MapPoint) => unknown;
+  const hitTests = wrapped(
+    AT_POINT,
+    (test: HitTest) => (point: SurfacePoint) => test(shownMap(), onMap(point)),
+  );
+
+  return {
+    ...(mapCommands as OnMap<typeof ON_MAP>),
+    ...(hitTests as AtPoint<typeof AT_POINT>),
+    ...createModes(shownMap, modes),
+
+    /** The map that is shown. */
+    get p(): PMapDocument {
+      return shownMap();
+    },
+    needsRender: () => shownMap().needsRender(),
+    /** An edit is still gliding to its end. */
+    isStackStillGoingForward: () => shownMap().stack.stillGoingForward,
+    edit: <T>(kind: number, work: (step: OpenStep) => T): T => edit(shownMap(), kind, work),
+    group: <T>(work: () => T): T => group(shownMap(), work),
+
+    /** Calls back at every change of the selection, until the result is called. */
+    onSelectionChanged(listener: () => void): () => void {
+      const { eventSelectionChanged } = shownMap();
+      eventSelectionChanged.add(listener);
+      return () => eventSelectionChanged.delete(listener);
+    },
+    changeCollapseTopic,
+    /** The indicator of the topic under a point, or its image. */
+    tryTapInsideTopicE: (topic: PTopic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
+    setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
+      void relationship.setCP(cp, onMap(point)),
+
+    /** Where the next floating topic would go: there, or at the mark, or else in the middle of the map. */
+    createFloating(point?: SurfacePoint | null): PTopic {
+      const map = shownMap();
+      const place = point ? onMap(point) : (getPlaceHolder(map)?.getCenter() ?? Point.empty);
+      setPlaceHolder(map, null);
+      return createFloatingU(map, place);
+    },
+    createTopic: (kind: PUserWantedTopicType, point?: SurfacePoint | null) =>
+      createTopicByUser(shownMap(), kind, point && onMap(point)),
+    /** The first topic at the mark becomes the central one. */
+    createCentralOrTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
+      const map = shownMap();
+      const mark = getPlaceHolder(map);
+      setPlaceHolder(map, null);
+      if (!map.central && mark) return createCentralU(map, mark.getCenter());
+      return createTopicByUser(map, kind, point && onMap(point));
+    },
+    /** Marks the place of a new topic around a point, or none. Answers like `getPlaceHolder`. */
+    setPlaceHolder(point: SurfacePoint | null): PagePoint | null {
+      const center = point && onMap(point);
+      const mark = center && new RectF(center.x - PLACE.x, center.y - PLACE.y, 2 * PLACE.x, 2 * PLACE.y);
+      setPlaceHolder(shownMap(), mark);
+      return this.getPlaceHolder();
+    },
+    /** The left top corner of the mark. */
+    getPlaceHolder(): PagePoint | null {
+      const mark = getPlaceHolder(shownMap());
+      return mark && viewport().transform(mark.LT);
+    },
+    setLineMover: (start: IBalloonable | null, end: SurfacePoint | null) =>
+      setLineMover(shownMap(), start, end && onMap(end)),
+    setRelationMover: (start: IConnectable | null, end: SurfacePoint | null) =>
+      setRelationMover(shownMap(), start, end && onMap(end)),
+
+    /** The button of the quick menu under a point; it lights up. */
+    hitTestQuickMenuWithSet(point: SurfacePoint) {
+      const map = shownMap();
+      map.overlays.quickMenuAction = hitTestQuickMenu(map, onMap(point));
+      return map.overlays.quickMenuAction;
+    },
+    maybeQuickMenuByHover: (point: SurfacePoint, previous: IBalloonable | null, isTouch = false) =>
+      maybeQuickMenuByHover(shownMap(), onMap(point), isTouch, previous),
+    forceQuickMenuByTouch: <T extends IBalloonable>(item: T): T => forceQuickMenu(shownMap(), item),
+    maybeTieMenuByHover: (point: SurfacePoint, isTouch = false) =>
+      maybeTieMenuByHover(shownMap(), onMap(point), isTouch),
+    /** The viewer's toolbar stands in the page, not on the map. */
+    hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
+    /** Each menu stands where it is set, in map units, and hides without a place. */
+    setQuickMenuPos(place: MapPoint | null): void {
+      shownMap().overlays.quickMenu = place;
+    },
+    setTieMenuPos(place: MapPoint | null): void {
+      shownMap().overlays.tieMenu = place;
+    },
+    setReParentMenuPos(place: MapPoint | null): void {
+      shownMap().overlays.reParentMenu = place;
+    },
+    setResizeImageMenuRect(place: RectF | null): void {
+      shownMap().overlays.resizeImageMenu = place;
+    },
+    updateToolTipPosition(point: SurfacePoint | null): void {
+      if (point) view.toolTip.update(point, shownMap());
+      else view.toolTip.hide();
+    },
+
+    transform: (point: MapPoint): PagePoint => viewport().transform(point),
+    inverseTransform: onMap,
+    buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
+    panMap: (offset: MapPoint) => viewport().panMap(offset),
+    tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
+    panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
+    centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
+    /** Positive steps enlarge; `at` stays in place. */
+    zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
+    zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
+    zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
+    zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
+    resetMatrix: () => viewport().resetMatrix(),
+    fitTo: () => viewport().fitTo(),
+  };
+}

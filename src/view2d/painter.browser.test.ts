@@ -1,0 +1,138 @@
+import { describe, expect, it } from 'vitest';
+import { MatrixF } from '../foundation/matrix.ts';
+import { RectF } from '../foundation/rect.ts';
+import { PBoundary } from '../model/live/boundary.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { PRelationship } from '../model/live/relationship.ts';
+import { selectionAdd } from '../model/live/selection.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
+import { drawMap, pictureOf } from './painter.ts';
+import { renderPng } from './png.ts';
+import { type Pane, Surface } from './surface.ts';
+
+const PANE: Pane = { width: 80, height: 60, ratio: 1 };
+
+function surfaceOf(pane: Pane): Surface {
+  const surface = new Surface(document.createElement('canvas'));
+  surface.resize(pane);
+  return surface;
+}
+
+/** Colours by place, in surface pixels. */
+function pixelsOf({ canvas }: Surface) {
+  const data = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data ?? [];
+  const at = (x: number, y: number) => [...data.slice(4 * (y * canvas.width + x)).slice(0, 3)].join();
+  return { data, at };
+}
+
+async function load(address: string): Promise<HTMLImageElement> {
+  const image = new Image();
+  image.src = address;
+  await image.decode();
+  return image;
+}
+
+const [RED, GREEN, BLUE, YELLOW] = ['255,0,0', '0,255,0', '0,0,255', '255,255,0'];
+const WHITE = '255,255,255';
+
+/** Red and green above, blue and yellow below. */
+function quarters(width = 20, height = 20): Promise<HTMLImageElement> {
+  const { canvas } = surfaceOf({ width, height, ratio: 1 });
+  const context = canvas.getContext('2d');
+  [RED, GREEN, BLUE, YELLOW].forEach((color, i) => {
+    if (!context) return;
+    context.fillStyle = `rgb(${color})`;
+    context.fillRect(((i % 2) * width) / 2, (i >> 1) * (height / 2), width / 2, height / 2);
+  });
+  return load(canvas.toDataURL());
+}
+
+function emptyMap(): PMapDocument {
+  const { map } = openTestMap('');
+  map.bgColor.setValue('0xffffffff');
+  return map;
+}
+
+describe('backgrounds', () => {
+  const ORIGIN_AT_40_30 = MatrixF.identity.translate(40, 30);
+  const { centerBackground, normalBackground, flipBackgroundHorizontally } = EBackgroundPlacement;
+  const { flipBackgroundVertically, flipBackgroundHorizontallyAndVertically } = EBackgroundPlacement;
+  const { fitBackground, fillBackground, stretchBackground, fixedOnScreen } = EBackgroundPlacement;
+
+  it.each([
+    // Around the map's origin, and at the corner of the window.
+    ['centred', centerBackground, [RED, GREEN, BLUE, YELLOW], WHITE],
+    ['tiled', normalBackground, [YELLOW, BLUE, GREEN, RED], BLUE],
+    ['tiled and mirrored sideways', flipBackgroundHorizontally, [BLUE, YELLOW, RED, GREEN], YELLOW],
+    ['tiled and upside down', flipBackgroundVertically, [GREEN, RED, YELLOW, BLUE], RED],
+    ['tiled and turned', flipBackgroundHorizontallyAndVertically, [RED, GREEN, BLUE, YELLOW], GREEN],
+    ['fitted', fitBackground, [RED, GREEN, BLUE, YELLOW], WHITE],
+    ['filling', fillBackground, [RED, GREEN, BLUE, YELLOW], RED],
+    ['stretched', stretchBackground, [RED, GREEN, BLUE, YELLOW], RED],
+    ['fixed on the screen', fixedOnScreen, [GREEN, RED, YELLOW, BLUE], RED],
+  ])('%s', async (_name, placement, around, corner) => {
+    const map = emptyMap();
+    map.backgroundImage.picture = await quarters();
+    map.bgImagePlacement.setValue(placement);
+    const surface = surfaceOf(PANE);
+    drawMap(surface.pen, map, { matrix: ORIGIN_AT_40_30, pane: PANE });
+    const { at } = pixelsOf(surface);
+    expect([at(37, 27), at(43, 27), at(37, 33), at(43, 33)]).toEqual(around);
+    expect(at(2, 2)).toBe(corner);
+  });
+
+  it('turn with the map only when they shall', async () => {
+    const map = emptyMap();
+    map.foregroundImage.picture = await quarters();
+    const quarterTurn = MatrixF.identity.rotate(Math.PI / 2).translate(40, 30);
+    const { fixedOnMap, fixedOnMapSK } = EBackgroundTransform;
+    const topLeft = (transform: EBackgroundTransform) => {
+      map.fgImageTransform.setValue(transform);
+      map.fgIsTransformable.setValue(false);
+      const surface = surfaceOf(PANE);
+      drawMap(surface.pen, map, { matrix: quarterTurn, pane: PANE });
+      return pixelsOf(surface).at(35, 25);
+    };
+    expect(topLeft(fixedOnMap)).toBe(RED);
+    expect(topLeft(fixedOnMapSK)).toBe(BLUE);
+  });
+});
+
+it('draws the same picture again without asking the items', () => {
+  const { map, topic } = openTestMap('C\n  A\n    (note)\n  B\nF');
+  topic('B').rotation.setValue(30);
+  new PBoundary(map, [topic('A')]);
+  const relationship = new PRelationship(map, topic('A'), topic('F'));
+  relationship.textNode.text.setValue('because');
+  selectionAdd(map, topic('B'));
+  selectionAdd(map, relationship);
+  const pane = { width: 600, height: 400, ratio: 1 };
+  const picture = pictureOf(map);
+  const draw = () => {
+    const surface = surfaceOf(pane);
+    drawMap(surface.pen, map, { matrix: MatrixF.identity.scale(0.8, 0.8), pane }, picture);
+    return pixelsOf(surface).data;
+  };
+  const first = draw();
+  // One array of a million numbers would make a long report.
+  const isSame = () => draw().every((value, i) => value === first[i]);
+  expect(isSame()).toBe(true);
+  topic('A').lineColor.setValue('0xff0000ff');
+  expect(isSame()).toBe(true);
+});
+
+it('renders PNGs of the exact size with the whole map and the whole background, and nothing that lies over them', async () => {
+  const { map, topic } = openTestMap('C\n  A');
+  map.bgColor.setValue('0xffffffff');
+  map.backgroundImage.picture = await quarters(1000, 10);
+  map.bgImagePlacement.setValue(EBackgroundPlacement.stretchBackground);
+  topic('A').box.setPosition(topic('C').box.position.plus(topic('C').box.size.toPoint().times(20)));
+  map.overlays.selectionRectangle = new RectF(-9000, -9000, 20_000, 20_000);
+  const png = await load(renderPng(map, { width: 300.7, height: 200 }));
+  expect([png.naturalWidth, png.naturalHeight]).toEqual([300, 200]);
+  const surface = surfaceOf({ width: 300, height: 200, ratio: 1 });
+  surface.canvas.getContext('2d')?.drawImage(png, 0, 0);
+  const { at } = pixelsOf(surface);
+  expect([at(1, 1), at(298, 1), at(1, 198), at(298, 198)]).toEqual([RED, GREEN, BLUE, YELLOW]);
+});
