@@ -23,6 +23,8 @@ import { AppNavigator } from './navigator.ts';
 import { pageNotices } from './pageNotices.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { thumbnailOf } from './png.ts';
+import { SavedMaps } from './savedMaps.ts';
+import { Answers } from './service/answers.ts';
 import { letGo, ServiceClient } from './service/client.ts';
 import { WebMaps } from './webMaps.ts';
 
@@ -102,6 +104,10 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     letGo,
   });
   const importing = new Importing({ controller, ports, frontEnd });
+  const navigator = new AppNavigator(window, settings);
+  const answers = new Answers(navigator, frontEnd);
+  const service = new ServiceClient((address, options) => fetch(address, options));
+  const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
   return {
     settings,
     host,
@@ -114,15 +120,18 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     importing,
     hands,
     hostMaps: new HostMaps({ controller, ports, host, settings, embeddedMap }),
+    savedMaps,
     webMaps: new WebMaps({
       controller,
-      importing,
-      ports,
+      service,
+      answers,
+      navigator,
       frontEnd,
       settings,
+      importing,
+      ports,
+      saved: savedMaps,
       page: window,
-      service: new ServiceClient((address, options) => fetch(address, options)),
-      navigator: new AppNavigator(window, settings),
     }),
   };
 }

@@ -9,6 +9,7 @@ import type { ExternalNotifier } from './hostNotifier.ts';
 import type { Importing } from './importing.ts';
 import type { MainController } from './mainController.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
+import type { SavedMaps } from './savedMaps.ts';
 import type { WebMaps } from './webMaps.ts';
 
 /** The parts of the running editor, as its commands reach them. */
@@ -23,6 +24,7 @@ export interface Editor {
   readonly controller: MainController;
   readonly hostMaps: HostMaps;
   readonly importing: Importing;
+  readonly savedMaps: SavedMaps;
   readonly webMaps: WebMaps;
   /** Made with the first map. */
   hands(): Hands;

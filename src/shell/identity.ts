@@ -1,6 +1,7 @@
 /** What the hosting service knows the open map by, and who works on it. */
 import { GuidD } from '../foundation/guid.ts';
 import type { MapUser } from '../model/live/ports.ts';
+import type { PageHooks } from '../page/hooks.ts';
 import { CREATION_ID } from './route.ts';
 
 /** What the service tells of the user and of a map, as JSON text that is kept with the map. */
@@ -45,4 +46,11 @@ export class MapIdentity implements ServiceIds {
   takeUser(meta: JsonMeta): void {
     this.user = { ...this.user, id: GuidD.from(meta.userId ?? ''), name: userName(meta) };
   }
+}
+
+/** Takes over what the service tells of the user. The page offers what it allows. */
+export function takeMeta(identity: MapIdentity, page: Pick<PageHooks, 'onBackendEvent'>, text: string): void {
+  const meta = parseMeta(text);
+  identity.takeUser(meta);
+  page.onBackendEvent('canSocial', meta.canSocial ?? false);
 }

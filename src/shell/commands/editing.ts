@@ -1,9 +1,12 @@
 /** New items, the clipboard, the history, and the texts of items. */
 import { Point } from '../../foundation/point.ts';
+import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
 import { createBoundary, createRelation } from '../../model/live/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/createTopics.ts';
+import { deleteSelected } from '../../model/live/deleteSelected.ts';
 import { changeLinks, changeNotes } from '../../model/live/formats.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { pasteSelected } from '../../model/live/paste.ts';
 import { getPlaceHolder, setPlaceHolder } from '../../model/live/placement.ts';
 import { detachSelectedTopics } from '../../model/live/reparent.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -35,6 +38,10 @@ export const editingCommands = ({ hands }: Editor) => {
     },
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     detachSelectedTopics,
+    deleteSelected: (map) => deleteSelected(map),
+    copySelected,
+    cutSelected,
+    pasteSelected,
     undo: (map) => map.stack.undo(),
     redo: (map) => map.stack.redo(),
 

@@ -12,6 +12,7 @@ export const lifeCommands = ({
   hostMaps,
   importing,
   ports: { frames },
+  savedMaps,
   settings,
   webMaps,
 }: Editor) => {
@@ -36,9 +37,9 @@ export const lifeCommands = ({
     coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
     webSaveMap(close) {
       frontEnd.onProgressStarting('saving', false);
-      void webMaps.webSaveMap(close);
+      void savedMaps.webSaveMap(close);
     },
-    webCleanMap: () => void webMaps.webCleanMap(),
+    webCleanMap: () => void savedMaps.webCleanMap(),
 
     getActiveMapKey: () => controller.identity.mapKey,
     getActiveMapInstanceId: () => controller.identity.mapInstanceId,

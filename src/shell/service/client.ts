@@ -33,6 +33,8 @@ export type Reply =
   /** No proper answer: no connection, no answer in time, or a refusal, which may say why. */
   | { readonly kind: 'failed'; readonly reason?: string };
 
+export type Done = Extract<Reply, { kind: 'done' }>;
+
 /** A request that takes longer has failed: the message of progress must not stay for ever. */
 const PATIENCE = 60_000;
 

@@ -1,0 +1,52 @@
+/** What follows when the service has not done what it was asked to. */
+import type { ConstraintWarning, PageHooks } from '../../page/hooks.ts';
+import type { AppNavigator, Place } from '../navigator.ts';
+import type { CallName, Done, Reply } from './client.ts';
+
+/** Numbers by which the service says that the page has no business here any more, and where it goes then. */
+const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> } = {
+  load: { 1: 'landing', 2: 'userSpace', 10: 'userSpace' },
+  template: { 1: 'landing', 2: 'userSpace', 3: 'landing', 4: 'landing' },
+  firstSave: { 1: 'landing', 2: 'userSpace' },
+};
+
+/** Reasons why a map can be saved no more. The page has words for them, and leaves by itself. */
+const SAVES_NO_MORE: ReadonlySet<number> = new Set([1, 2, 3, 4]);
+
+const SAVING: ReadonlySet<CallName> = new Set(['save', 'firstSave']);
+export const NOT_SAVED = 'Sorry, but your map could not be saved.';
+export const NOT_OPENED = 'Sorry, but the map could not be opened.';
+const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
+
+function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarning {
+  const what = SAVING.has(call) ? NOT_SAVED : NOT_OPENED;
+  if (reply.kind === 'loggedOut') return { unauthorized: true };
+  if (reply.kind === 'error') {
+    const { error } = reply;
+    if (call === 'save' && SAVES_NO_MORE.has(error)) return { error };
+    return { message: [what, `The server answered with error ${error}.`] };
+  }
+  if (reply.reason) return { message: [what, reply.reason] };
+  return SAVING.has(call) ? { noconnection: true } : { message: [what, NO_ANSWER] };
+}
+
+export class Answers {
+  constructor(
+    private readonly navigator: Pick<AppNavigator, 'goTo'>,
+    private readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>,
+  ) {}
+
+  /** Anything but a success makes the page leave, or the user is told and goes on; `progress` is what stands on the page. */
+  isDone(call: CallName, progress: string, reply: Reply): reply is Done {
+    if (reply.kind === 'done') return true;
+    const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
+    if (place) this.navigator.goTo(place);
+    else this.warn(progress, warningFor(call, reply));
+    return false;
+  }
+
+  warn(progress: string, warning: ConstraintWarning): void {
+    this.frontEnd.onProgressFinishing(progress, progress === 'loading');
+    this.frontEnd.showConstraintWarning(warning);
+  }
+}
