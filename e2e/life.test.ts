@@ -1,20 +1,22 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-/** The editor is up, and no message of progress covers it. */
-async function ready(page: Page): Promise<void> {
-  await page.waitForSelector('body[data-ready=true]');
-  await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
+const topicCount = async (page: Page) => (await topicTexts(page)).length;
+
+async function close(page: Page, answer?: '#btnOK' | '#btnDiscard'): Promise<void> {
+  await page.getByRole('button', { name: 'Close' }).click();
+  if (answer) await page.locator(answer).click();
+  await page.waitForURL('**/UserSpace/Index');
 }
 
-const topicCount = (page: Page): Promise<number> =>
-  page.evaluate(() => {
-    const save = Reflect.get(globalThis, 'orvella_backend_coreSaveMap') as () => string;
-    return JSON.parse(save()).topics.length;
-  });
+const openFromList = async (page: Page, name: string) => {
+  await page.getByRole('link', { name }).click();
+  await ready(page);
+};
 
 test('a new map takes a topic, gives it back on undo, and opens from the list as it was saved', async () => {
   const { page } = product;
@@ -32,10 +34,85 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await page.getByRole('button', { name: 'Undo' }).click();
   expect(await topicCount(page)).toBe(2);
 
-  await page.getByRole('button', { name: 'Close' }).click();
-  await page.locator('#btnOK').click();
+  await close(page, '#btnOK');
+  await openFromList(page, 'Autumn launch');
+  expect(await topicCount(page)).toBe(2);
+
+  await call(page, 'addTopic');
+  await close(page, '#btnDiscard');
+  await openFromList(page, 'Autumn launch');
+  expect(await topicCount(page)).toBe(2);
+  // Without changes nothing is asked.
+  await close(page);
+});
+
+test('a map that another window has taken cannot be overwritten, and the user is told', async () => {
+  const { page, context } = product;
+  await openNewMap(page, 'Shared');
+  const other = await context.newPage();
+  await other.goto('/UserSpace/Index');
+  await other.getByRole('listitem').filter({ hasText: 'Shared' }).getByRole('button').click();
+  await ready(other);
+  await call(other, 'addTopic');
+  await call(other, 'webSaveMap', 'false');
+  await ready(other);
+
+  await call(page, 'webSaveMap', 'false');
+  await page.getByText('forced opening of another map instance').waitFor();
+  expect(await topicCount(other)).toBe(2);
   await page.waitForURL('**/UserSpace/Index');
-  await page.getByRole('link', { name: 'Autumn launch' }).click();
+});
+
+test('a reloaded page shows its map again, and a closed one leaves it to others', async () => {
+  const { page, context } = product;
+  await openNewMap(page, 'Again');
+  await page.goto('/UserSpace/Index');
+  await openFromList(page, 'Again');
+  await page.reload();
   await ready(page);
+  expect(await call(page, 'getActiveMapName')).toBe('Again');
+  await page.close();
+
+  const other = await context.newPage();
+  await other.goto('/UserSpace/Index');
+  await openFromList(other, 'Again');
+  expect(await call(other, 'getActiveMapName')).toBe('Again');
+});
+
+test('without a connection the map stays, and is saved later', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Offline');
+  await call(page, 'addTopic');
+  await page.route('**/Editor/Save*', (route) => route.abort());
+  await call(page, 'webSaveMap', 'false');
+  await page.getByText('due to connection loss').waitFor();
+  await page.locator('#overlay-constraintFrame .close').click();
+  await call(page, 'addTopic');
+
+  await page.unroute('**/Editor/Save*');
+  await close(page, '#btnOK');
+  await openFromList(page, 'Offline');
+  expect(await topicCount(page)).toBe(3);
+});
+
+test('an error is shown once, and the map can still be saved', async () => {
+  const { page, errors } = product;
+  const alerts: string[] = [];
+  page.on('dialog', (dialog) => {
+    alerts.push(dialog.message());
+    void dialog.dismiss();
+  });
+  await openNewMap(page, 'Faulty');
+  await call(page, 'addTopic');
+  await page.evaluate(() => {
+    setTimeout(() => {
+      throw new Error('Something broke');
+    });
+  });
+  await expect.poll(() => alerts).toHaveLength(1);
+  expect(alerts[0]).toMatch(/^Error occured: .*Something broke\n\d+\n/);
+  errors.length = 0;
+  await close(page, '#btnOK');
+  await openFromList(page, 'Faulty');
   expect(await topicCount(page)).toBe(2);
 });

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
-import type { Call } from './call.ts';
+import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { listPage } from './listPage.ts';
 import { addressToOpen, takeOver } from './mapCalls.ts';
@@ -14,12 +14,16 @@ const LIST = '/UserSpace/Index';
 const sendPage = (reply: FastifyReply, file: string): FastifyReply =>
   reply.header('cache-control', 'no-cache').sendFile(file, { cacheControl: false });
 
+/** Whether a window has the map. One that leaves for this very page has given it back just before. */
+const isHeld = ({ turns, windows }: Service, key: string): Promise<boolean> =>
+  turns.take(key, () => windows.isHeld(key));
+
 export const toList = async ({ reply }: Call): Promise<unknown> => reply.redirect(LIST, 303);
 
 export async function list({ service, reply }: Call): Promise<unknown> {
   const maps = await service.maps.list();
   const rows = await Promise.all(
-    maps.map(async (map) => ({ ...map, isHeld: await service.windows.isHeld(map.key) })),
+    maps.map(async (map) => ({ ...map, isHeld: await isHeld(service, map.key) })),
   );
   return reply
     .type('text/html; charset=utf-8')
@@ -52,7 +56,7 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
   if (!key) return reply.redirect(LIST, 303);
-  if (await service.windows.isHeld(key)) return reply.redirect(`${LIST}#${key}`, 303);
+  if (await isHeld(service, key)) return reply.redirect(`${LIST}#${key}`, 303);
   return reply.redirect((await addressToOpen(service, key)) ?? LIST, 303);
 }
 
@@ -72,7 +76,7 @@ export async function editorOnMap(call: Call): Promise<unknown> {
   const [keyText = '', id = ''] = rest.split('/');
   const key = readId(keyText);
   const readOnly = /^\/editor\/read/i.test(request.url);
-  if (key && !service.windows.hasTicket(key, id) && (readOnly || !(await service.windows.isHeld(key)))) {
+  if (key && !service.windows.hasTicket(key, id) && (readOnly || !(await isHeld(service, key)))) {
     const address = await addressToOpen(service, key, readOnly);
     if (address) return reply.redirect(address, 303);
   }

@@ -1,14 +1,15 @@
 // Builds everything that the service serves, and the service itself, into dist/.
 import { existsSync, readdirSync } from 'node:fs';
-import { mkdir, rm } from 'node:fs/promises';
+import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
 
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 
-/** One page for browsers, one for native hosts. */
-const PAGES = ['src/page/editor.html', 'src/page/host.html'];
+const PAGE = 'editor.html';
+/** The same page for native hosts: they differ in the first settings that it loads. */
+const HOST_PAGE = 'host.html';
 /** Classic scripts that load before the modules; a host may replace each of them. */
 const SCRIPTS = 'src/shell/scripts';
 const PICTURES = 'tools/pictures/build.ts';
@@ -34,12 +35,13 @@ const STEPS: readonly Step[] = [
 ];
 
 async function buildPages(output: string): Promise<void> {
-  const input = PAGES.filter((page) => existsSync(page));
   await build({
     ...quiet,
     root: 'src/page',
-    build: { outDir: resolve(output), emptyOutDir: true, rollupOptions: { input } },
+    build: { outDir: resolve(output), emptyOutDir: true, rollupOptions: { input: `src/page/${PAGE}` } },
   });
+  const page = await readFile(`${output}/${PAGE}`, 'utf8');
+  await writeFile(`${output}/${HOST_PAGE}`, page.replace('profileBrowser', 'profileAndroid'));
 }
 
 async function buildScripts(output: string): Promise<void> {

@@ -15,7 +15,7 @@ export function boot(): void {
   errors.listen(window);
 
   const editor = createEditor({ settings, host, errors });
-  const { controller, hands, ports, savedMaps, services, webMaps } = editor;
+  const { controller, hands, ports, services, webMaps } = editor;
   bindEntryPoints(globalThis, commandsOf(editor), {
     activeMap: () => controller.activeMap,
     quit: () => void hands().machina.quit(),
@@ -29,5 +29,4 @@ export function boot(): void {
   host.send('onProgramReady');
   frontEnd.start();
   services.manipulator.start();
-  window.addEventListener('pagehide', () => savedMaps.onPageHide());
 }

@@ -22,7 +22,7 @@ import { MainController } from './mainController.ts';
 import { AppNavigator } from './navigator.ts';
 import { pageNotices } from './pageNotices.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
-import { thumbnailOf } from './png.ts';
+import { PngExporter } from './pngExporter.ts';
 import { SavedMaps } from './savedMaps.ts';
 import { Answers } from './service/answers.ts';
 import { letGo, ServiceClient } from './service/client.ts';
@@ -65,6 +65,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     needsRender: () => frames.needsRender(),
   });
 
+  const png = new PngExporter(host);
   const identity = new MapIdentity();
   const ports: MapPorts = {
     settings,
@@ -100,7 +101,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
       hands().input.losePress();
       view.activate(map);
     },
-    thumbnail: thumbnailOf,
+    thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
   });
   const importing = new Importing({ controller, ports, frontEnd });
@@ -108,12 +109,16 @@ export function createEditor({ settings, host, errors }: Around): Editor {
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
   const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
+  // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
+  navigator.whenLeaving = () => savedMaps.letGo();
+  window.addEventListener('pagehide', () => savedMaps.letGo());
   return {
     settings,
     host,
     frontEnd,
     ports,
     pictures,
+    png,
     view,
     controller,
     services,

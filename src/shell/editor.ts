@@ -9,6 +9,7 @@ import type { ExternalNotifier } from './hostNotifier.ts';
 import type { Importing } from './importing.ts';
 import type { MainController } from './mainController.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
+import type { PngExporter } from './pngExporter.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import type { WebMaps } from './webMaps.ts';
 
@@ -20,6 +21,7 @@ export interface Editor {
   readonly ports: MapPorts;
   readonly pictures: PictureStore;
   readonly view: MindMapView;
+  readonly png: PngExporter;
   readonly services: PageServices;
   readonly controller: MainController;
   readonly hostMaps: HostMaps;

@@ -18,6 +18,8 @@ export class AppNavigator {
   readonly #places: Readonly<Record<Place, string>>;
   /** Until the core has a say, the questions of others count. */
   #guard: 'notYet' | 'on' | 'off' = 'notYet';
+  /** Called before the browser asks for another page, or the user whether to go there. */
+  whenLeaving: () => void = () => {};
 
   constructor(
     private readonly page: PageWindow,
@@ -52,6 +54,7 @@ export class AppNavigator {
   }
 
   #ask(event: BeforeUnloadEvent): void {
+    this.whenLeaving();
     if (this.#guard === 'notYet') return;
     event.stopImmediatePropagation();
     if (this.#guard === 'off') return;

@@ -89,8 +89,11 @@ export class SavedMaps {
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
-  /** The page is closed or reloaded. What is unsaved keeps the map taken, in case the page comes back. */
-  onPageHide(): void {
+  /**
+   * The page may be going: others can open the map. Should it stay, its next sign of life takes the map again. What is
+   * unsaved keeps it taken.
+   */
+  letGo(): void {
     const { controller, settings } = this.parts;
     const isOurs = settings.web && !settings.isAnonymousUser && controller.identity.isStored;
     if (isOurs && !controller.hasChanges) letGo(controller.identity);

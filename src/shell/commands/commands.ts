@@ -11,23 +11,10 @@ import { viewCommands } from './view.ts';
 /** Entry points that wait for their commands: they keep their placeholders, which answer without doing anything. */
 type Later =
   // Soon
-  | 'function'
   | 'changeText'
   | 'submitTextThenAddTopicThenEnterUserInputMenuState'
   | 'enterMultiSimpleSelectState'
   | 'enterUserInputMenuState'
-  | 'changeTopicImage'
-  | 'changeImageFromUpload'
-  | 'addIcon'
-  | 'removeOneIcon'
-  | 'removeAllIcons'
-  | 'changeMapStyle'
-  | 'changeHasRainbowStyle'
-  | `${'change' | 'start' | 'preview'}${'Bg' | 'Fg'}ImageTransparency`
-  | `change${'Bg' | 'Fg'}${'Image' | 'ImageFromUpload' | 'IsTransformable'}`
-  | 'changeBgColor'
-  | 'changeBgImagePlacement'
-  | 'changeFgImageTransform'
   // Never
   | 'change2DorISO'
   // With presentations
@@ -47,7 +34,7 @@ type Later =
 export const commandsOf = (editor: Editor): Omit<Commands, Later> => ({
   ...lifeCommands(editor),
   ...hostCommands(editor),
-  ...exportCommands,
+  ...exportCommands(editor),
   ...selectionCommands(editor),
   ...editingCommands(editor),
   ...formattingCommands,

@@ -1,4 +1,5 @@
-/** The look of the selected items: what formats do is told beside them. */
+/** The look of the selected items and of the map. What each command does is told beside it. */
+import type { GuidD } from '../../foundation/guid.ts';
 import { clearSelectedFormats, clearTextFormating } from '../../model/live/clearFormats.ts';
 import {
   changeBoundaryShape,
@@ -20,7 +21,37 @@ import {
   changeTieWidth,
   changeTopicShape,
 } from '../../model/live/formats.ts';
+import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/icons.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import {
+  changeBgColor,
+  changeBgImagePlacement,
+  changeBgIsTransformable,
+  changeFgImageTransform,
+  changeFgIsTransformable,
+  changeHasRainbowStyle,
+} from '../../model/live/mapFormats.ts';
+import {
+  changeBgImage,
+  changeBgImageTransparency,
+  changeFgImage,
+  changeFgImageTransparency,
+  previewBgImageTransparency,
+  previewFgImageTransparency,
+  startBgImageTransparency,
+  startFgImageTransparency,
+} from '../../model/live/mapPictures.ts';
+import { changeMapStyle } from '../../model/live/mapStyle.ts';
+import type { PImage } from '../../model/live/resources.ts';
+import { changeTopicImage } from '../../model/live/topicImages.ts';
+import { imageType } from '../../model/properties/pictureTypes.ts';
 import type { Commands } from '../commandTypes.ts';
+
+/** The page has uploaded a picture, and tells the ending of its file. */
+const fromUpload =
+  (show: (map: PMapDocument, image: PImage) => void) =>
+  (map: PMapDocument, id: GuidD, ending = '') =>
+    show(map, map.ports.library.imageFromId(id, imageType(ending), map));
 
 export const formattingCommands = {
   changeTopicShape,
@@ -43,4 +74,28 @@ export const formattingCommands = {
   changeFontColor,
   clearTextFormating,
   clearSelectedFormats,
+
+  changeTopicImage,
+  changeImageFromUpload: fromUpload(changeTopicImage),
+  addIcon,
+  removeOneIcon,
+  removeAllIcons,
+
+  changeMapStyle,
+  changeHasRainbowStyle,
+  changeBgColor,
+  changeBgImage: (map, id) => changeBgImage(map, id),
+  changeBgImageFromUpload: fromUpload(changeBgImage),
+  changeBgImagePlacement,
+  changeBgIsTransformable,
+  startBgImageTransparency,
+  previewBgImageTransparency,
+  changeBgImageTransparency,
+  changeFgImage: (map, id) => changeFgImage(map, id),
+  changeFgImageFromUpload: fromUpload(changeFgImage),
+  changeFgImageTransform,
+  changeFgIsTransformable,
+  startFgImageTransparency,
+  previewFgImageTransparency,
+  changeFgImageTransparency,
 } satisfies Partial<Commands>;

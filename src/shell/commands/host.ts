@@ -3,6 +3,7 @@ import { fixUrlPrefix } from '../../model/live/addresses.ts';
 import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
 import { orvella } from '../hostPage.ts';
+import { answerQuery } from '../queries.ts';
 
 /** A picture for a library button of the page. */
 function fillButton(key: string, data: string): boolean {
@@ -11,8 +12,10 @@ function fillButton(key: string, data: string): boolean {
   return button !== undefined;
 }
 
-export const hostCommands = ({ host, pictures }: Editor) =>
-  ({
+export const hostCommands = (editor: Editor) => {
+  const { host, pictures } = editor;
+  return {
+    function: (name, value) => answerQuery(editor, name, value),
     externalDoSaveAndGoBack: () => host.send('doSaveAndGoBack'),
     externalDoDiscardAndGoBack: () => host.send('doDiscardAndGoBack'),
     externalGetResourceBySendingBack: (key = '', type = '') =>
@@ -24,4 +27,5 @@ export const hostCommands = ({ host, pictures }: Editor) =>
     doCloseKeyboard: () => host.send('doCloseKeyboard'),
     doShowNativeNotes: (notes = '') => host.send('doShowNativeNotes', notes),
     checkUrl: (url) => (url ? host.checkUrl(fixUrlPrefix(url)) : 1),
-  }) satisfies Partial<Commands>;
+  } satisfies Partial<Commands>;
+};

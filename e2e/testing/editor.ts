@@ -1,0 +1,32 @@
+import type { Page } from 'playwright-core';
+import type { EntryPointName } from '../../src/shell/entryPoints.ts';
+
+/** The editor is up, and no message of progress covers it. */
+export async function ready(page: Page): Promise<void> {
+  await page.waitForSelector('body[data-ready=true]');
+  await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
+}
+
+/** Opens a new map and waits for it. */
+export async function openNewMap(page: Page, title = 'Plan'): Promise<void> {
+  await page.goto(`/UserSpace/New?title=${encodeURIComponent(title)}`);
+  await ready(page);
+}
+
+/** Calls an entry point of the core in the page, as the page itself and native hosts do. */
+export function call<T = unknown>(page: Page, name: EntryPointName, ...sent: unknown[]): Promise<T> {
+  return page.evaluate(([global, values]) => Reflect.get(globalThis, global)(...values), [
+    `orvella_backend_${name}`,
+    sent,
+  ] as const);
+}
+
+interface SavedTopic {
+  text?: string;
+}
+
+/** The texts of the topics of the open map; the central topic's is absent until it was changed. */
+export async function topicTexts(page: Page): Promise<(string | undefined)[]> {
+  const map = await call<{ topics: SavedTopic[] }>(page, 'coreSaveMapJSON');
+  return map.topics.map(({ text }) => text);
+}

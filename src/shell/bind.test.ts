@@ -1,0 +1,72 @@
+import { expect, test, vi } from 'vitest';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { bindEntryPoints } from './bind.ts';
+import type { Commands } from './commandTypes.ts';
+import { entryPoints } from './entryPoints.ts';
+
+type Scope = Record<string, (...sent: unknown[]) => unknown>;
+
+function bound(commands: Partial<Commands>, { isOpen = true } = {}) {
+  const scope: Scope = {};
+  const { map } = openTestMap('Plan');
+  const quit = vi.fn();
+  bindEntryPoints(scope, commands, { activeMap: () => (isOpen ? map : null), quit });
+  const call = (name: keyof Commands, ...sent: unknown[]) => scope[`orvella_backend_${name}`]?.(...sent);
+  return { call, map, quit };
+}
+
+test('hosts find 148 entry points', () => {
+  expect(entryPoints).toHaveLength(148);
+});
+
+test.each([
+  ['changeTopicShape', ['3px'], [3]],
+  ['changeTopicShape', [], [undefined]],
+  ['changeMapStyle', ['0x1A'], [26]],
+  ['changeMapStyle', [37], [37]],
+  ['changeFontBold', ['True'], [false]],
+  ['changeFontBold', ['true'], [true]],
+  ['viewRotate', ['-15'], [-15]],
+  ['viewRotate', ['abc'], [undefined]],
+  ['changeTopicImage', ['{6BA7B810-9DAD-11D1-80B4-00C04FD430C8}'], ['6ba7b810-9dad-11d1-80b4-00c04fd430c8']],
+] as const)('%s sent %o gets %o', (name, sent, read) => {
+  const command = vi.fn();
+  const { call, map } = bound({ [name]: command });
+  call(name, ...sent);
+  expect(command).toHaveBeenCalledExactlyOnceWith(map, ...read);
+});
+
+test.each([
+  ['changeTopicShape', ['x3']],
+  ['changeTopicShape', ['']],
+  ['changeMapStyle', []],
+  ['coreNewMap', ['[]', 'id', 'name']],
+  ['coreNewMap', ['no JSON', 'id', 'name']],
+] as const)('%s sent %o fails before anything happens', (name, sent) => {
+  const command = vi.fn();
+  const { call, quit } = bound({ [name]: command });
+  expect(() => call(name, ...sent)).toThrow();
+  expect(command).not.toHaveBeenCalled();
+  expect(quit).not.toHaveBeenCalled();
+});
+
+test('some commands end the interaction first; without a map none runs', () => {
+  const undo = vi.fn();
+  const { call, quit } = bound({ undo, detachSelectedTopics: vi.fn() });
+  call('detachSelectedTopics');
+  expect(quit).not.toHaveBeenCalled();
+  call('undo');
+  expect(quit.mock.invocationCallOrder[0]).toBeLessThan(undo.mock.invocationCallOrder[0] ?? 0);
+
+  const command = vi.fn();
+  const closed = bound(
+    { undo: command, getCustomProperties: command, coreSaveMap: command },
+    { isOpen: false },
+  );
+  expect([
+    closed.call('undo'),
+    closed.call('getCustomProperties'),
+    closed.call('coreSaveMap', 'true'),
+  ]).toEqual([undefined, [], null]);
+  expect(command).not.toHaveBeenCalled();
+});

@@ -1,0 +1,37 @@
+import { expect, test, vi } from 'vitest';
+import { ErrorHook } from './errorHook.ts';
+
+function pageWith(send: () => void) {
+  const alerts: string[] = [];
+  const page = new EventTarget();
+  const hook = new ErrorHook({ send }, (text) => alerts.push(text));
+  hook.listen(page as Window);
+  const fail = () =>
+    page.dispatchEvent(Object.assign(new Event('error'), { message: 'Oops', filename: 'a.js', lineno: 7 }));
+  return { hook, page, alerts, fail };
+}
+
+test('an error is told to the host and the user, also when the host is not there', () => {
+  const send = vi.fn();
+  const { alerts, fail } = pageWith(send);
+  fail();
+  const text = 'Error occured: Oops\n7\na.js';
+  expect(send).toHaveBeenCalledWith('onError', 'Oops', 'a.js', 7, text);
+  expect(alerts).toEqual([text]);
+
+  const alone = pageWith(() => {
+    throw new Error('no host');
+  });
+  alone.fail();
+  expect(alone.alerts).toEqual([text]);
+});
+
+test('failed promises count too; nothing is told while another editor runs in the page', () => {
+  const { hook, page, alerts, fail } = pageWith(() => {});
+  const reason = Object.assign(new Error('late'), { stack: 'Error: late\n  at f (https://a.test/b.js:7:3)' });
+  page.dispatchEvent(Object.assign(new Event('unhandledrejection'), { reason }));
+  expect(alerts).toEqual(['Error occured: Error: late\n7\nhttps://a.test/b.js']);
+  hook.errorIsAlert = false;
+  fail();
+  expect(alerts).toHaveLength(1);
+});

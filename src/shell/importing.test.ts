@@ -1,0 +1,87 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { mapOf } from '../model/live/testing/outline.ts';
+import { PTopic } from '../model/live/topic.ts';
+import { ETopicType } from '../model/properties/enums.ts';
+import { toJson } from '../model/records/kit.ts';
+import { mapSchema } from '../model/records/mapDocument.ts';
+import type { Importer } from './foreignFormats.ts';
+import { openShell } from './testing/openShell.ts';
+
+/** Every line is a floating topic; a text in braces is of another format. */
+const lines: Importer = {
+  read(text) {
+    if (text.startsWith('{')) throw new Error('unreadable');
+    const texts = text.split('\n').filter(Boolean);
+    return (map) => {
+      for (const line of texts) new PTopic(map, { topicType: ETopicType.floatingElement, text: line });
+    };
+  },
+};
+
+const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
+const open = (path: string, load: object = toJson(mapSchema, mapOf('Plan'))) =>
+  openShell(path, { Load: load }, lines);
+const textsOf = ({ controller }: ReturnType<typeof openShell>) =>
+  controller.activeMap?.topics.map(({ text }) => text.getValue());
+
+beforeEach(() => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+});
+
+test('an imported file is a new document: it is never saved over the stored map of the page', async () => {
+  const shell = open(EDIT);
+  await shell.web.beginFromQuery();
+  shell.importing.clientImportMap('opml', 'Lines', 'One\nTwo');
+  expect(textsOf(shell)).toEqual(['One', 'Two']);
+  expect(shell.controller.activeMap?.name.getValue()).toBe('Lines');
+  expect(shell.controller.hasChanges).toBe(false);
+  expect(shell.released).toEqual([{ mapKey: 'k1', mapInstanceId: 'i1' }]);
+  await shell.saved.webSaveMap(false);
+  expect(shell.requests.at(-1)?.call).toBe('FirstSave');
+});
+
+test('in a native host the import keeps the key of the map', async () => {
+  const shell = open(EDIT);
+  await shell.web.beginFromQuery();
+  shell.settings.isInWebView = true;
+  shell.importing.clientImportMap('opml', 'Lines', 'One');
+  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.guID });
+  expect(shell.released).toEqual([]);
+});
+
+test.each([
+  ['opml', '{}'],
+  ['opml', ''],
+  ['mind', 'One'],
+  ['toString', 'One'],
+])('a file of type %s that holds %o changes nothing, and the user is told', async (type, data) => {
+  const shell = open(EDIT);
+  await shell.web.beginFromQuery();
+  shell.importing.clientImportMap(type, 'Lines', data);
+  expect(textsOf(shell)).toEqual(['Plan']);
+  expect(shell.identity.mapKey).toBe('k1');
+  expect(shell.settings.defaultMapWithCentral).toBe(true);
+  expect(shell.progress.at(-1)).toBe('end');
+  expect(shell.warnings).toEqual([
+    { message: ['Sorry, but this file cannot be read.', 'Your map is unchanged.'] },
+  ]);
+});
+
+test('a stored foreign file is stored again as a map, but never when it could not be read', async () => {
+  const shell = open(EDIT, { _import_: 2, xml: 'One' });
+  await shell.web.beginFromQuery();
+  expect(textsOf(shell)).toEqual(['One']);
+  expect(shell.controller.activeMap?.name.getValue()).toBe('Plan');
+  expect(shell.requests.at(-1)).toMatchObject({ call: 'Save', query: { mapKey: 'k1', mapInstanceId: 'i1' } });
+  expect(shell.progress).toEqual(['loading', 'end', 'saving', 'end']);
+
+  for (const [path, xml] of [
+    [EDIT, '{}'],
+    [EDIT.replace('/Edit/', '/Read/'), 'One'],
+  ] as const) {
+    const other = open(path, { _import_: 2, xml });
+    await other.web.beginFromQuery();
+    expect(other.requests.map(({ call }) => call)).toEqual(['Load']);
+    expect(other.progress.at(-1)).toBe('end');
+  }
+});

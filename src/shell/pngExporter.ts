@@ -1,0 +1,24 @@
+import type { PMapDocument } from '../model/live/map.ts';
+import { renderPng } from '../view2d/png.ts';
+import type { Area } from '../view2d/surface.ts';
+import type { ExternalNotifier } from './hostNotifier.ts';
+
+/** The picture that every stored map carries for lists. */
+const THUMBNAIL: Area = { width: 256, height: 256 };
+
+/** The open map as a picture. */
+export class PngExporter {
+  constructor(private readonly host: Pick<ExternalNotifier, 'send'>) {}
+
+  /** Base64 text; empty when it cannot be drawn, since a map that is being stored is worth more than its picture. */
+  getBase64(map: PMapDocument, size: Area = THUMBNAIL): string {
+    try {
+      const address = renderPng(map, size);
+      if (address) return address.slice(address.indexOf(',') + 1);
+    } catch (error) {
+      console.error(error);
+    }
+    this.host.send('debugWrite', 'The map cannot be drawn as a PNG.');
+    return '';
+  }
+}

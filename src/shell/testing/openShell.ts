@@ -1,0 +1,95 @@
+/** The life of a map, with a service that answers what a test tells it to, and a window that only remembers. */
+import { createSettings } from '../../foundation/settings.ts';
+import { fakePorts } from '../../model/live/testing/openTestMap.ts';
+import type { ConstraintWarning } from '../../page/hooks.ts';
+import type { Importer } from '../foreignFormats.ts';
+import { MapIdentity, type ServiceIds } from '../identity.ts';
+import { Importing } from '../importing.ts';
+import { MainController } from '../mainController.ts';
+import { AppNavigator, type PageWindow } from '../navigator.ts';
+import { SavedMaps } from '../savedMaps.ts';
+import { Answers } from '../service/answers.ts';
+import { ServiceClient } from '../service/client.ts';
+import { WebMaps } from '../webMaps.ts';
+
+/** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
+type FakeReply = object | number | 'lost';
+
+const ORIGIN = 'https://maps.test';
+
+export function openShell(path: string, replies: Record<string, FakeReply> = {}, importer?: Importer) {
+  const requests: { call: string; query: Record<string, string>; body?: unknown }[] = [];
+  const fetch = async (address: unknown, options?: RequestInit): Promise<Response> => {
+    const url = new URL(String(address), ORIGIN);
+    const call = url.pathname.split('/').at(-1) ?? '';
+    const body = options?.body ? JSON.parse(String(options.body)) : undefined;
+    requests.push({ call, query: Object.fromEntries(url.searchParams), ...(body && { body }) });
+    const reply = replies[call] ?? {};
+    if (reply === 'lost') throw new TypeError('Failed to fetch');
+    if (typeof reply === 'number') return Response.json({ message: 'No room left.' }, { status: reply });
+    return Response.json(reply);
+  };
+
+  const visited: string[] = [];
+  const progress: string[] = [];
+  const warnings: ConstraintWarning[] = [];
+  const released: ServiceIds[] = [];
+  let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
+  const page: PageWindow = {
+    location: { href: ORIGIN + path, assign: (address) => visited.push(address) },
+    document: { title: 'Tessaly' },
+    name: '',
+    addEventListener: (_type, listener) => {
+      leaving = listener;
+    },
+  };
+  const frontEnd = {
+    onProgressStarting: (kind: string) => void progress.push(kind),
+    onProgressFinishing: () => void progress.push('end'),
+    showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
+    onBackendEvent: () => true,
+  };
+
+  const { ports } = fakePorts({ settings: createSettings(undefined, path) });
+  const { settings } = ports;
+  const identity = new MapIdentity();
+  const controller = new MainController({
+    identity,
+    ports: { ...ports, activeMapKey: () => identity.mapKey },
+    show: () => {},
+    thumbnail: () => undefined,
+    letGo: (ids) => released.push(ids),
+  });
+  const navigator = new AppNavigator(page, settings);
+  const answers = new Answers(navigator, frontEnd);
+  const service = new ServiceClient(fetch);
+  const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports };
+  const importing = new Importing({
+    controller,
+    ports,
+    frontEnd,
+    ...(importer && { importers: { opml: importer } }),
+  });
+  const saved = new SavedMaps(parts);
+  return {
+    controller,
+    identity,
+    importing,
+    saved,
+    web: new WebMaps({ ...parts, importing, saved }),
+    page,
+    settings,
+    requests,
+    visited,
+    /** The messages of progress as they began, each "end" for one that was taken away. */
+    progress,
+    warnings,
+    released,
+    /** Whether the browser asks before the page is left. */
+    asksBeforeLeaving(): boolean {
+      const event = { returnValue: '', preventDefault() {}, stopImmediatePropagation() {} };
+      leaving?.(event as unknown as BeforeUnloadEvent);
+      return event.returnValue !== '';
+    },
+  };
+}

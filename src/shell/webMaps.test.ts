@@ -1,0 +1,155 @@
+import { expect, test, vi } from 'vitest';
+import { mapOf } from '../model/live/testing/outline.ts';
+import { toJson } from '../model/records/kit.ts';
+import { mapSchema } from '../model/records/mapDocument.ts';
+import { openShell } from './testing/openShell.ts';
+
+const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
+const CREATE = '/Editor/Create/UGxhbg__';
+const stored = (outline: string) => toJson(mapSchema, mapOf(outline));
+const nameOf = (shell: ReturnType<typeof openShell>) => shell.controller.activeMap?.central?.text.getValue();
+
+const LANDING = '/Account/CleanRedirectToLogin';
+const LIST = '/UserSpace/Index';
+
+test('a stored map opens under the key of the page, with the user who opened it', async () => {
+  const _metadata_ = JSON.stringify({ eMail: 'ada@maps.test', userId: 'ada' });
+  const shell = openShell(EDIT, { Load: { ...stored('Plan'), _metadata_ } });
+  await shell.web.beginFromQuery();
+  expect(nameOf(shell)).toBe('Plan');
+  expect(shell.requests).toEqual([{ call: 'Load', query: { mapKey: 'k1', mapInstanceId: 'i1' } }]);
+  expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: 'i1', user: { name: 'ada' } });
+  expect(shell.page).toMatchObject({ name: 'i1', document: { title: 'Plan' } });
+  expect(shell.progress).toEqual(['loading', 'end']);
+  expect(shell.asksBeforeLeaving()).toBe(true);
+});
+
+test.each([
+  [1, LANDING],
+  [2, LIST],
+  [3, LIST],
+  [10, LIST],
+])('error %i of an opening leads to %s', async (error, place) => {
+  const shell = openShell(EDIT, { Load: { error } });
+  await shell.web.beginFromQuery();
+  expect(shell.visited).toEqual([place]);
+  expect(shell.asksBeforeLeaving()).toBe(false);
+  expect(shell.controller.activeMap).toBeNull();
+});
+
+test('a window that has shown a map takes it back from another', async () => {
+  const shell = openShell(EDIT, { Load: { error: 3 }, ForceOpen: { result: '/Editor/Edit/k1/i2/x' } });
+  shell.page.name = 'i0';
+  await shell.web.beginFromQuery();
+  expect(shell.requests.at(-1)).toEqual({ call: 'ForceOpen', query: { mapKey: 'k1', readOnly: 'false' } });
+  expect(shell.visited).toEqual(['/Editor/Edit/k1/i2/x']);
+});
+
+test.each([
+  ['an unknown number', { error: 77 }, 'The server answered with error 77.'],
+  ['a refusal', 500, 'No room left.'],
+  ['no answer', 'lost', 'The server does not answer. Please check your connection and try again.'],
+  ['no map', { error: 0 }, 'The server sent something that is no map.'],
+] as const)('%s in place of a map: the user is told, and the page is free', async (_, reply, reason) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  for (const [path, call] of [
+    [EDIT, 'Load'],
+    ['/Editor/DemoFromTemplate/t', 'GetTemplate'],
+  ] as const) {
+    const shell = openShell(path, { [call]: reply });
+    await shell.web.beginFromQuery();
+    expect(shell.warnings).toEqual([{ message: ['Sorry, but the map could not be opened.', reason] }]);
+    expect(shell.progress.at(-1)).toBe('end');
+    expect(shell.visited).toEqual([]);
+  }
+});
+
+test('a native file that cannot be read leaves the open map as it is; another is a new document', async () => {
+  const replies: Record<string, object> = { Load: stored('Plan'), OpenAsAnonymous: { error: 4 } };
+  const shell = openShell(EDIT, replies);
+  await shell.web.beginFromQuery();
+  await shell.web.webOpenAsMap('Other', 'k1', '{"base64":""}');
+  expect(nameOf(shell)).toBe('Plan');
+  expect(shell.warnings).toHaveLength(1);
+  expect(shell.page.document.title).toBe('Plan');
+
+  replies.OpenAsAnonymous = stored('Other');
+  await shell.web.webOpenAsMap('Other', 'k1', '{"base64":""}');
+  expect(nameOf(shell)).toBe('Other');
+  expect(shell.page.document.title).toBe('Other');
+  // It must not be saved over the stored map, which others may open now.
+  expect(shell.identity.isStored).toBe(false);
+  expect(shell.released).toEqual([{ mapKey: 'k1', mapInstanceId: 'i1' }]);
+});
+
+test('a new map is stored at once, and takes the name that the service has given it', async () => {
+  const shell = openShell(CREATE, { FirstSave: { mapKey: 'k 2&a=b', mapInstanceId: 'i2', name: 'Plan' } });
+  await shell.web.beginFromQuery();
+  expect(shell.requests.map(({ call }) => call)).toEqual(['FirstSave', 'MapCreated']);
+  expect(shell.controller.activeMap?.name.getValue()).toBe('Plan');
+  expect(shell.controller.hasChanges).toBe(false);
+  expect(shell.progress).toEqual(['creating', 'end']);
+
+  await shell.saved.webSaveMap(true);
+  const query = { mapKey: 'k 2&a=b', mapInstanceId: 'i2', overwrite: 'false', close: 'true' };
+  expect(shell.requests.at(-1)).toMatchObject({ call: 'Save', query });
+  expect(shell.visited).toEqual([LIST]);
+});
+
+test('two first saves at once store one map', async () => {
+  const shell = openShell('/', { FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
+  await shell.web.beginFromQuery();
+  await Promise.all([shell.saved.webSaveMap(false), shell.saved.webSaveMap(false)]);
+  expect(shell.requests.map(({ call }) => call)).toEqual(['FirstSave', 'MapCreated', 'Save']);
+});
+
+const notSaved = (reason: string) => ({ message: ['Sorry, but your map could not be saved.', reason] });
+
+test.each([
+  ['FirstSave', { error: 1 }, undefined, LANDING],
+  ['FirstSave', { error: 2 }, undefined, LIST],
+  ['FirstSave', { error: 9 }, notSaved('The server answered with error 9.')],
+  ['FirstSave', {}, notSaved('The server did not say where the map is.')],
+  ['FirstSave', 'lost', { noconnection: true }],
+  // The page has words for these, and leaves by itself.
+  ...[1, 2, 3, 4].map((error) => ['Save', { error }, { error }] as const),
+  ['Save', { error: 5 }, notSaved('The server answered with error 5.')],
+  ['Save', 507, notSaved('No room left.')],
+  ['Save', 'lost', { noconnection: true }],
+] as const)('%s answered by %o', async (call, reply, warning, place?: string) => {
+  const isFirst = call === 'FirstSave';
+  const shell = openShell(isFirst ? '/' : EDIT, { Load: stored('Plan'), [call]: reply });
+  await shell.web.beginFromQuery();
+  const before = { ...shell.identity };
+  await shell.saved.webSaveMap(true);
+  expect(shell.warnings).toEqual(warning ? [warning] : []);
+  expect(shell.visited).toEqual(place ? [place] : []);
+  if (!place) expect(shell.progress.at(-1)).toBe('end');
+  expect(shell.identity).toMatchObject(before);
+  expect(shell.controller.activeMap).not.toBeNull();
+});
+
+test('who has no account stores nothing: one saves files, the other is led to the product', async () => {
+  const anonymous = openShell('/Editor/AnonymousCreate/k9');
+  await anonymous.web.beginFromQuery();
+  await anonymous.saved.webSaveMap(true);
+  expect(anonymous.progress.at(-1)).toBe('end');
+  const demo = openShell('/Editor/Demo');
+  await demo.web.beginFromQuery();
+  expect(demo.asksBeforeLeaving()).toBe(false);
+  await demo.saved.webSaveMap(true);
+  expect(demo.visited).toEqual([demo.settings.marketingSite]);
+  expect([...anonymous.requests, ...demo.requests]).toEqual([]);
+});
+
+test.each([
+  [{ error: 1 }, LANDING],
+  [{ error: 4 }, LIST],
+  ['lost', LIST],
+] as const)('a map is given back; the answer %o leads on to %s', async (reply, place) => {
+  const shell = openShell(EDIT, { Load: stored('Plan'), Discard: reply });
+  await shell.web.beginFromQuery();
+  await shell.saved.webCleanMap();
+  expect(shell.requests.at(-1)).toEqual({ call: 'Discard', query: { mapKey: 'k1', mapInstanceId: 'i1' } });
+  expect(shell.visited).toEqual([place]);
+});
