@@ -4,6 +4,7 @@ import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { Machina } from '../interaction/machine/machina.ts';
 import { AState } from '../interaction/machine/state.ts';
 import type { PageHooks } from '../page/hooks.ts';
+import { createCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 
 /** What turns the user's hands into changes of the open map. */
@@ -25,11 +26,28 @@ class RestingState extends AState {}
 export function createHands({ settings, view, frontEnd, hooks }: HandsParts): Hands {
   const keys = new Keys();
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
-  const machina = new Machina({
-    mapVC: { needsRender: () => view.p?.needsRender(), zoomMap() {} },
+  const mapVC = createCommands(view, {
+    machine: {
+      quit: () => machina.quit(),
+      setStateIdle: () => machina.setStateIdle(),
+      go(state) {
+        // The other ones present the map, which is off as yet.
+        if (state === 'HoverCreateRelationshipState') machina.go(state);
+      },
+    },
+    replays: { playCreation() {}, playMatrices() {}, stop() {} },
+  });
+  const machina: Machina = new Machina({
+    mapVC,
     keys,
     settings,
-    page: { touchDown, kbEnter: () => frontEnd.kBEnter() },
+    page: {
+      touchDown,
+      kbEnter: () => frontEnd.kBEnter(),
+      triggerStartNotes: () => frontEnd.triggerStartNotes(),
+      maybeOpenKeyboardWhenUserCreatedTopic() {},
+    },
+    webCloud: { explore() {}, lookup() {} },
     idle: () => new RestingState(),
     isTourOn: () => false,
   });

@@ -82,8 +82,6 @@ const ON_MAP = {
 /** Given the map and the point on it. */
 const AT_POINT = {
   getTopic: getIntersectedPTopic,
-  /** As if the last selected topic were not there. */
-  getTopicBeneath: getIntersectedPTopicBeneath,
   getRelationship: getIntersectedPRelationship,
   getBoundary: getIntersectedPBoundary,
   getCollapseTopic: getIntersectedCollapsedElement,
@@ -146,6 +144,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       return shownMap();
     },
     needsRender: () => shownMap().needsRender(),
+    /** For changes that lie over the map or move the view: the map's items are not asked again. */
+    needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),
     /** An edit is still gliding to its end. */
     isStackStillGoingForward: () => shownMap().stack.stillGoingForward,
     edit: <T>(kind: number, work: (step: OpenStep) => T): T => edit(shownMap(), kind, work),
@@ -158,6 +158,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       return () => eventSelectionChanged.delete(listener);
     },
     changeCollapseTopic,
+    /** What a topic is dropped on. */
+    getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
     tryTapInsideTopicE: (topic: PTopic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
     setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>

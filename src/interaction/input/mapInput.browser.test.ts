@@ -32,7 +32,8 @@ class Listening extends AState {
   }
 }
 
-const { machina, log } = createHands({ keys, page: { touchDown: page.touchDown, kbEnter: () => {} } });
+const { machina, log } = createHands({ keys });
+machina.parts.page.touchDown = page.touchDown;
 machina.setState(new Listening());
 const process = machina.process.bind(machina);
 vi.spyOn(machina, 'process').mockImplementation((name, args) => {

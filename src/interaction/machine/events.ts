@@ -16,7 +16,7 @@ type ReleasedKey = 'enter' | 'delete' | 'home' | 'end' | 'pageup' | 'pagedown' |
 export type KeyEventName = `kb_${HeldKey}_down` | `kb_${HeldKey | ReleasedKey}`;
 
 /** Commands that follow a press which has just ended, with the place where it ended. */
-type FollowUpName =
+export type FollowUpName =
   'needsToCreateFloating' | 'needsToEditTextOnTopic' | 'needsToEditTextOnRelation' | 'needsToGoToResizeImage';
 
 export type CommandName = 'quit' | 'doChangeTopicText' | 'forceShowQuickMenu';

@@ -69,7 +69,12 @@ export class Machina {
       this.#offer(this.#gate, name, args);
     }
     // Read only now: the gate may have moved the machine on.
-    return !args.block && this.#current !== undefined && this.#offer(this.#current, name, args);
+    return !args.block && this.handOn(name, args);
+  }
+
+  /** Gives an event that the gate has let through to the state that is current now. */
+  handOn<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
+    return this.#current !== undefined && this.#offer(this.#current, name, args);
   }
 
   invoke(name: CommandName, text = ''): boolean {

@@ -1,14 +1,7 @@
 /** What the states reach beyond themselves. */
-import type { SurfacePoint } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { AState } from './state.ts';
-
-/** The commands of the map view; states change the map through nothing else. */
-export interface IMindMapViewCommands {
-  needsRender(): void;
-  /** Positive steps enlarge; `at` stays in place. */
-  zoomMap(steps: number, at: SurfacePoint): void;
-}
 
 /** Which of these keys are held now. */
 export interface HeldKeys {
@@ -28,6 +21,16 @@ export interface MachinaParts {
     touchDown(wasFinger: boolean): void;
     /** Enter, for the page's own field that waits for it. */
     kbEnter(): void;
+    /** Opens the notes of what is selected. */
+    triggerStartNotes(): void;
+    /** Where new topics are named at once, opens text input on the one that is selected now. */
+    maybeOpenKeyboardWhenUserCreatedTopic(): void;
+  };
+  /** Searches the web for the selected topic. */
+  webCloud: {
+    /** 1 to 3: how much to bring. */
+    explore(detail: number): void;
+    lookup(): void;
   };
   /** Makes the state that every interaction returns to, for editing or for reading; it may act on `item`. */
   idle(item?: unknown): AState;

@@ -1,7 +1,8 @@
 import type { Settings } from '../../foundation/settings.ts';
+import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
-import type { HeldKeys, IMindMapViewCommands } from './parts.ts';
+import type { HeldKeys } from './parts.ts';
 import type { States } from './states.ts';
 
 /**
@@ -60,6 +61,11 @@ export abstract class AState {
 
   protected goIdle(item?: unknown): void {
     if (!this.signal.aborted) this.machina.setStateIdle(item);
+  }
+
+  /** To where presses begin: those of people who hold Ctrl or the command key go on selecting. */
+  protected goHome(): void {
+    this.goIdle();
   }
 
   /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */

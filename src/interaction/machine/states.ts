@@ -1,9 +1,39 @@
 /** All interaction states by name. States move on by name, so none has to import another (see `AState.go`). */
+import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
+import { AlternateMenuInteractionState } from '../states/alternateMenuInteractionState.ts';
+import { CollapseTopicInteractionState } from '../states/collapseTopicInteractionState.ts';
+import { DragControlPointState } from '../states/dragControlPointState.ts';
+import { DragCreateRelationshipState } from '../states/dragCreateRelationshipState.ts';
+import { DragCreateTopicState } from '../states/dragCreateTopicState.ts';
+import { DragTopicState } from '../states/dragTopicState.ts';
+import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
+import { MultiDragTopicsState } from '../states/multiDragTopicsState.ts';
+import { PreDragTopicState } from '../states/preDragTopicState.ts';
+import { QuickMenuInteractionState } from '../states/quickMenuInteractionState.ts';
+import { ReParentMenuState } from '../states/reParentMenuState.ts';
+import { ResizeImageState } from '../states/resizeImageState.ts';
+import { SelectionRectangleState } from '../states/selectionRectangleState.ts';
+import { TieMenuInteractionState } from '../states/tieMenuInteractionState.ts';
 import { BlockedState } from './blockedState.ts';
 import type { SoundState } from './machina.ts';
 
 export const STATES = {
   BlockedState,
+  AfterTouchReleaseState,
+  AlternateMenuInteractionState,
+  CollapseTopicInteractionState,
+  DragControlPointState,
+  DragCreateRelationshipState,
+  DragCreateTopicState,
+  DragTopicState,
+  HoverCreateRelationshipState,
+  MultiDragTopicsState,
+  PreDragTopicState,
+  QuickMenuInteractionState,
+  ReParentMenuState,
+  ResizeImageState,
+  SelectionRectangleState,
+  TieMenuInteractionState,
 } satisfies Record<string, new (...args: never[]) => SoundState>;
 
 export type States = typeof STATES;

@@ -25,8 +25,7 @@ test('the topic on top is hit, but not what is hidden', () => {
   topic('A').visible.setValue(false);
   expect(hits.getIntersectedPTopic(map, corner)).toBe(topic('C'));
   topic('A').visible.setValue(true);
-  selectionAdd(map, topic('A1'));
-  expect(hits.getIntersectedPTopicBeneath(map, corner)).toBe(topic('A'));
+  expect(hits.getIntersectedPTopicBeneath(topic('A1'), corner)).toBe(topic('A'));
 });
 
 test('a collapse sign is hit beside its topic', () => {

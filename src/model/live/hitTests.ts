@@ -11,9 +11,9 @@ export function getIntersectedPTopic(map: PMapDocument, point: MapPoint): PTopic
   return topmostAt(map, point, null);
 }
 
-/** As if the last selected topic were not there: finds what a dragged topic is dropped on. */
-export function getIntersectedPTopicBeneath(map: PMapDocument, point: MapPoint): PTopic | null {
-  return topmostAt(map, point, map.lastSelectedTopic);
+/** As if this topic were not there: finds what it is dropped on. */
+export function getIntersectedPTopicBeneath(topic: PTopic, point: MapPoint): PTopic | null {
+  return topmostAt(topic.map, point, topic);
 }
 
 /**

@@ -125,11 +125,17 @@ const MOVING: Readonly<Record<PMoveTypeEnum, (root: PTopic) => PTopic[]>> = {
   [PMoveTypeEnum.noCallouts]: branchOf,
 };
 
-/** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
-export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, deltas: Deltas): void {
+/** The root itself, and what goes with it. */
+export function movingWith(root: PTopic, moveType: PMoveTypeEnum): PTopic[] {
   // Change records of other programs may hold other numbers.
   const moving = MOVING[moveType] ?? branchWithCallouts;
-  for (const topic of moving(root)) topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
+  return moving(root);
+}
+
+/** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
+export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, deltas: Deltas): void {
+  for (const topic of movingWith(root, moveType))
+    topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
 }
 
 interface Glide {

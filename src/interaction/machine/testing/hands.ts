@@ -1,7 +1,15 @@
+import { MatrixF } from '../../../foundation/matrix.ts';
 import { Point } from '../../../foundation/point.ts';
-import { createSettings } from '../../../foundation/settings.ts';
+import type { SharingChannel } from '../../../history/channel.ts';
+import { createHistory } from '../../../history/history.ts';
+import type { UndoRedoStack } from '../../../history/undoRedoStack.ts';
+import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
+import type { DMapDocument } from '../../../model/records/mapDocument.ts';
+import { createCommands } from '../../../view2d/commands.ts';
+import { ToolTip } from '../../../view2d/tooltip.ts';
+import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
-import { type ArgsByEvent, GestureArgs, KeyArgs, type KeyEventName } from '../events.ts';
+import { type ArgsByEvent, GestureArgs, HoverArgs, KeyArgs, type KeyEventName } from '../events.ts';
 import { Machina } from '../machina.ts';
 import type { MachinaParts } from '../parts.ts';
 import { AState } from '../state.ts';
@@ -16,20 +24,72 @@ export class RestingState extends AState {
   }
 }
 
-/** A machine in a test, with hands that press and type: `hands.gesture('tap', 10, 20)`, `hands.key('kb_enter')`. */
-export function createHands(parts: Partial<MachinaParts> = {}) {
+const nothing = () => {};
+
+/**
+ * A machine in a test, with hands that press and type: `hands.gesture('tap', 10, 20)`, `hands.key('kb_enter')`. They
+ * work on an open map with its history and commands; its points are those of the surface, as long as nothing moves the
+ * view. `log` tells what the machine asked of the view and the page.
+ */
+export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocument | string = '') {
   const log: string[] = [];
   const keys = { shift: false, ctrl: false, super: false, space: false };
-  const machina = new Machina({
-    mapVC: {
-      needsRender: () => log.push('render'),
-      zoomMap: (steps, at) => log.push(`zoom ${steps} at ${at}`),
+  const pane = { width: 1000, height: 700, ratio: 1 };
+  /** The kinds of what was recorded; each entry is one undo. */
+  const steps: number[][] = [];
+  let made: { stack: UndoRedoStack; screen: Viewport } | undefined;
+  const opened = openTestMap(stored, {
+    partsFor: (map) => {
+      const alert = (message: string) => {
+        throw new Error(message);
+      };
+      const channel: SharingChannel = {
+        isOngoing: false,
+        send: (edits) => steps.push([edits].flat().map(({ mainName = 0 }) => mainName)),
+        clearAfterSave: nothing,
+      };
+      made = { stack: createHistory(map, { alert, channel }), screen: new Viewport(map, () => pane) };
+      made.screen.setMatrix(MatrixF.identity);
+      return made;
     },
+  });
+  if (!made) throw new Error('The map asked for no parts');
+  const { stack, screen: viewport } = made;
+  const { map, frames, settings } = opened;
+
+  const commands = createCommands(
+    { p: map, ratio: 1, toolTip: new ToolTip(), viewportOf: () => viewport },
+    {
+      machine: {
+        quit: () => machina.quit(),
+        setStateIdle: () => machina.setStateIdle(),
+        go: (state) => log.push(state),
+      },
+      replays: { playCreation: nothing, playMatrices: nothing, stop: nothing },
+    },
+  );
+  const { needsRender, zoomMap } = commands;
+  commands.needsRender = () => {
+    log.push('render');
+    needsRender();
+  };
+  commands.zoomMap = (steps, at) => {
+    log.push(`zoom ${steps} at ${at}`);
+    zoomMap(steps, at);
+  };
+  const machina: Machina = new Machina({
+    mapVC: commands,
     keys,
-    settings: createSettings(),
+    settings,
     page: {
       touchDown: (wasFinger) => log.push(wasFinger ? 'finger down' : 'mouse down'),
       kbEnter: () => log.push('enter'),
+      triggerStartNotes: () => log.push('notes'),
+      maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
+    },
+    webCloud: {
+      explore: (detail) => log.push(`explore ${detail}`),
+      lookup: () => log.push('look up'),
     },
     idle: (item) => new RestingState(item),
     isTourOn: () => false,
@@ -41,9 +101,15 @@ export function createHands(parts: Partial<MachinaParts> = {}) {
     machina.process(name, args);
     return args;
   };
+  const hover = (x: number, y: number) => {
+    const event = Object.assign(cancelable('pointermove'), { pageX: x, pageY: y });
+    machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
+  };
   const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
+  /** Lets everything that glides come to its end. */
+  const settle = () => frames.run(1000, 100);
 
-  return { machina, keys, log, gesture, key };
+  return { ...opened, machina, keys, log, steps, gesture, hover, key, stack, viewport, settle };
 }
 
 export type Hands = ReturnType<typeof createHands>;

@@ -1,0 +1,37 @@
+import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+
+const { none, lookUp } = PAlternateMenuActionEnum;
+
+/** A button of the menu that searches the web is pressed: the one under the release counts. */
+export class AlternateMenuInteractionState extends AState {
+  constructor(private readonly action: PAlternateMenuActionEnum) {
+    super();
+  }
+
+  override onEntry(): void {
+    const topic = this.mapVC.maybePositionAlternateMenu(this.action);
+    if (this.action === none || !topic) this.goIdle();
+  }
+
+  override onExit(): void {
+    this.mapVC.hideAlternateMenu();
+  }
+
+  /** Lights the button under the pointer. */
+  drag({ center }: GestureArgs): void {
+    this.mapVC.hitTestAlternateMenu(center);
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    const action = this.mapVC.hitTestAlternateMenu(args.center);
+    const isBusy = this.mapVC.isStackStillGoingForward();
+    this.goIdle();
+    if (action === none || isBusy) return;
+    const { webCloud } = this.machina.parts;
+    if (action === lookUp) webCloud.lookup();
+    else webCloud.explore(action);
+  }
+}

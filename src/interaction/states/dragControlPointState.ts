@@ -1,0 +1,105 @@
+import type { MapPoint } from '../../foundation/point.ts';
+import { isAlive } from '../../model/live/createLines.ts';
+import { edit } from '../../model/live/edit.ts';
+import type { RelationshipHandle } from '../../model/live/hitTests.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
+import { animatePoint, animatePointFlickOutElastic } from '../../presentation/liveliness/tweens.ts';
+import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import { flickOf } from '../machine/travel.ts';
+import { MovingState } from './movingState.ts';
+
+const FLIGHT = 200;
+
+/** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
+export class DragControlPointState extends MovingState {
+  readonly #before: { readonly offset: string; readonly isAuto: boolean };
+  /** The control point has gone back to where the editor puts it. */
+  #isAuto = false;
+
+  constructor(private readonly handle: RelationshipHandle) {
+    super();
+    this.#before = { offset: this.#offset, isAuto: this.#cell.isAutomatic() };
+  }
+
+  protected get map() {
+    return this.handle.relationship.map;
+  }
+
+  get #cell() {
+    const { relationship, controlPoint } = this.handle;
+    return controlPoint === 1 ? relationship.control1polar : relationship.control2polar;
+  }
+
+  get #offset(): string {
+    const { relationship, controlPoint } = this.handle;
+    return String(relationship.bezier.getCPP(controlPoint));
+  }
+
+  readonly #bendTo = (place: MapPoint): void => {
+    const { relationship, controlPoint } = this.handle;
+    relationship.setCP(controlPoint, place);
+    this.map.ports.frames.skipCalc = true;
+  };
+
+  drag({ center }: GestureArgs): void {
+    this.isMoved = true;
+    this.mapVC.tryAutoPanMap(center);
+    this.#bendTo(this.mapVC.inverseTransform(center));
+    this.mapVC.needsRender();
+  }
+
+  swipe(args: GestureArgs): void {
+    const flick = flickOf(args, FLIGHT);
+    if (!flick) return;
+    const from = this.mapVC.inverseTransform(args.center);
+    const to = this.mapVC.inverseTransform(flick.to);
+    this.isMoved = true;
+    this.glide((onEnd) =>
+      animatePointFlickOutElastic(this.map.ports.frames, from, to, this.#bendTo, onEnd, flick.duration),
+    );
+  }
+
+  doubletap(): void {
+    if (this.#before.isAuto) return;
+    const { relationship, controlPoint } = this.handle;
+    const { p1, p2 } = relationship.getLine(controlPoint, relationship.bezier.getCPP(controlPoint), null);
+    this.isMoved = true;
+    this.#isAuto = true;
+    this.glide((onEnd) =>
+      animatePoint(this.map.ports.frames, p1, p2, this.#bendTo, () => {
+        relationship.setCPP(controlPoint, null);
+        onEnd();
+      }),
+    );
+  }
+
+  /** All that does not glide on by now ends here: drags, taps, and presses that only rested. */
+  override release(args: GestureArgs): void {
+    super.release(args);
+    if (!this.isGliding) this.finish();
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+
+  protected record(): void {
+    const { relationship, controlPoint } = this.handle;
+    if (!isAlive(relationship)) return;
+    const { property_Change_Relation_ControlPoint1, property_Change_Relation_ControlPoint2 } = TRMainNameEnum;
+    const kind =
+      controlPoint === 1 ? property_Change_Relation_ControlPoint1 : property_Change_Relation_ControlPoint2;
+    edit(this.map, kind, (step) => {
+      relationship.setCPAutomatic(controlPoint, this.#isAuto);
+      step.addProperty(relationship, {
+        propertyName: kind,
+        propertyType: TRPropertyTypeEnum.complex,
+        oldIsAuto: this.#before.isAuto,
+        oldValue: this.#before.offset,
+        isAuto: this.#isAuto,
+        value: this.#offset,
+      });
+    });
+  }
+}

@@ -1,0 +1,30 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import { isRelationship, type MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { DrawOutState } from './drawOutState.ts';
+import { itemAt } from './itemAt.ts';
+
+/** Ends at what lies under the pointer, or at a new floating topic. With Shift, a second one leads back. */
+export class DragCreateRelationshipState extends DrawOutState {
+  protected preview(end: SurfacePoint | null): void {
+    this.mapVC.setRelationMover(this.start, end);
+  }
+
+  protected create(place: SurfacePoint): PTopic | null {
+    const { mapVC, start } = this;
+    const target = this.#targetAt(place);
+    return mapVC.group(() => {
+      const floating = target ? null : mapVC.createFloating(place);
+      const end = target ?? floating;
+      mapVC.createRelation(start, end);
+      if (this.keys.shift) mapVC.createRelation(end, start);
+      if (!isRelationship(end)) mapVC.setSelected(end);
+      return floating;
+    });
+  }
+
+  #targetAt(place: SurfacePoint): MapItem | null {
+    const item = itemAt(this.mapVC, place);
+    return isRelationship(item) && !this.settings.advancedRelationships ? null : item;
+  }
+}

@@ -1,0 +1,17 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { DrawOutState } from './drawOutState.ts';
+
+export class DragCreateTopicState extends DrawOutState {
+  protected preview(end: SurfacePoint | null): void {
+    this.mapVC.setLineMover(this.start, end);
+  }
+
+  protected create(place: SurfacePoint): PTopic | null {
+    const { child, callout } = PUserWantedTopicType;
+    const topic = this.mapVC.createTopic(this.keys.shift ? callout : child, place);
+    this.mapVC.setSelected(topic);
+    return topic;
+  }
+}

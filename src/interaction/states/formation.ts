@@ -1,0 +1,30 @@
+import { type MapPoint, Point } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+
+/** Topics that keep their distances while the first one follows the pointer. */
+export class Formation {
+  readonly #members: readonly { topic: PTopic; from: MapPoint; offset: Point }[];
+  /** Used again for each topic: the pointer moves often. */
+  readonly #place = new Point();
+
+  constructor(first: PTopic, topics: readonly PTopic[]) {
+    const { center } = first.box;
+    this.#members = topics.map((topic) => {
+      const from = topic.box.center;
+      return { topic, from, offset: from.minus(center) };
+    });
+  }
+
+  /** Where each topic stood in the beginning. */
+  get start(): readonly { topic: PTopic; from: MapPoint }[] {
+    return this.#members;
+  }
+
+  moveTo({ x, y }: MapPoint): void {
+    for (const { topic, offset } of this.#members) {
+      this.#place.x = x + offset.x;
+      this.#place.y = y + offset.y;
+      topic.box.setCenter(this.#place);
+    }
+  }
+}

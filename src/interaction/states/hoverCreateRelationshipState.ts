@@ -1,0 +1,55 @@
+import { isRelationship, type MapItem } from '../../model/live/item.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+import { itemAt } from './itemAt.ts';
+
+/** A relationship leads from the selected item to the pointer, until the user picks its other end. */
+export class HoverCreateRelationshipState extends AState {
+  #start: MapItem | null = null;
+
+  override onEntry(): void {
+    const { lastSelected } = this.mapVC.p;
+    if (isMapItem(lastSelected)) this.#start = lastSelected;
+    else this.goHome();
+  }
+
+  override onExit(): void {
+    this.mapVC.setRelationMover(null, null);
+    this.mapVC.needsRender();
+  }
+
+  /** Any number of presses may come before the one that picks. */
+  override onPressLost(): void {}
+
+  hovermove({ center }: HoverArgs | GestureArgs): void {
+    this.mapVC.tryAutoPanMap(center);
+    this.mapVC.setRelationMover(this.#start, center);
+    this.mapVC.needsRenderOfView();
+  }
+
+  drag(args: GestureArgs): void {
+    this.hovermove(args);
+  }
+
+  tap({ center }: GestureArgs): void {
+    const end = itemAt(this.mapVC, center);
+    if (end) {
+      this.mapVC.createRelation(this.#start, end);
+      if (!isRelationship(end)) this.mapVC.setSelected(end);
+    }
+    this.goHome();
+  }
+
+  dragend(args: GestureArgs): void {
+    this.tap(args);
+  }
+
+  override quit(): void {
+    this.goHome();
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+}

@@ -1,0 +1,56 @@
+import { isAlive } from '../../model/live/createLines.ts';
+import { edit, settle } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
+import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import { Formation } from './formation.ts';
+import { MovingState } from './movingState.ts';
+
+/** The selected topics move together with the pressed one. What hangs on them stays. */
+export class MultiDragTopicsState extends MovingState {
+  #formation: Formation | undefined;
+
+  constructor(private readonly topic: PTopic) {
+    super();
+  }
+
+  protected get map() {
+    return this.topic.map;
+  }
+
+  override onEntry(): void {
+    settle(this.map);
+    if (!this.topic.isSelected) this.mapVC.selectionAdd(this.topic);
+    const { selectedTopics } = this.map;
+    // A single one takes its branch along.
+    if (selectedTopics.length === 1) this.go('DragTopicState', this.topic, 0, this.keys);
+    else this.#formation = new Formation(this.topic, selectedTopics);
+  }
+
+  drag({ center }: GestureArgs): void {
+    this.mapVC.tryAutoPanMap(center);
+    this.isMoved = true;
+    this.#formation?.moveTo(this.mapVC.inverseTransform(center));
+    this.mapVC.needsRender();
+  }
+
+  dragend(args: GestureArgs): void {
+    this.drag(args);
+    this.finish();
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+
+  protected record(): void {
+    const moved = this.#formation?.start.filter(({ topic }) => isAlive(topic)) ?? [];
+    edit(this.map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
+      for (const { topic, from } of moved) {
+        const values = [String(from), String(PMoveTypeEnum.onlyMe), String(topic.box.center)];
+        step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+      }
+    });
+  }
+}

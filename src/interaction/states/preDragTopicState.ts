@@ -1,0 +1,42 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+import { Travel } from '../machine/travel.ts';
+
+const MOUSE_THRESHOLD = 5;
+
+/** A topic has been pressed and the pointer moves: fingers must go further on some devices before the topic follows. */
+export class PreDragTopicState extends AState {
+  readonly #travel: Travel;
+
+  /** `holdTime` is how long the topic has been pressed, in milliseconds. */
+  constructor(
+    press: SurfacePoint,
+    private readonly here: SurfacePoint,
+    private readonly holdTime: number,
+    private readonly topic: PTopic,
+  ) {
+    super();
+    this.#travel = new Travel(press);
+  }
+
+  override onEntry(): void {
+    this.#follow(this.here);
+  }
+
+  drag({ center }: GestureArgs): void {
+    this.#follow(center);
+  }
+
+  dragend(): void {
+    this.goIdle();
+  }
+
+  #follow(here: SurfacePoint): void {
+    const { actionWasFinger, dragThreshold } = this.settings;
+    if (!this.#travel.exceeds(actionWasFinger ? dragThreshold : MOUSE_THRESHOLD, here)) return;
+    if (!this.topic.isSelected) this.mapVC.setSelected(this.topic);
+    this.go('DragTopicState', this.topic, this.holdTime, this.keys);
+  }
+}

@@ -1,0 +1,93 @@
+import { Math2 } from '../../foundation/numbers.ts';
+import type { SurfacePoint } from '../../foundation/point.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
+import { type IBalloonable, isTopic, type MapItem } from '../../model/live/item.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { PQuickMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+
+const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
+
+/** How far from the press a new topic stands that a relationship needs for its end, in surface pixels. */
+const ASIDE = 400;
+
+/** A button of an item's quick menu is pressed: it acts at the release, or lets something be drawn out of the item. */
+export class QuickMenuInteractionState extends AState {
+  /** What a new relationship comes from. */
+  #previous: MapItem | null = null;
+  #isDragged = false;
+
+  constructor(
+    private readonly action: PQuickMenuActionEnum,
+    private readonly item: IBalloonable | null,
+    private readonly press: SurfacePoint,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    if (this.action === none || !this.item) {
+      this.goIdle();
+      return;
+    }
+    const { lastSelected } = this.mapVC.p;
+    this.#previous = isMapItem(lastSelected) ? lastSelected : null;
+    this.mapVC.setSelected(this.item);
+  }
+
+  drag(): void {
+    this.#isDragged = true;
+    const { item } = this;
+    if (this.mapVC.isStackStillGoingForward() || !isMapItem(item)) return;
+    if (this.action === createTopicByDrag) this.go('DragCreateTopicState', item);
+    if (this.action === createRelationshipByDrag) this.go('DragCreateRelationshipState', item);
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    this.mapVC.setQuickMenuPos(null);
+    const { action, item } = this;
+    if (this.#isDragged || !isMapItem(item)) this.goIdle();
+    else if (action === menuOptions) this.#showOptions(item, args);
+    else if (action === createTopicByDrag) this.#createTopic();
+    else this.#createRelationship(item);
+  }
+
+  #createTopic(): void {
+    const { child, callout } = PUserWantedTopicType;
+    const topic = this.mapVC.createTopic(this.keys.shift ? callout : child);
+    this.mapVC.setSelected(topic);
+    this.goIdle();
+    if (topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+  }
+
+  /** From the item that was selected before. Without another one, a floating topic is made for its end. */
+  #createRelationship(item: MapItem): void {
+    const { mapVC } = this;
+    const start = this.#previous ?? item;
+    if (start === item) {
+      mapVC.group(() => {
+        const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
+        mapVC.createRelation(item, floating);
+        mapVC.setSelected(floating);
+      });
+    } else if (isTopic(start) || isTopic(item)) {
+      mapVC.createRelation(start, item);
+      if (this.keys.shift) mapVC.createRelation(item, start);
+    }
+    this.goIdle();
+  }
+
+  /** Native hosts offer the text of a topic, pages its notes. */
+  #showOptions(item: MapItem, args: GestureArgs): void {
+    const { page } = this.machina.parts;
+    if (!this.settings.isInWebView) {
+      this.goIdle();
+      TimeStuff.async(() => page.triggerStartNotes());
+    } else if (isTopic(item)) {
+      this.goIdle(item);
+      this.machina.process('needsToEditTextOnTopic', args);
+    } else this.goIdle();
+  }
+}

@@ -1,0 +1,40 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import type { DragTopicValues } from '../../model/live/placement.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { TopicMoveState } from './topicMoveState.ts';
+
+/** A topic lies on another one: a tap on the inner ring hangs it there, any other leaves it where it is. */
+export class ReParentMenuState extends TopicMoveState {
+  protected override isMoved = true;
+
+  constructor(
+    values: DragTopicValues,
+    private readonly target: PTopic,
+    private readonly place: SurfacePoint,
+  ) {
+    super(values);
+  }
+
+  override onEntry(): void {
+    this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
+  }
+
+  override onExit(): void {
+    super.onExit();
+    this.mapVC.setReParentMenuPos(null);
+  }
+
+  /** The rings wait for a whole tap. */
+  override onPressLost(): void {}
+
+  tap({ center }: GestureArgs): void {
+    if (this.isGliding) return;
+    if (this.mapVC.hitTestReParentMenu(center)) this.reParent(this.target);
+    else this.finish();
+  }
+
+  override quit(): void {
+    if (!this.isGliding) this.finish();
+  }
+}

@@ -1,0 +1,48 @@
+import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+
+/** Selects the topics that a rubber band touches. Its first corner stays on the map when the view moves. */
+export class SelectionRectangleState extends AState {
+  #corner: MapPoint | undefined;
+
+  constructor(private readonly press: SurfacePoint) {
+    super();
+  }
+
+  override onEntry(): void {
+    this.#corner = this.mapVC.inverseTransform(this.press);
+  }
+
+  override onExit(): void {
+    this.mapVC.setSelectionRectangle(null);
+    this.mapVC.needsRender();
+  }
+
+  drag({ center }: GestureArgs): void {
+    this.mapVC.tryAutoPanMap(center);
+    const { x, y } = this.mapVC.inverseTransform(center);
+    const { x: left, y: top } = this.#corner ?? { x, y };
+    this.mapVC.setSelectionRectangle(RectF.ofEdges(left, top, x, y));
+    this.mapVC.p.ports.frames.skipCalc = true;
+    this.mapVC.needsRender();
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    this.goHome();
+  }
+
+  kb_ctrl(): void {
+    this.goIdle();
+  }
+
+  kb_super(): void {
+    this.goIdle();
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+}

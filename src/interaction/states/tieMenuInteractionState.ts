@@ -1,0 +1,31 @@
+import type { PTopic } from '../../model/live/topic.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+
+/** The dot on a tie is pressed: released without a drag, it takes the topic off its parent. */
+export class TieMenuInteractionState extends AState {
+  #isArmed = true;
+
+  constructor(private readonly topic: PTopic | null) {
+    super();
+  }
+
+  override onEntry(): void {
+    if (this.topic) this.mapVC.setSelected(this.topic);
+    else this.goIdle();
+  }
+
+  override onExit(): void {
+    this.mapVC.setTieMenuPos(null);
+  }
+
+  drag(): void {
+    this.#isArmed = false;
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    if (this.#isArmed && !this.mapVC.isStackStillGoingForward()) this.mapVC.detachSelectedTopics();
+    this.goIdle();
+  }
+}

@@ -1,0 +1,180 @@
+import { describe, expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { createHands } from '../machine/testing/hands.ts';
+
+const OUTLINE = `
+C
+  A
+    A1
+    (note)
+  B
+F`;
+const FREE = new Point(800, 600);
+
+/** An idle editor whose topics can be pressed and dragged. */
+function open() {
+  const hands = createHands({}, OUTLINE);
+  const { topic, gesture, machina, map } = hands;
+  const centerOf = (name: string): Point => topic(name).box.center;
+  const places = map.topics.map(({ box }) => box.center);
+  /** The topics that stand elsewhere than in the beginning. Change records keep whole numbers. */
+  const moved = () =>
+    map.topics
+      .filter(({ box }, index) => box.center.distanceTo(places[index] ?? FREE) > 2)
+      .map(({ text }) => text.getValue());
+  const press = (name: string, holdTime = 0) => {
+    const center = centerOf(name);
+    gesture('touch', center.x, center.y);
+    machina.go('PreDragTopicState', center, center.plus(new Point(6, 0)), holdTime, topic(name));
+  };
+  const drag = ({ x, y }: Point) => gesture('drag', x, y);
+  const drop = ({ x, y }: Point) => {
+    gesture('drag', x, y);
+    gesture('dragend', x, y);
+    gesture('release', x, y);
+  };
+  const tap = ({ x, y }: Point) => {
+    gesture('touch', x, y);
+    gesture('tap', x, y);
+    gesture('release', x, y);
+  };
+  return { ...hands, centerOf, press, drag, drop, tap, moved };
+}
+
+type Opened = ReturnType<typeof open>;
+
+it.each<[string, (hands: Opened) => void, string[]]>([
+  ['whole branch', ({ press }) => press('A'), ['A', 'A1', 'note']],
+  ['topic alone after a long press', ({ press }) => press('A', 1251), ['A']],
+  [
+    'topic alone with Space',
+    ({ press, keys }) => {
+      keys.space = true;
+      press('A');
+    },
+    ['A'],
+  ],
+  [
+    'topic with its callouts',
+    ({ press, keys }) => {
+      keys.space = keys.shift = true;
+      press('A');
+    },
+    ['A', 'note'],
+  ],
+  [
+    'pressed topic among selected ones',
+    ({ press, map, topic }) => {
+      selectOnly(map, topic('F'));
+      selectionAdd(map, topic('B'));
+      press('F');
+    },
+    ['F'],
+  ],
+])('moves the %s, as one undo', (_, begin, names) => {
+  const hands = open();
+  begin(hands);
+  hands.drop(FREE);
+  expect(hands.moved()).toEqual(names);
+  expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
+  expect(hands.steps).toEqual([[195]]);
+});
+
+describe('a topic that is dropped on another one', () => {
+  it('waits for a tap on the rings', () => {
+    for (const [distance, kind] of [
+      [10, 195],
+      [30, 191],
+      [50, 195],
+    ] as const) {
+      const { press, drop, centerOf, tap, steps, map, settle, machina } = open();
+      press('F');
+      const target = centerOf('B');
+      drop(target);
+      expect(map.overlays.reParentMenu?.equals(target)).toBe(true);
+      expect(steps).toEqual([]);
+      tap(target.plus(new Point(distance, 0)));
+      settle();
+      expect(steps).toEqual([[kind]]);
+      expect(map.overlays.reParentMenu).toBeNull();
+      expect(machina.isIt('ReParentMenuState')).toBe(false);
+    }
+  });
+
+  it('hangs there at once with Shift, unless that one hangs on it', () => {
+    const { press, drop, centerOf, steps, keys, topic, settle } = open();
+    keys.shift = true;
+    press('F');
+    drop(centerOf('B'));
+    settle();
+    expect(topic('F').parent).toBe(topic('B'));
+    press('B');
+    drop(centerOf('F'));
+    settle();
+    expect(steps).toEqual([[191], [195]]);
+  });
+
+  it('is recorded as moved when the rings are given up', () => {
+    for (const giveUp of ['quit', 'setStateIdle'] as const) {
+      const { press, drop, centerOf, machina, steps } = open();
+      press('F');
+      drop(centerOf('B'));
+      machina.losePress();
+      expect(steps).toEqual([]);
+      machina[giveUp]();
+      expect(steps).toEqual([[195]]);
+    }
+  });
+});
+
+it('flies on when it is let go in a swipe, and is at its place when the next press comes', () => {
+  const { press, drag, gesture, centerOf, steps, frames, machina } = open();
+  press('F');
+  drag(FREE);
+  gesture('swipe', FREE.x, FREE.y, { deltaTime: 100, angle: 180 });
+  gesture('dragend', FREE.x, FREE.y);
+  gesture('release', FREE.x, FREE.y);
+  frames.run(100);
+  expect(steps).toEqual([]);
+  gesture('touch', 10, 10);
+  expect(machina.isIt('DragTopicState')).toBe(false);
+  expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
+  expect(steps).toEqual([[195]]);
+});
+
+it('keeps a move that is interrupted', () => {
+  const { press, drag, machina, steps } = open();
+  press('F');
+  drag(FREE);
+  machina.losePress();
+  expect(steps).toEqual([[195]]);
+});
+
+it('leaves no step for a press that moved nothing', () => {
+  const { press, machina, steps } = open();
+  press('F');
+  machina.losePress();
+  expect(steps).toEqual([]);
+});
+
+it('moves selected topics together, and nothing else, as one undo', () => {
+  const { machina, map, topic, centerOf, drop, moved, steps } = open();
+  selectOnly(map, topic('A'));
+  const offset = centerOf('A').minus(centerOf('B'));
+  // The pressed one belongs to them from now on.
+  machina.go('MultiDragTopicsState', topic('B'));
+  drop(FREE);
+  expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
+  expect(moved()).toEqual(['A', 'B']);
+  expect(steps).toEqual([[197]]);
+});
+
+it('moves a single selected topic with its branch', () => {
+  const { machina, topic, centerOf, drop, steps } = open();
+  const offset = centerOf('A1').minus(centerOf('A'));
+  machina.go('MultiDragTopicsState', topic('A'));
+  drop(FREE);
+  expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
+  expect(steps).toEqual([[195]]);
+});

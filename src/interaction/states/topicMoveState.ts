@@ -1,0 +1,32 @@
+import { isAlive } from '../../model/live/createLines.ts';
+import { edit } from '../../model/live/edit.ts';
+import type { DragTopicValues } from '../../model/live/placement.ts';
+import { switch_Topic_Parent } from '../../model/live/reparent.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { MovingState } from './movingState.ts';
+
+/** One topic is on its way, with what moves along: it ends where it is dropped, or under another topic. */
+export abstract class TopicMoveState extends MovingState {
+  constructor(protected readonly values: DragTopicValues) {
+    super();
+  }
+
+  protected get map() {
+    return this.values.lastSelected.map;
+  }
+
+  protected record(): void {
+    const { lastSelected: topic, oldPoint, moveType } = this.values;
+    if (!isAlive(topic)) return;
+    edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
+      step.addMethod(topic, [String(oldPoint), String(moveType), String(topic.box.center)]),
+    );
+  }
+
+  /** The step of the new parent tells of the move too. */
+  protected reParent(target: PTopic): void {
+    this.isMoved = false;
+    this.glide((onEnd) => switch_Topic_Parent(this.values, target, { animate: true }, onEnd));
+  }
+}
