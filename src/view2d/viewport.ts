@@ -43,6 +43,8 @@ export class Viewport implements MapScreen {
   /** From map units to page pixels. Replaced at every change, never changed itself. */
   #matrix: MatrixF;
   #values: MatrixValues;
+  /** The way back, made when it is first asked for after a change: pointers ask at every move. */
+  #inverse: MatrixF | undefined;
   /** Where a gliding view will come to rest. */
   #target: MatrixF | undefined;
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
@@ -93,7 +95,8 @@ export class Viewport implements MapScreen {
   }
 
   inverseTransform(point: SurfacePoint): MapPoint {
-    return this.#onMap(point.dividedBy(this.#pane().ratio));
+    this.#inverse ??= this.getCurrentMatrix().invert();
+    return this.#inverse.transform(point.dividedBy(this.#pane().ratio));
   }
 
   #onMap(point: PagePoint, matrix = this.#matrix): MapPoint {
@@ -115,6 +118,7 @@ export class Viewport implements MapScreen {
   /** For animations that lead the view themselves. */
   setMatrix(matrix: MatrixF): void {
     this.#matrix = matrix.getCopy();
+    this.#inverse = undefined;
     this.#values = extract(matrix);
     this.#map.ports.frames.needsRenderOfView();
   }

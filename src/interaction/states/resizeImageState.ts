@@ -1,4 +1,4 @@
-import { type MapPoint, Point } from '../../foundation/point.ts';
+import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/topicMeasures.ts';
@@ -11,33 +11,34 @@ const LEAST_SIDE = 10;
 
 /** A frame stands around a topic's image: its right and bottom edges can be dragged, a tap beside them ends it. */
 export class ResizeImageState extends AState {
-  readonly #start: RectF | undefined;
-  #frame: RectF;
+  /** The image itself, without the room around it. */
+  readonly #image: RectF | undefined;
+  readonly #startSize: Size;
+  #size: Size;
   /** Where an edge is held; nothing while none is. */
   #held: MapPoint | undefined;
 
   constructor(private readonly topic: PTopic) {
     super();
-    this.#start = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
-    this.#frame = this.#start ?? RectF.empty;
+    this.#image = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
+    this.#startSize = wholeSize(this.#image?.width, this.#image?.height);
+    this.#size = this.#startSize;
   }
 
   override onEntry(): void {
-    if (!this.#start) {
-      this.goIdle();
-      return;
-    }
-    this.mapVC.setResizeImageMenuRect(this.#start);
-    this.mapVC.centerMapAt(this.#start.getCenter());
+    if (this.#image) {
+      this.mapVC.setResizeImageMenuRect(this.#image);
+      this.mapVC.centerMapAt(this.#image.getCenter());
+    } else this.goIdle();
   }
 
   override onExit(): void {
     this.mapVC.setResizeImageMenuRect(null);
   }
 
-  /** The frame waits for the next press. */
+  /** What has been dragged counts; the frame alone waits for the next press. */
   override onPressLost(): void {
-    this.#held = undefined;
+    this.dragend();
   }
 
   override touch(args: GestureArgs): void {
@@ -53,24 +54,23 @@ export class ResizeImageState extends AState {
   }
 
   drag({ center }: GestureArgs): void {
-    if (!this.#held || !this.#start) return;
+    if (!this.#held || !this.#image) return;
     this.mapVC.tryAutoPanMap(center);
     const { x, y } = this.mapVC.inverseTransform(center);
-    const { left, top, width, height } = this.#start;
+    const { width, height } = this.#startSize;
     // In proportion, by the side that has grown more.
     const scale = Math.max((width + x - this.#held.x) / width, (height + y - this.#held.y) / height);
     if (scale * Math.min(width, height) <= LEAST_SIDE) return;
-    this.#frame = new RectF(left, top, scale * width, scale * height);
-    this.mapVC.setResizeImageMenuRect(this.#frame);
+    this.#size = wholeSize(scale * width, scale * height);
+    this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
     this.mapVC.needsRenderOfView();
   }
 
   dragend(): void {
-    if (!this.#held || !this.#start) return;
-    const size = String(this.#frame.getSize());
-    if (size !== String(this.#start.getSize())) {
+    if (!this.#held) return;
+    if (!this.#size.equals(this.#startSize)) {
       this.mapVC.edit(TRMainNameEnum.property_Change_Topic_imageSize, () =>
-        this.topic.imageSize.changeValue(size),
+        this.topic.imageSize.changeValue(String(this.#size)),
       );
     }
     this.goIdle();
@@ -84,3 +84,6 @@ export class ResizeImageState extends AState {
     this.zoomByWheel(args);
   }
 }
+
+/** Sizes are stored in whole units. */
+const wholeSize = (width = 0, height = 0) => new Size(Math.round(width), Math.round(height));

@@ -50,8 +50,8 @@ export function group<T>(map: PMapDocument, work: () => T): T {
   try {
     return work();
   } finally {
-    // The last step's animation may still hold it open.
-    settle(map);
+    // The last step may still wait for its animation; else that goes on.
+    if (map.stack.stillGoingForward) settle(map);
     map.stack.endBigGlue();
   }
 }

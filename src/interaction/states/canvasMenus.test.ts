@@ -1,0 +1,147 @@
+import { describe, expect, it, vi } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { PAlternateMenuActionEnum, PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { createHands, type Hands } from '../machine/testing/hands.ts';
+
+const { createRelationshipByDrag, createTopicByDrag, menuOptions, none } = PQuickMenuActionEnum;
+const PRESS = new Point(500, 300);
+const OUTLINE = 'C\n  A\n    A1\n  B';
+
+function click({ gesture }: Hands, how: 'tap' | 'hold' = 'tap') {
+  gesture(how, PRESS.x, PRESS.y);
+  gesture('release', PRESS.x, PRESS.y);
+}
+
+describe('a button of the quick menu', () => {
+  const press = (action: PQuickMenuActionEnum, hands = createHands({}, OUTLINE)) => {
+    const { map, topic, machina } = hands;
+    selectOnly(map, topic('B'));
+    map.overlays.quickMenu = PRESS;
+    machina.go('QuickMenuInteractionState', action, topic('A'), PRESS);
+    return hands;
+  };
+
+  it('makes a subtopic, or a callout with Shift, also after a long press', () => {
+    for (const shift of [false, true]) {
+      const hands = press(createTopicByDrag);
+      const { topic, map, keys, steps, log } = hands;
+      keys.shift = shift;
+      click(hands, shift ? 'tap' : 'hold');
+      expect(map.lastSelected).toBe(shift ? topic('A').callouts[0] : topic('A').children[1]);
+      expect(map.overlays.quickMenu).toBeNull();
+      expect(steps).toEqual([[101]]);
+      expect(log).toContain('keyboard');
+    }
+  });
+
+  it('leads a relationship from what was selected before, and back with Shift', () => {
+    for (const shift of [false, true]) {
+      const hands = press(createRelationshipByDrag);
+      const { topic, map, keys, steps } = hands;
+      keys.shift = shift;
+      click(hands);
+      expect(map.relationships[0]).toMatchObject({ ref1: topic('B'), ref2: topic('A') });
+      expect(map.lastSelected).toBe(topic('A'));
+      expect(steps).toEqual(shift ? [[102], [102]] : [[102]]);
+    }
+  });
+
+  it('leads a relationship to a new floating topic when nothing else was selected', () => {
+    const hands = createHands({}, OUTLINE);
+    selectOnly(hands.map, hands.topic('A'));
+    hands.machina.go('QuickMenuInteractionState', createRelationshipByDrag, hands.topic('A'), PRESS);
+    click(hands);
+    expect(hands.map.lastSelectedTopic?.box.center.distanceTo(PRESS)).toBeCloseTo(400);
+    expect(hands.steps).toEqual([[101, 102]]);
+  });
+
+  it('opens the notes in a page, and the text in a native host', () => {
+    vi.useFakeTimers();
+    const hands = press(menuOptions);
+    click(hands);
+    vi.runAllTimers();
+    expect(hands.log).toContain('notes');
+    vi.useRealTimers();
+
+    const inHost = createHands({}, OUTLINE);
+    inHost.settings.isInWebView = true;
+    const idle = vi.spyOn(inHost.machina, 'setStateIdle');
+    const followUp = vi.spyOn(inHost.machina, 'process');
+    click(press(menuOptions, inHost));
+    expect(idle).toHaveBeenLastCalledWith(inHost.topic('A'));
+    expect(followUp).toHaveBeenLastCalledWith('needsToEditTextOnTopic', expect.anything());
+  });
+
+  it('draws out what it makes; the options only close the menu', () => {
+    const states = {
+      [createTopicByDrag]: 'DragCreateTopicState',
+      [menuOptions]: 'QuickMenuInteractionState',
+    };
+    for (const [action, state] of Object.entries(states)) {
+      const hands = press(Number(action));
+      hands.gesture('drag', 520, 300);
+      expect(hands.machina.isIt(state as 'DragCreateTopicState')).toBe(true);
+      hands.gesture('release', 520, 300);
+      expect(hands.steps).toEqual([]);
+      expect(hands.map.overlays.quickMenu).toBeNull();
+    }
+  });
+
+  it('does nothing without an item', () => {
+    const { machina } = press(none);
+    expect(machina.isIt('QuickMenuInteractionState')).toBe(false);
+  });
+});
+
+it('the dot on a tie takes its topic off its parent, unless it is dragged', () => {
+  for (const isDragged of [false, true]) {
+    const hands = createHands({}, OUTLINE);
+    const { topic, machina, gesture, settle, steps, map } = hands;
+    map.overlays.tieMenu = PRESS;
+    machina.go('TieMenuInteractionState', topic('A'));
+    if (isDragged) gesture('drag', 10, 10);
+    gesture('release', 10, 10);
+    settle();
+    expect(topic('A').isFloat).toBe(!isDragged);
+    expect(steps).toEqual(isDragged ? [] : [[193]]);
+    expect(map.overlays.tieMenu).toBeNull();
+  }
+});
+
+it('a tap on the collapse sign folds a topic, and selects it', () => {
+  const hands = createHands({}, OUTLINE);
+  hands.machina.go('CollapseTopicInteractionState', hands.topic('A'));
+  click(hands);
+  hands.settle();
+  expect(hands.topic('A').collapsed.getValue()).toBe(true);
+  expect(hands.map.lastSelected).toBe(hands.topic('A'));
+  expect(hands.steps).toEqual([[1002]]);
+});
+
+it('the menu of web content asks for what is under the release', () => {
+  const { exploreMinimal, lookUp } = PAlternateMenuActionEnum;
+  for (const [end, asked] of [
+    [exploreMinimal, ['explore 1']],
+    [lookUp, ['look up']],
+    [PAlternateMenuActionEnum.none, []],
+  ] as const) {
+    const { machina, log, gesture, topic } = createHands({}, OUTLINE);
+    const { mapVC } = machina.parts;
+    vi.spyOn(mapVC, 'maybePositionAlternateMenu').mockReturnValue(topic('A'));
+    vi.spyOn(mapVC, 'hitTestAlternateMenu').mockReturnValue(end);
+    machina.go('AlternateMenuInteractionState', exploreMinimal);
+    gesture('release');
+    expect(log.filter((entry) => entry !== 'render')).toEqual(asked);
+  }
+});
+
+it('a command follows the release of a press, at its place and on its item', () => {
+  const { machina, gesture, topic } = createHands({}, OUTLINE);
+  machina.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic('A'));
+  const process = vi.spyOn(machina, 'process');
+  const idle = vi.spyOn(machina, 'setStateIdle');
+  const args = gesture('release', 1, 2);
+  expect(idle).toHaveBeenLastCalledWith(topic('A'));
+  expect(process).toHaveBeenLastCalledWith('needsToEditTextOnTopic', args);
+});

@@ -1,0 +1,123 @@
+import { describe, expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createBoundary, createRelation } from '../../model/live/createLines.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { createHands, type Hands } from '../machine/testing/hands.ts';
+
+const FREE = new Point(800, 600);
+
+/** The relationships from and to topics, by their texts; new topics have none yet. */
+const links = ({ map, topic }: Hands) => {
+  const names = new Map(['C', 'A', 'B', 'F'].map((name) => [topic(name), name]));
+  const nameOf = (item: unknown) => [...names].find(([known]) => known === item)?.[1] ?? 'new';
+  return map.relationships.map(({ ref1, ref2 }) => `${nameOf(ref1)}-${nameOf(ref2)}`);
+};
+
+const open = () => createHands({}, 'C\n  A\n  B\nF');
+
+function drawTo({ gesture }: Hands, { x, y }: Point) {
+  gesture('drag', x, y);
+  gesture('dragend', x, y);
+  gesture('release', x, y);
+}
+
+describe('a topic that is drawn out of another one', () => {
+  it.each([
+    [false, 'children'],
+    [true, 'callouts'],
+  ] as const)('stands where it is dropped (Shift: %s)', (shift, list) => {
+    const hands = open();
+    const { topic, machina, keys, steps, map, log } = hands;
+    selectOnly(map, topic('A'));
+    machina.go('DragCreateTopicState', topic('A'));
+    keys.shift = shift;
+    hands.gesture('drag', 500, 500);
+    expect(map.overlays.lineMover).not.toBeNull();
+    drawTo(hands, FREE);
+    const [made] = topic('A')[list];
+    expect(made?.box.center.equals(FREE)).toBe(true);
+    expect(map.lastSelected).toBe(made);
+    expect(map.overlays.lineMover).toBeNull();
+    expect(steps).toEqual([[101]]);
+    expect(log).toContain('keyboard');
+  });
+
+  it('is not made when the press is lost', () => {
+    const hands = open();
+    hands.machina.go('DragCreateTopicState', hands.topic('A'));
+    hands.gesture('drag', FREE.x, FREE.y);
+    hands.machina.losePress();
+    expect(hands.steps).toEqual([]);
+    expect(hands.map.overlays.lineMover).toBeNull();
+  });
+});
+
+describe('a relationship that is drawn out of a topic', () => {
+  it.each<[string, boolean, Point | string, string[], number[]]>([
+    ['another topic', false, 'B', ['A-B'], [102]],
+    ['its own topic', false, 'A', ['A-A'], [102]],
+    ['another topic, with Shift', true, 'B', ['A-B', 'B-A'], [102, 102]],
+    ['the empty map', false, FREE, ['A-new'], [101, 102]],
+    ['the empty map, with Shift', true, FREE, ['A-new', 'new-A'], [101, 102, 102]],
+  ])('leads to %s, as one undo', (_, shift, end, expected, step) => {
+    const hands = open();
+    const { topic, machina, steps, map, stack, settle } = hands;
+    hands.keys.shift = shift;
+    machina.go('DragCreateRelationshipState', topic('A'));
+    drawTo(hands, typeof end === 'string' ? topic(end).box.center : end);
+    expect(links(hands)).toEqual(expected);
+    expect(steps).toEqual([step]);
+    expect(map.lastSelectedTopic).toBe(typeof end === 'string' ? topic(end) : map.floats.at(-1));
+    stack.undo();
+    settle();
+    expect([map.relationships.length, map.topics.length]).toEqual([0, 4]);
+  });
+
+  it('ends at a boundary, and at another relationship only where that is allowed', () => {
+    for (const isAllowed of [false, true]) {
+      const hands = open();
+      const { topic, machina, map, settings, settle } = hands;
+      settings.advancedRelationships = isAllowed;
+      const line = createRelation(map, topic('A'), topic('F'));
+      settle();
+      machina.go('DragCreateRelationshipState', topic('B'));
+      drawTo(hands, line?.getPoint50() ?? FREE);
+      const end = map.relationships.at(-1)?.ref2;
+      expect(end).toBe(isAllowed ? line : map.floats.at(-1));
+
+      const boundary = createBoundary(map, [topic('F')]);
+      settle();
+      machina.go('DragCreateRelationshipState', topic('B'));
+      const corner = boundary?.getRefRect().LT.plus(new Point(6, 20)) ?? FREE;
+      drawTo(hands, corner);
+      expect(map.relationships.at(-1)?.ref2).toBe(boundary);
+    }
+  });
+});
+
+describe('a relationship that waits for its second end', () => {
+  it('follows the pointer, and ends where that clicks', () => {
+    const hands = open();
+    const { topic, machina, map, hover, gesture, steps } = hands;
+    selectOnly(map, topic('A'));
+    machina.go('HoverCreateRelationshipState');
+    const { x, y } = topic('B').box.center;
+    hover(x, y);
+    expect(map.overlays.relationMover?.p2.equals(new Point(x, y))).toBe(true);
+    machina.losePress();
+    gesture('tap', x, y);
+    expect(links(hands)).toEqual(['A-B']);
+    expect(steps).toEqual([[102]]);
+    expect(map.overlays.relationMover).toBeNull();
+    expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
+  });
+
+  it('is given up by a click on the empty map', () => {
+    const { topic, machina, map, gesture, steps } = open();
+    selectOnly(map, topic('A'));
+    machina.go('HoverCreateRelationshipState');
+    gesture('tap', FREE.x, FREE.y);
+    expect(steps).toEqual([]);
+    expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
+  });
+});

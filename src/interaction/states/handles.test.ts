@@ -1,0 +1,174 @@
+import { describe, expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createRelation } from '../../model/live/createLines.ts';
+import { PImage } from '../../model/live/resources.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { createHands } from '../machine/testing/hands.ts';
+
+const START = new Point(400, 400);
+
+describe('a control point of a relationship', () => {
+  function open() {
+    const hands = createHands({}, 'C\n  A\n  B');
+    const { map, topic, machina, settle, steps } = hands;
+    const relationship = createRelation(map, topic('A'), topic('B'));
+    if (!relationship) throw new Error('No relationship was made');
+    settle();
+    steps.length = 0;
+    const offset = () => String(relationship.bezier.getCPP(1));
+    const isAuto = () => relationship.control1polar.isAutomatic();
+    const press = () => {
+      machina.go('DragControlPointState', { relationship, controlPoint: 1 });
+      hands.gesture('touch', START.x, START.y);
+    };
+    const distanceTo = (x: number, y: number) => {
+      relationship.reCalc();
+      return relationship.bezier.getCP(1).distanceTo(new Point(x, y));
+    };
+    const isPressed = () => machina.isIt('DragControlPointState');
+    return { ...hands, distanceTo, offset, isAuto, press, isPressed, before: offset() };
+  }
+  type Opened = ReturnType<typeof open>;
+
+  const bend = ({ press, gesture }: Opened) => {
+    press();
+    gesture('drag', 450, 450);
+    gesture('dragend', 450, 450);
+    gesture('release', 450, 450);
+  };
+
+  it('follows the pointer, as one undo', () => {
+    const hands = open();
+    const { distanceTo, isAuto, isPressed, steps, stack, settle, offset, before } = hands;
+    bend(hands);
+    expect(distanceTo(450, 450)).toBeLessThan(1);
+    expect([isAuto(), isPressed(), steps]).toEqual([false, false, [[3001]]]);
+    stack.undo();
+    settle();
+    expect([isAuto(), offset()]).toEqual([true, before]);
+  });
+
+  it('is let go by a tap and by a long press, which record nothing', () => {
+    for (const end of ['tap', 'hold'] as const) {
+      const { press, gesture, isPressed, steps } = open();
+      press();
+      gesture(end, START.x, START.y);
+      gesture('release', START.x, START.y);
+      expect([isPressed(), steps]).toEqual([false, []]);
+    }
+  });
+
+  it('goes back to its own place by a double tap', () => {
+    const hands = open();
+    const { press, gesture, isAuto, isPressed, steps, settle, offset, before } = hands;
+    bend(hands);
+    press();
+    gesture('doubletap', 450, 450);
+    gesture('release', 450, 450);
+    expect(isPressed()).toBe(true);
+    settle();
+    expect([isAuto(), offset(), isPressed(), steps]).toEqual([true, before, false, [[3001], [3001]]]);
+  });
+
+  it('swings on after a swipe, and keeps its bend when others end that', () => {
+    const { press, gesture, machina, distanceTo, steps } = open();
+    press();
+    gesture('drag', 450, 450);
+    gesture('swipe', 450, 450, { deltaTime: 100, angle: 90 });
+    gesture('dragend', 450, 450);
+    gesture('release', 450, 450);
+    expect(steps).toEqual([]);
+    machina.setStateIdle();
+    expect(distanceTo(450, 650)).toBeLessThan(1);
+    expect(steps).toEqual([[3001]]);
+  });
+});
+
+describe('the frame around an image', () => {
+  /** The image is 100 by 50 units large; its frame is pulled at the right bottom corner. */
+  function open() {
+    const hands = createHands({}, 'C');
+    const { map, topic, machina, settle, gesture, viewport } = hands;
+    const image = new PImage(map, { guid: idOf('image') });
+    image.picture = { naturalWidth: 100, naturalHeight: 50 };
+    topic('C').imageLoadedAndReady(image);
+    machina.go('ResizeImageState', topic('C'));
+    settle();
+    const pull = (...ways: [x: number, y: number][]) => {
+      const corner = map.overlays.resizeImageMenu?.RB ?? new Point();
+      const { x, y } = viewport.transform(corner);
+      gesture('touch', x, y);
+      for (const [dx, dy] of ways) gesture('drag', x + dx, y + dy);
+      gesture('dragend', x, y);
+    };
+    const size = () => String(map.overlays.resizeImageMenu?.getSize());
+    const isOpen = () => machina.isIt('ResizeImageState');
+    return { ...hands, pull, size, isOpen };
+  }
+
+  it.each<[string, [number, number][]]>([
+    ['150,75', [[50, 0]]],
+    ['50,25', [[-50, -25]]],
+    [
+      '24,12',
+      [
+        [-76, -38],
+        [-90, -45],
+      ],
+    ],
+  ])('gives the image the size %s, as one undo', (size, ways) => {
+    const { pull, topic, steps, isOpen, map } = open();
+    pull(...ways);
+    expect(topic('C').imageSize.getNullableValue()).toBe(size);
+    expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
+  });
+
+  it('fits the picture itself, so that a way there and back leaves no trace', () => {
+    const { pull, topic, steps, size } = open();
+    expect(size()).toBe('100,50');
+    pull([50, 0], [0, 0]);
+    expect([topic('C').imageSize.isAutomatic(), steps]).toEqual([true, []]);
+  });
+
+  it('stays for taps on its edges, and goes with one elsewhere', () => {
+    const { gesture, viewport, map, isOpen, topic, machina } = open();
+    const edge = viewport.transform(map.overlays.resizeImageMenu?.RB ?? new Point());
+    const middle = viewport.transform(topic('C').box.center);
+    gesture('touch', edge.x, edge.y);
+    gesture('tap', edge.x, edge.y);
+    gesture('touch', middle.x, middle.y);
+    machina.losePress();
+    expect(isOpen()).toBe(true);
+    gesture('tap', middle.x, middle.y);
+    expect(isOpen()).toBe(false);
+  });
+});
+
+describe('the rubber band', () => {
+  const open = () => {
+    const hands = createHands({}, 'C\n  A\n  B\nF');
+    selectOnly(hands.map, hands.topic('F'));
+    hands.machina.go('SelectionRectangleState', new Point(900, 60));
+    const selected = () => hands.map.selectedTopics.map(({ text }) => text.getValue());
+    return { ...hands, selected };
+  };
+
+  it('selects the topics that it touches, and no longer those that it leaves', () => {
+    const { gesture, map, selected, machina, steps } = open();
+    gesture('drag', 205, 130);
+    expect(selected()).toEqual(['A', 'B']);
+    gesture('drag', 205, 80);
+    gesture('dragend', 205, 80);
+    gesture('release', 205, 80);
+    expect([selected(), map.overlays.selectionRectangle, steps]).toEqual([['A'], null, []]);
+    expect(machina.isIt('SelectionRectangleState')).toBe(false);
+  });
+
+  it('is gone when the press ends without a drag', () => {
+    const { gesture, selected, machina } = open();
+    gesture('release', 900, 60);
+    expect(machina.isIt('SelectionRectangleState')).toBe(false);
+    expect(selected()).toEqual(['F']);
+  });
+});
