@@ -91,7 +91,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
   let madeHands: Hands | undefined;
   // Not before the first map: what hands may do follows from the way in which that is opened.
   const hands = () => {
-    madeHands ??= createHands({ settings, view, frontEnd, hooks: page });
+    madeHands ??= createHands({ settings, view, frontEnd, hooks: page, animation: frames.animation });
     return madeHands;
   };
   const controller: MainController = new MainController({

@@ -4,7 +4,8 @@ import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { Machina } from '../interaction/machine/machina.ts';
 import { AState } from '../interaction/machine/state.ts';
 import type { PageHooks } from '../page/hooks.ts';
-import { createCommands } from '../view2d/commands.ts';
+import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
+import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 
 /** What turns the user's hands into changes of the open map. */
@@ -12,6 +13,7 @@ export interface Hands {
   readonly keys: Keys;
   readonly machina: Machina;
   readonly input: MapInput;
+  readonly mapVC: IMindMapViewCommands;
 }
 
 export interface HandsParts {
@@ -19,11 +21,12 @@ export interface HandsParts {
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   readonly hooks: HoverHooks;
+  readonly animation: Pick<AnimationSlot, 'stop'>;
 }
 
 class RestingState extends AState {}
 
-export function createHands({ settings, view, frontEnd, hooks }: HandsParts): Hands {
+export function createHands({ settings, view, frontEnd, hooks, animation }: HandsParts): Hands {
   const keys = new Keys();
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const mapVC = createCommands(view, {
@@ -35,7 +38,7 @@ export function createHands({ settings, view, frontEnd, hooks }: HandsParts): Ha
         if (state === 'HoverCreateRelationshipState') machina.go(state);
       },
     },
-    replays: { playCreation() {}, playMatrices() {}, stop() {} },
+    replays: { playCreation() {}, playMatrices() {}, stop: () => animation.stop() },
   });
   const machina: Machina = new Machina({
     mapVC,
@@ -59,5 +62,5 @@ export function createHands({ settings, view, frontEnd, hooks }: HandsParts): Ha
     page: { touchDown, wheel: () => true },
   });
   input.watch(view.canvas);
-  return { keys, machina, input };
+  return { keys, machina, input, mapVC };
 }

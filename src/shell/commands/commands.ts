@@ -18,8 +18,7 @@ type Later =
   // Never
   | 'change2DorISO'
   // With presentations
-  | `globalPresentation${'Enter' | 'Leave'}`
-  | `presentation${'Enter' | 'Leave' | 'Play' | 'Stop'}`
+  | 'presentationPlay'
   | `presentation3D${'Enter' | 'Leave' | 'Capture' | 'Play' | 'Stop'}`
   | `focusLens${'Enter' | 'Leave'}`
   | `creation${'Enter' | 'Leave'}`

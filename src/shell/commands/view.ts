@@ -37,6 +37,11 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
     leaveBlockedState: () => hands().machina.unblock(),
     machinaQuit: () => void hands().machina.quit(),
 
+    globalPresentationEnter: () => hands().mapVC.globalPresentationEnter(),
+    globalPresentationLeave: () => hands().mapVC.globalPresentationLeave(),
+    presentationEnter: () => hands().mapVC.presentationEnter(),
+    presentationLeave: () => hands().mapVC.presentationLeave(),
+    presentationStop: () => hands().mapVC.stopMatrices(),
     presentationCapture: recMatrix,
     presentationClear: clearMatrices,
     presentation3DClear: clearCamera3DFrames,
