@@ -6,7 +6,7 @@ import { boundarySchema, relationshipSchema } from '../src/model/records/lineRec
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
 import { type EntryPointName, entryPoints } from '../src/shell/entryPoints.ts';
-import { call, openNewMap } from './testing/editor.ts';
+import { call, openNewMap, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -37,26 +37,28 @@ const LATER: readonly EntryPointName[] = [
   'change2DorISO',
 ];
 
-const seen = new Set<string>(LATER);
+const XML = '<ovm:mapDocument xmlns:ovm="urn:x" name="Embedded"/>';
+
+const seen = new Set<string>();
 
 function use<T = unknown>(page: Page, name: EntryPointName, ...sent: unknown[]): Promise<T> {
   seen.add(name);
   return call<T>(page, name, ...sent);
 }
 
-const MAP = toJsonText(
-  mapSchema,
-  mapOf('C\n  A\n    A1\n  B\nF', {
-    name: 'Plan',
-    relationships: [newRecord(relationshipSchema, { guid: idOf('r'), ref1Id: idOf('A'), ref2Id: idOf('F') })],
-    boundaries: [newRecord(boundarySchema, { guid: idOf('b'), parents: [idOf('B')] })],
-  }),
-);
+function knownMap(): string {
+  const map = mapOf('C\n  A\n    A1\n  B\nF', { name: 'Plan' });
+  const [A, B, F, r, b] = ['A', 'B', 'F', 'r', 'b'].map(idOf);
+  map.relationships.push(newRecord(relationshipSchema, { guid: r, ref1Id: A, ref2Id: F }));
+  map.boundaries.push(newRecord(boundarySchema, { guid: b, parents: B ? [B] : [] }));
+  for (const topic of map.topics) if (topic.guid === B && b) topic.boundaryIds.push(b);
+  return toJsonText(mapSchema, map);
+}
 
 /** Opens a map with topics C, A, A1, B and F, a relationship r and a boundary b. */
 async function openKnownMap(page: Page): Promise<void> {
   await openNewMap(page);
-  await use(page, 'coreLoadMap', '{"skipShadows":true}', idOf('map'), 'unused', MAP);
+  await use(page, 'coreLoadMap', '{"skipShadows":true}', idOf('map'), 'unused', knownMap());
 }
 
 async function select(page: Page, name: string): Promise<void> {
@@ -113,11 +115,11 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
   ['', 'changeBgColor', '0x112233ff'],
   ['', 'changeBgImageFromUpload', idOf('upload'), 'png'],
   ['', 'changeBgImagePlacement', '2'],
-  ['', 'changeBgIsTransformable', 'true'],
+  ['', 'changeBgIsTransformable', 'false'],
   ['', 'changeBgImageTransparency', '35'],
   ['', 'changeFgImageFromUpload', idOf('upload'), 'png'],
   ['', 'changeFgImageTransform', '2'],
-  ['', 'changeFgIsTransformable', 'true'],
+  ['', 'changeFgIsTransformable', 'false'],
   ['', 'changeFgImageTransparency', '35'],
 ];
 
@@ -153,6 +155,188 @@ test('every edit changes the map, and undo gives it back', async () => {
   await use(page, 'function', 'selectItemByID', idOf('A'));
   await use(page, 'function', 'selectAll', '1,0,0');
 }, 120_000);
+
+test('questions about the selection, the map and its user have their answers', async () => {
+  const { page } = product;
+  await openKnownMap(page);
+  const [A, r, b] = ['A', 'r', 'b'].map(idOf);
+  const ask = async (selected: string, answers: Partial<Record<EntryPointName, unknown>>) => {
+    await select(page, selected);
+    for (const [name, answer] of Object.entries(answers)) {
+      expect.soft(await use(page, name as EntryPointName), `${name} with ${selected}`).toEqual(answer);
+    }
+  };
+  await ask('A', {
+    getSelectedItemID: A,
+    getLastSelectedTopicID: A,
+    getLastSelectedBoundaryID: null,
+    hasSelectedTopic: true,
+    hasSelectedRelationship: false,
+    getValueForNotes: '',
+    getValueForLinks: '',
+    getCustomProperties: [],
+    getSelectionStates: expect.objectContaining({ onlyOneWithTie: true, text: 'A' }),
+    getMenuShapes_States: expect.objectContaining({ t: true }),
+    getMenuFont_States: expect.objectContaining({ bold: 'false' }),
+    getMenuImage_States: expect.objectContaining({ topicsCount: 1, icons: 0, hasimg: false }),
+  });
+  await ask('r', {
+    getLastSelectedTopicID: null,
+    getLastSelectedRelationshipID: r,
+    hasSelectedRelationship: true,
+    getValueForNotes: null,
+    getValueForLinks: null,
+    getMenuLine_States: expect.objectContaining({ r: true, tieWidth: '4' }),
+  });
+  await ask('b', { getLastSelectedBoundaryID: b, hasSelectedBoundary: true });
+  await ask('', {
+    getSelectedItemID: null,
+    getMenuBG_States: expect.objectContaining({ m: true, hasbg: false }),
+    getActiveMapKey: idOf('map'),
+    getActiveMapInstanceId: idOf('map'),
+    getActiveMapSuggestedName: 'C',
+    getActiveMapName: 'Plan',
+    getCollaborators: null,
+    getNewGuid: expect.stringMatching(/^[\da-f-]{36}$/),
+    stackIsOnZero: true,
+    isDemoUser: false,
+    isAnonymousUser: false,
+    coreSaveMap: expect.stringContaining('"name":"Plan"'),
+    coreSaveStyle: expect.stringContaining('topicStyles'),
+  });
+  expect(await use(page, 'getMapStyles')).toHaveLength(28);
+  expect(await use(page, 'checkUrl', 'a.test')).toBe(-1);
+  expect(await use(page, 'externResourceIsReady', 'key', 'image', '')).toBe(false);
+  await use(page, 'setActiveMapName');
+  expect(await use(page, 'getActiveMapName')).toBe('MyMap');
+  // Recorded views are no edits, but they are worth saving.
+  await use(page, 'presentationCapture');
+  expect(await use(page, 'stackIsOnZero')).toBe(false);
+});
+
+test('a slider shows every value and leaves one step; two selected items are joined', async () => {
+  const { page } = product;
+  await openKnownMap(page);
+  const before = await saved(page);
+  for (const side of ['Bg', 'Fg'] as const) {
+    await use(page, `start${side}ImageTransparency`);
+    for (const value of [10, 20, 30]) await use(page, `preview${side}ImageTransparency`, value);
+    await use(page, `change${side}ImageTransparency`, 30);
+  }
+  expect(await use(page, 'getMenuBG_States')).toMatchObject({
+    bgimageTransparency: '30',
+    fgimageTransparency: '30',
+  });
+  await use(page, 'function', 'selectAll', '0,0,0');
+  await use(page, 'undo');
+  await use(page, 'undo');
+  expect(await saved(page)).toEqual(before);
+  expect(await use(page, 'stackIsOnZero')).toBe(true);
+
+  await openNewMap(page);
+  await use(page, 'addTopic');
+  await use(page, 'function', 'selectAll', '1,0,0');
+  await use(page, 'addRelationship');
+  expect(await saved(page)).toMatchObject({ relationships: [{}] });
+});
+
+test('the view turns, leans, grows and comes back', async () => {
+  const { page } = product;
+  await openKnownMap(page);
+  /** Where the central topic stands in the page. */
+  const place = async () => {
+    await use(page, 'render');
+    const picture = await page.locator('#myCanvas').screenshot();
+    return picture.toString('base64');
+  };
+  await use(page, 'viewCenter');
+  let last = await place();
+  for (const [name, ...sent] of [
+    ['viewZoom', '2'],
+    ['viewRotate', '15'],
+    ['viewSkewX', '200'],
+    ['viewResetSkewRotate'],
+    ['viewReset'],
+    ['viewCenter'],
+    ['skipShadows', 'false'],
+  ] as const) {
+    await use(page, name, ...sent);
+    const now = await place();
+    expect.soft(now, name).not.toBe(last);
+    last = now;
+  }
+});
+
+test('maps come from hosts, files and the page itself, and leave as files', async () => {
+  const { page } = product;
+  await openKnownMap(page);
+  await use(page, 'coreImport', 'none', 'key', 'Foreign', 'text');
+  await page.getByText('this file cannot be read').waitFor();
+  expect(await use(page, 'getActiveMapName')).toBe('Plan');
+  await page.locator('#overlay-constraintFrame .close').click();
+
+  const png = await use<string>(page, 'coreExport', 'IMAGE', '300', '200');
+  const header = Buffer.from(png, 'base64');
+  expect([header.toString('latin1', 1, 4), header.readUInt32BE(16), header.readUInt32BE(20)]).toEqual([
+    'PNG',
+    300,
+    200,
+  ]);
+  const download = page.waitForEvent('download');
+  await use(page, 'webExport', 'thumb');
+  expect((await download).suggestedFilename()).toBe('Plan.png');
+
+  const file = await page.request.post('/Editor/SaveAsAnonymous?mapKey=k', { data: knownMap() });
+  const { base64 } = await file.json();
+  await use(page, 'coreNewMap', '{}', idOf('new'), 'Fresh');
+  expect(await topicTexts(page)).toEqual([undefined]);
+  await use(page, 'coreOpenAsMap', 'From a file', 'k', JSON.stringify({ base64, name: 'From a file' }));
+  await expect.poll(() => page.title()).toBe('From a file');
+  expect(await topicTexts(page)).toHaveLength(5);
+
+  await page.evaluate((xml) => Object.assign(globalThis, { tessaly_global_64: btoa(xml) }), XML);
+  await use(page, 'coreLoadFileToLoad');
+  expect(await use(page, 'getActiveMapName')).toBe('Embedded');
+});
+
+test('calls for a native host do nothing on a plain page, and the map can be held still', async () => {
+  const { page } = product;
+  await openKnownMap(page);
+  for (const name of [
+    'externalDoSaveAndGoBack',
+    'externalDoDiscardAndGoBack',
+    'externalGetResourceBySendingBack',
+    'doCloseKeyboard',
+    'doShowNativeNotes',
+    'enterBlockedState',
+    'leaveBlockedState',
+    'machinaQuit',
+    'submitText',
+    'globalPresentationEnter',
+    'globalPresentationLeave',
+    'presentationEnter',
+    'presentationStop',
+    'presentationLeave',
+    'presentationClear',
+    'presentation3DClear',
+    ...LATER,
+  ] as const) {
+    const before = await saved(page);
+    expect.soft((await use(page, name, 'text')) ?? undefined, name).toBeUndefined();
+    expect.soft(await saved(page), name).toEqual(before);
+  }
+});
+
+test('the page stores the map and leaves it', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await use(page, 'addTopic');
+  await use(page, 'webSaveMap', 'true');
+  await page.waitForURL('**/UserSpace/Index');
+  await openNewMap(page);
+  await use(page, 'webCleanMap');
+  await page.waitForURL('**/UserSpace/Index');
+});
 
 afterAll(() => {
   const missing = entryPoints.map(([name]) => name).filter((name) => !seen.has(name));

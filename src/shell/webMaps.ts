@@ -158,7 +158,7 @@ export class WebMaps {
     let record: DMapDocument;
     try {
       // Anything reads as a record, and an empty map would be saved over the stored one.
-      if (!Array.isArray(reply.topics)) throw new Error('The answer holds no topics');
+      if (!reply.guid && !reply.topics) throw new Error('The answer holds no map');
       record = fromJson(mapSchema, reply);
     } catch (error) {
       console.error(error);

@@ -1,0 +1,155 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { mapOf } from '../src/model/live/testing/outline.ts';
+import { toJsonText } from '../src/model/records/kit.ts';
+import { mapSchema } from '../src/model/records/mapDocument.ts';
+import { idOf } from '../src/model/records/testing/fullMap.ts';
+import { call, topicTexts } from './testing/editor.ts';
+import { useProduct } from './testing/service.ts';
+
+const product = useProduct();
+
+type Notice = [name: string, ...values: unknown[]];
+
+/** Stands for every native host at once, and notes what it is told; the page's settings choose the channel. */
+function recordNotices(): void {
+  const heard: Notice[] = [];
+  const recorder = (channel: string) =>
+    new Proxy(
+      {},
+      {
+        get:
+          (_, name: string) =>
+          (...values: unknown[]) =>
+            void heard.push([`${channel} ${name}`, ...values]),
+      },
+    );
+  const handlers = new Proxy(
+    {},
+    {
+      get: (_, name: string) => ({
+        postMessage: (message: unknown) => void heard.push([`iOS ${name}`, message]),
+      }),
+    },
+  );
+  Object.assign(globalThis, {
+    heard,
+    externalAndroid: recorder('Android'),
+    externalQt: recorder('Qt'),
+    webkit: { messageHandlers: handlers },
+  });
+  Object.assign(window.external, {
+    notify(text: string) {
+      const { met, obj } = JSON.parse(text);
+      heard.push([`Windows ${met}`, obj]);
+    },
+  });
+}
+
+async function openInHost(page: Page, flags: object): Promise<void> {
+  await page.addInitScript(recordNotices);
+  // A host brings its own settings.
+  await page.route('**/scripts/profileAndroid.js', async (route) => {
+    const script = await (await route.fetch()).text();
+    await route.fulfill({
+      contentType: 'text/javascript',
+      body: `${script};Object.assign(orvella, ${JSON.stringify(flags)})`,
+    });
+  });
+  await page.goto('/host.html');
+  await page.waitForSelector('body[data-ready=true]');
+}
+
+/** What the host has heard since it was last asked. */
+const heard = (page: Page): Promise<Notice[]> =>
+  page.evaluate(() => Reflect.get(globalThis, 'heard').splice(0));
+
+const NO_HOST = { android: false, iOS: false, Qt: false, winrt: false };
+
+test('an Android host brings its maps, and hears of all that concerns it', async () => {
+  const { page, errors } = product;
+  await openInHost(page, {});
+  expect(await heard(page)).toEqual([['Android onProgramReady']]);
+  expect(await call(page, 'stackIsOnZero')).toBe(true);
+  expect(await call(page, 'getActiveMapKey')).toBe('');
+
+  const id = '6BA7B810-9DAD-11D1-80B4-00C04FD430C8';
+  // What happens to a new map at once comes along.
+  await page.evaluate((guid) => {
+    const core = (name: string, ...sent: string[]) =>
+      Reflect.get(globalThis, `orvella_backend_${name}`)(...sent);
+    core('coreNewMap', '{"skipShadows":true}', guid, 'From the host');
+    core('addTopic');
+  }, id);
+  await expect.poll(() => page.evaluate(() => Reflect.get(globalThis, 'heard').length)).toBe(1);
+  const [[notice, json] = ['']] = await heard(page);
+  expect(notice).toBe('Android onCreateMap');
+  expect(json).toMatch(/^\{"met":"OnCreateMap","typ":"","obj":"",/);
+  expect(JSON.parse(String(json))).toMatchObject({
+    guid: id.toLowerCase(),
+    name: 'From the host',
+    topics: [{}, {}],
+  });
+
+  const map = toJsonText(mapSchema, mapOf('Größe\n  ÿþ?>'));
+  await call(page, 'coreLoadMap', '{}', idOf('loaded'), 'unused', base64urlsafe.encodeAndroid(map));
+  expect(await topicTexts(page)).toEqual(['Größe', 'ÿþ?>']);
+  expect(await call(page, 'getActiveMapInstanceId')).toBe(idOf('loaded'));
+  await call(page, 'externalDoDiscardAndGoBack');
+  await call(page, 'externalDoSaveAndGoBack');
+  await call(page, 'doCloseKeyboard');
+  await call(page, 'doShowNativeNotes', '<p>note</p>');
+  await call(page, 'externalGetResourceBySendingBack', 'a.png', 'libImage');
+  expect(await heard(page)).toEqual([
+    ['Android onMapLoaded'],
+    ['Android doDiscardAndGoBack'],
+    ['Android doSaveAndGoBack'],
+    ['Android doCloseKeyboard'],
+    ['Android doShowNativeNotes', '<p>note</p>'],
+    ['Android getResourceBySendingBack', 'a.png', 'libImage'],
+  ]);
+
+  const alert = page.waitForEvent('dialog').then(async (dialog) => {
+    await dialog.dismiss();
+    return dialog.message();
+  });
+  await page.evaluate(() => setTimeout(() => Reflect.get(globalThis, 'notThere').call()));
+  const text = await alert;
+  expect(await heard(page)).toEqual([
+    ['Android onError', expect.any(String), expect.any(String), expect.any(Number), text],
+  ]);
+  errors.length = 0;
+});
+
+test.each([
+  ['Qt', { Qt: true }, ['Qt onMapLoaded']],
+  ['Windows', { winrt: true }, ['Windows OnMapLoaded', {}]],
+])(
+  "a %s host hears of its map; selections and colours are the page's own business",
+  async (_, flags, loaded) => {
+    const { page } = product;
+    await openInHost(page, { ...NO_HOST, ...flags });
+    await heard(page);
+    await call(page, 'coreLoadMap', '{}', idOf('map'), '', toJsonText(mapSchema, mapOf('C\n  A')));
+    await call(page, 'function', 'unSelectAll', '');
+    await call(page, 'changeBgColor', '0x112233ff');
+    expect(await heard(page)).toEqual([loaded]);
+  },
+);
+
+test('an iOS host draws the toolbars, so it hears of every selection and of the colour behind the map', async () => {
+  const { page } = product;
+  await openInHost(page, { ...NO_HOST, iOS: true });
+  await heard(page);
+  await call(page, 'coreLoadMap', '{}', idOf('map'), '', toJsonText(mapSchema, mapOf('C\n  A')));
+  await heard(page);
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  expect(await heard(page)).toEqual([
+    ['iOS onSelectionChanged', expect.objectContaining({ count: 0, onlyMap: true })],
+    ['iOS onSelectionChanged', expect.objectContaining({ count: 1, text: 'A' })],
+  ]);
+  await call(page, 'changeBgColor', '0x112233ff');
+  await call(page, 'render');
+  expect((await heard(page)).at(-1)).toEqual(['iOS onPropertyChanged', { color: '112233ff' }]);
+});
