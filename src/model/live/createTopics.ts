@@ -57,6 +57,11 @@ export function createCentralU(map: PMapDocument, point?: MapPoint | null): PTop
   );
 }
 
+/** The next subtopic of this very topic, whatever is selected. */
+export function createSubtopic(parent: PTopic): PTopic {
+  return create(parent.map, child, { type: topicElement, parent }, afterTopicCreated);
+}
+
 interface Host {
   type: ETopicType;
   parent: IBalloonable | null;

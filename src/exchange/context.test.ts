@@ -1,0 +1,90 @@
+import { expect, test } from 'vitest';
+import { Point } from '../foundation/point.ts';
+import { EditCheck } from '../history/testing/checkEdit.ts';
+import { lastStep } from '../model/live/testing/commands.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { EImageType } from '../model/properties/enums.ts';
+import { ImportingContext } from './context.ts';
+
+const MAP = 'C\n  A\n    A1\n  B\nF';
+const PICTURE = '0b6e7a70-0001-4000-8000-000000000001';
+
+/** A context on topic A; `work` then takes one step. */
+function take(work: (context: ImportingContext) => void) {
+  const opened = openTestMap(MAP);
+  const context = new ImportingContext(opened.map).with(opened.topic('A'));
+  work(context);
+  return { ...opened, context, step: opened.stack.last && lastStep(opened.stack) };
+}
+
+test.each<[string, (context: ImportingContext) => void, unknown[]]>([
+  ['text', (c) => c.text('New'), [1001, [1001, 'A', 'New']]],
+  ['the same text', (c) => c.text('A'), [1001]],
+  ['no text', (c) => c.text(), [1001, [1001, 'A', '']]],
+  ['a note', (c) => c.note('x'), [1019, [1019, '', '<html><body>x</body></html>']]],
+  ['a link', (c) => c.link('example.org/a;b'), [1020, [1020, '', 'http://example.org/a%3bb']]],
+  ['a mail link', (c) => c.link('mailto:ada@example.org'), [1020, [1020, '', 'mailto:ada@example.org']]],
+  ['a format', (c) => c.change('topic', { shape: 5 }), [1005, [1005, '0', '5']]],
+  [
+    'a short web colour',
+    (c) => c.change('topic', { fillColor: '#f0a' }),
+    [5001, [1009, expect.anything(), '0xff00aa']],
+  ],
+  ['the font', (c) => c.change('font', { name: '', bold: true }), [1014, [1014, 'false', 'true']]],
+  ['the map', (c) => c.change('map', { bgColor: '#102030' }), [6001, [6001, expect.anything(), '0x102030']]],
+  ['a large image', (c) => c.imageOptimalSize('400,200'), [1023, [1023, expect.anything(), '100,50']]],
+  ['a small image', (c) => c.imageOptimalSize('50,20'), [1023, [1023, expect.anything(), '100,40']]],
+  ['collapsing', (c) => c.collapse(true), [1002, [1002, 'false', 'true']]],
+  ['the rainbow', (c) => c.rainbow(false), [6014]],
+])('%s is one step', (_, work, step) => {
+  expect(take(work).step).toEqual(step);
+});
+
+test('what is missing or changes nothing leaves no step', () => {
+  const { stack } = take((context) => {
+    context.note().note('').link('').addLink().label('x').icon().iconFMFromName('no such icon');
+    context.image('', EImageType.pngImage).background('', EImageType.pngImage).imageOptimalSize('0,5');
+    context.position(null).collapse(false).style().change('topic', { fillColor: '', shape: undefined });
+    context.change('boundary', { lineWidth: 2 }).relationship(context.topic, null);
+  });
+  expect(stack.steps).toEqual([]);
+
+  const again = take((context) => {
+    context.note('x').link('a.org').addLink('b.org').image(PICTURE, EImageType.pngImage);
+    context.note('x').addLink('http://a.org').image(PICTURE, EImageType.pngImage);
+  });
+  expect(again.stack.steps.map(({ kind }) => kind)).toEqual([1019, 1020, 1020, 1018]);
+  expect(again.topic('A').link.getValue()).toBe('http://b.org;http://a.org;');
+});
+
+test('a position is that of the corner; its record tells the centres', () => {
+  const { topic, step } = take((context) => context.position(new Point(500, 300)));
+  expect(String(topic('A').box.position)).toBe('500,300');
+  expect(step).toEqual([197, [195, expect.anything(), '1', String(topic('A').box.center)]]);
+});
+
+test('new topics appear near the origin, subtopics at their parent', () => {
+  const { context, topic, map } = take((c) => {
+    c.floatRange = 8;
+    c.floating();
+  });
+  const { x, y } = context.topic?.box.center ?? new Point(99, 99);
+  expect(Math.max(Math.abs(x), Math.abs(y))).toBeLessThanOrEqual(4);
+  expect(context.subtopic(topic('A')).topic).toBe(topic('A').children[1]);
+  expect(map.topics).toHaveLength(7);
+});
+
+test('what a context records itself can be undone, and reaches those who share the map', () => {
+  const check = new EditCheck(MAP);
+  const steps: Record<string, (context: ImportingContext) => void> = {
+    floating: (c) => c.floating(),
+    subtopic: (c) => c.topic && c.subtopic(c.topic),
+    icon: (c) => c.iconFMFromName('idea'),
+    position: (c) => c.position(new Point(40, 50)),
+    balance: (c) => c.balanceFromTopic(30),
+  };
+  for (const [name, work] of Object.entries(steps)) {
+    const changes = check.run(name, ({ map }) => work(new ImportingContext(map).with(map.central)));
+    expect(changes, name).not.toEqual([]);
+  }
+});

@@ -1,0 +1,265 @@
+import { type MapPoint, Point, Size } from '../foundation/point.ts';
+import { random } from '../foundation/random.ts';
+import { fixUrlPrefix } from '../model/live/addresses.ts';
+import type { PBoundary } from '../model/live/boundary.ts';
+import { changeCollapseTopic } from '../model/live/collapse.ts';
+import { createBoundary, createRelation } from '../model/live/createLines.ts';
+import { createCentralU, createFloatingU, createSubtopic } from '../model/live/createTopics.ts';
+import { edit } from '../model/live/edit.ts';
+import { settleFollowers } from '../model/live/followers.ts';
+import { finishIcons } from '../model/live/icons.ts';
+import { isTopic, type MapItem } from '../model/live/item.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { changeHasRainbowStyle } from '../model/live/mapFormats.ts';
+import { changeBgImage, changeFgImage } from '../model/live/mapPictures.ts';
+import { setMapStyle } from '../model/live/mapStyle.ts';
+import { balanceThis, layoutBalanceMain } from '../model/live/oneSidedLayout.ts';
+import { backupBeforeMove, move } from '../model/live/placement.ts';
+import { changeLineColorsByRainbow } from '../model/live/rainbow.ts';
+import type { PRelationship } from '../model/live/relationship.ts';
+import type { PIcon } from '../model/live/resources.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { fitTopicImage } from '../model/live/topicImageSize.ts';
+import { changeOneTopicImage, showTopicImages } from '../model/live/topicImages.ts';
+import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/edits.ts';
+import type { EImageType } from '../model/properties/enums.ts';
+import { cellOf, type Property } from '../model/properties/property.ts';
+import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import { YUrl } from '../model/records/links.ts';
+import type { DMapStyle } from '../model/records/styleRecords.ts';
+import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
+
+/**
+ * The one road by which content from outside enters a map. It makes items and fills the one made last, each step an
+ * edit that can be undone; whoever takes several steps joins them by `group`. What is missing leaves its step out, so
+ * that values can be handed on as they were read.
+ */
+export class ImportingContext {
+  topic: PTopic | null = null;
+  currentRelationship: PRelationship | null = null;
+  currentBoundary: PBoundary | null = null;
+  /** Topics without a parent appear anywhere in a square of this size around the origin, until they are placed. */
+  floatRange = 2000;
+
+  constructor(readonly map: PMapDocument) {}
+
+  with(item: PTopic | PRelationship | null): this {
+    if (item === null || isTopic(item)) this.topic = item;
+    else this.currentRelationship = item;
+    return this;
+  }
+
+  central(): this {
+    return this.with(createCentralU(this.map, randomPoint(this.floatRange)));
+  }
+
+  floating(): this {
+    return this.with(createFloatingU(this.map, randomPoint(this.floatRange)));
+  }
+
+  /** Much quicker than to make a floating topic and hang it on its parent afterwards. */
+  subtopic(parent: PTopic): this {
+    return this.with(createSubtopic(parent));
+  }
+
+  relationship(start: MapItem | null | undefined, end: MapItem | null | undefined): this {
+    this.currentRelationship = createRelation(this.map, start, end);
+    return this;
+  }
+
+  boundary(topic: PTopic): this {
+    this.currentBoundary = createBoundary(this.map, [topic]);
+    return this;
+  }
+
+  text(text = ''): this {
+    return this.write(Kind.property_Change_Topic_Text, this.topic?.text, text);
+  }
+
+  /** The text may be HTML. It is kept as it came; whoever shows it cleans it. */
+  note(text?: string): this {
+    const html = text && `<html><body>${text}</body></html>`;
+    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, html);
+  }
+
+  /** Takes the place of all links. */
+  link(address?: string): this {
+    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && linksWith('', address));
+  }
+
+  /** Puts a link before the others. */
+  addLink(address?: string): this {
+    const link = this.topic?.link;
+    const links = link && address && linksWith(link.getValue(), address);
+    return this.replace(Kind.property_Change_Topic_link, link, links);
+  }
+
+  /** The text at the relationship. */
+  label(text?: string): this {
+    if (!text) return this;
+    return this.write(Kind.property_Change_Topic_Text, this.currentRelationship?.textNode.text, text);
+  }
+
+  collapse(isCollapsed: boolean): this {
+    if (this.topic && this.topic.collapsed.getValue() !== isCollapsed) changeCollapseTopic(this.topic);
+    return this;
+  }
+
+  icon(icon?: PIcon): this {
+    const { map, topic } = this;
+    if (!icon || !topic) return this;
+    edit(map, Kind.method_Add_Topic_Icon, (step) => {
+      const adding = [[topic, map.mapIcons.addIcon(icon).clone()]] as const;
+      finishIcons(map, { removing: [], adding, animate: false, step });
+    });
+    return this;
+  }
+
+  iconMMFromName(name = ''): this {
+    return this.icon(this.map.ports.library.iconMMFromName(name, this.map));
+  }
+
+  iconFMFromName(name = ''): this {
+    return this.icon(this.map.ports.library.iconFMFromName(name, this.map));
+  }
+
+  image(id: string | undefined, type: EImageType): this {
+    const { map, topic } = this;
+    const image = id && map.ports.library.imageFromId(id, type, map);
+    if (!image || !topic || topic.imageId.getValue() === image.guID) return this;
+    edit(map, Kind.property_Change_Topic_image, (step) => {
+      const entry = changeOneTopicImage(topic, image, step);
+      showTopicImages(map, new Map([[topic, entry]]), { animate: false });
+    });
+    return this;
+  }
+
+  /** For an image of this natural size, before its picture is there. */
+  imageOptimalSize(text?: string): this {
+    const size = Size.parseN(text);
+    if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
+    const optimal = String(fitTopicImage(size));
+    this.write(Kind.property_Change_Topic_imageSize, this.topic.imageSize, optimal);
+    this.topic.box.measureAndArrangeForced(size);
+    return this;
+  }
+
+  background(id: string | undefined, type: EImageType): this {
+    const { map } = this;
+    const image = id && map.ports.library.imageFromId(id, type, map);
+    if (image && image.guID !== map.backgroundImage.guID) changeBgImage(map, image, { animate: false });
+    return this;
+  }
+
+  foreground(id: string | undefined, type: EImageType): this {
+    const { map } = this;
+    const image = id && map.ports.library.imageFromId(id, type, map);
+    if (image && image.guID !== map.foregroundImage.guID) changeFgImage(map, image, { animate: false });
+    return this;
+  }
+
+  rainbow(isOn: boolean): this {
+    changeHasRainbowStyle(this.map, isOn);
+    return this;
+  }
+
+  /** The style itself cannot be undone: it is for maps that are just being made. */
+  style(style?: DMapStyle): this {
+    if (!style) return this;
+    edit(this.map, Kind.property_Change_Map_mapStyles, () => {
+      setMapStyle(this.map, style);
+      changeLineColorsByRainbow(this.map);
+    });
+    return this;
+  }
+
+  /** Formats the item at hand: `change('font', { bold: true, size: 14 })`. */
+  change<P extends keyof Formatted>(part: P, values: FormatValues<P>): this {
+    const item = this.itemOf(part);
+    if (!item) return this;
+    const given: Readonly<Record<string, unknown>> = values;
+    for (const [name, kind] of Object.entries(FORMATS[part])) {
+      const value = given[name];
+      if (value === undefined || value === '') continue;
+      const cell = cellOf(item, name);
+      edit(this.map, kind, () => {
+        cell?.changeValue(readWebColor(value));
+        if (cell) settleFollowers(item, cell.field.id);
+      });
+    }
+    return this;
+  }
+
+  private itemOf(part: keyof Formatted): Formatted[keyof Formatted] | null | undefined {
+    if (part === 'font') return this.topic?.font;
+    if (part === 'relationship') return this.currentRelationship;
+    return part === 'boundary' ? this.currentBoundary : this[part];
+  }
+
+  /** The left top corner of the topic. Nothing else moves. */
+  position(point?: MapPoint | null): this {
+    return this.topic && point ? this.positions([[this.topic, point]]) : this;
+  }
+
+  /** Many topics in one step. */
+  positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
+    return this.recordMoves(places, ([{ box }, point]) => {
+      const before = box.center;
+      box.setPosition(point);
+      return before;
+    });
+  }
+
+  /** Stands everything below the topic beside it, to one side. */
+  balanceFromTopic(extraGapX = 0): this {
+    if (!this.topic) return this;
+    const before = balanceThis(this.topic, extraGapX);
+    return this.recordMoves(before, ([{ box }, position]) => box.center.plus(position).minus(box.position));
+  }
+
+  /** `moved` sees to it that the topic stands in its new place, and answers where its centre was. */
+  private recordMoves(
+    places: Iterable<readonly [PTopic, MapPoint]>,
+    moved: (place: readonly [PTopic, MapPoint]) => MapPoint,
+  ): this {
+    edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
+      for (const place of places) {
+        const [topic] = place;
+        const values = [moved(place), PMoveTypeEnum.onlyMe, topic.box.center].map(String);
+        step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+      }
+    });
+    return this;
+  }
+
+  /** Arranges all branches of a map that is just being made; this cannot be undone. */
+  layoutAndPositionMainWithoutFloatMoving(): this {
+    layoutBalanceMain(this.map);
+    return this;
+  }
+
+  /** The same, and spreads the floating topics over a square around the origin. */
+  layoutAndPositionMain(range: number): this {
+    layoutBalanceMain(this.map);
+    for (const topic of this.map.floats) {
+      move(topic, randomPoint(range), PMoveTypeEnum.withCallouts, backupBeforeMove(topic));
+    }
+    return this;
+  }
+
+  /** Leaves no step when nothing changes. */
+  private replace(kind: number, cell: Property<string> | undefined, value: string | undefined): this {
+    return value && value !== cell?.getValue() ? this.write(kind, cell, value) : this;
+  }
+
+  private write<T>(kind: number, cell: Property<T> | undefined, value: T): this {
+    if (!cell) return this;
+    edit(this.map, kind, () => cell.changeValue(value));
+    return this;
+  }
+}
+
+const randomPoint = (range: number): MapPoint =>
+  new Point((random.next() - 0.5) * range, (random.next() - 0.5) * range);
+
+const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));

@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { type Idea, readOutline, writeOutline } from './outline.ts';
+
+/** Each idea after the way that leads to it. */
+function waysOf(text: string): string[] {
+  const way = ({ text, parent }: Idea): string => (parent ? `${way(parent)}/${text}` : text);
+  return readOutline(text).map(way);
+}
+
+test.each([
+  ['a level that was left is found again', 'A\n\tB\n\t\tC\nD\n\t\tE', ['A', 'A/B', 'A/B/C', 'D', 'A/B/E']],
+  ['skipped levels close up', 'A\n\t\t\tB\n\tC', ['A', 'A/B', 'A/C']],
+  ['the first line is at the top', '\t\tA\n\tB', ['A', 'A/B']],
+  ['bars count as tabs', 'A\n|B\n\t|C', ['A', 'A/B', 'A/B/C']],
+  ['any line ends', 'A\r\n\tB\rC\n\n\tD', ['A', 'A/B', 'C', 'C/D']],
+  ['blanks around a line don’t matter, tabs in it go', '  A \n   \n\t B\tb  \n\t', ['A', 'A/ Bb', 'A/']],
+])('%s', (_, text, ways) => {
+  expect(waysOf(text)).toEqual(ways);
+});
+
+test('a map is written as its trees, without callouts, and can be read again', () => {
+  const { map } = openTestMap('C\n  A\n    B\n    (K)\n  D\nF\n  G');
+  const text = writeOutline(map);
+  expect(text).toBe('C\r\n\tA\r\n\t\tB\r\n\tD\r\nF\r\n\tG\r\n');
+  expect(waysOf(text)).toEqual(['C', 'C/A', 'C/A/B', 'C/D', 'F', 'F/G']);
+});

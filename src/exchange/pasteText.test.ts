@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest';
+import { RectF } from '../foundation/rect.ts';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { setPlaceHolder } from '../model/live/placement.ts';
+import { select } from '../model/live/testing/commands.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { writeOutline } from './outline.ts';
+import { pasteText } from './pasteText.ts';
+import { textFiles } from './textFiles.ts';
+
+let { map, topic, stack, settle } = openWithHistory();
+beforeEach(() => {
+  ({ map, topic, stack, settle } = openWithHistory('C\n  A\n    B\nF'));
+});
+
+const named = (text: string): PTopic => {
+  const found = map.topics.find((each) => each.text.getValue() === text);
+  if (!found) throw new Error(`No topic ${text}`);
+  return found;
+};
+
+test('an outline hangs on the selected topic, to its outer side, as one step', () => {
+  const before = writeOutline(map);
+  select(map, 'B');
+  pasteText(map, 'one\ntwo\n\tdeep\nthree');
+  const { rect, center } = topic('B').box;
+  expect(topic('B').children.map(({ text }) => text.getValue())).toEqual(['one', 'two', 'three']);
+  const corners = ['one', 'two', 'three'].map((text) => named(text).box.position);
+  expect(corners.map(({ x, y }) => [x - rect.right, y - center.y])).toEqual([
+    [50, -55],
+    [50, -5],
+    [50, 45],
+  ]);
+  expect(named('deep').box.position.y - named('two').box.center.y).toBe(-10);
+  settle();
+  stack.undo();
+  settle();
+  expect(writeOutline(map)).toBe(before);
+  expect(stack.isOnZero).toBe(true);
+  stack.redo();
+  settle();
+  expect(writeOutline(map)).toBe(
+    'C\r\n\tA\r\n\t\tB\r\n\t\t\tone\r\n\t\t\ttwo\r\n\t\t\t\tdeep\r\n\t\t\tthree\r\nF\r\n',
+  );
+});
+
+test('each paste is a step of its own, however fast they follow each other', () => {
+  select(map, 'F');
+  pasteText(map, 'one\ntwo');
+  pasteText(map, 'three\n\tfour');
+  expect(topic('F').children).toHaveLength(3);
+  stack.undo();
+  settle();
+  expect(topic('F').children.map(({ text }) => text.getValue())).toEqual(['one', 'two']);
+  stack.undo();
+  settle();
+  expect(topic('F').children).toEqual([]);
+});
+
+const overlaps = (items: PMapDocument): string[] =>
+  items.topics.flatMap((a, index) =>
+    items.topics
+      .slice(index + 1)
+      .filter((b) => a.box.rect.isIntersecting(b.box.rect))
+      .map((b) => `${a.text.getValue()} and ${b.text.getValue()}`),
+  );
+
+test('no topic of an outline lies over another, nor over those that were there', () => {
+  const long = 'word '.repeat(60);
+  const text = `a\n\ta1\n\t\t${long}\n\t\ta12\n\ta2\n\ta3\nb\n\tb1 ${long}\n\tb2\n\tb3`;
+  for (const target of ['B', 'B', 'F', 'A']) {
+    select(map, target);
+    pasteText(map, text);
+  }
+  expect(overlaps(map)).toEqual([]);
+});
+
+test('on the left of its parent a topic carries its outline to the left', () => {
+  topic('A').box.setPosition(topic('C').box.position.minus(topic('B').box.position));
+  select(map, 'A');
+  pasteText(map, 'x\na much longer text');
+  const { left } = topic('A').box.rect;
+  expect(named('x').box.rect.left).toBeCloseTo(left - 110);
+  expect(named('a much longer text').box.rect.right).toBeCloseTo(left - 50);
+});
+
+test('without a selected topic the outline stands where the map was touched last', () => {
+  setPlaceHolder(map, new RectF(1000, 1000, 100, 40));
+  pasteText(map, 'one');
+  expect(named('one').isFloat).toBe(true);
+  expect(String(named('one').box.position)).toBe('1000,1000');
+});
+
+test('a single address becomes the first link of the selected topic, or of a new one', () => {
+  topic('A').link.setValue('http://old.org;');
+  select(map, 'A');
+  pasteText(map, ' HTTPS://new.org ');
+  expect(topic('A').link.getValue()).toBe('HTTPS://new.org;http://old.org;');
+  select(map);
+  pasteText(map, 'https://new.org');
+  const added = map.topics.at(-1);
+  expect([added?.isFloat, added?.link.getValue(), map.topics.length]).toEqual([true, 'https://new.org', 5]);
+  stack.undo();
+  settle();
+  expect(map.topics).toHaveLength(4);
+  pasteText(map, 'new.org');
+  expect(named('new.org').isFloat).toBe(true);
+});
+
+test('text without any line does nothing', () => {
+  pasteText(map, ' \r\n  ');
+  expect(stack.isOnZero).toBe(true);
+});
+
+test('a text file fills a map', () => {
+  const other = openWithHistory();
+  textFiles.read('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n')(other.map);
+  expect(writeOutline(other.map)).toBe('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n');
+  expect(other.map.floats).toHaveLength(2);
+});

@@ -1,0 +1,49 @@
+/** Text of other programs on the map: its lines become topics, hung on each other as the outline says. */
+import { Point } from '../foundation/point.ts';
+import { group } from '../model/live/edit.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { getLastPlace } from '../model/live/placement.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { animateAlphaIn } from '../presentation/liveliness/fades.ts';
+import { ImportingContext } from './context.ts';
+import { type Idea, readOutline } from './outline.ts';
+import { placeOutline } from './outlinePlaces.ts';
+
+const IS_LINK = /^(https?|ftp|file):\/\//i;
+
+/** The left top corner of a new topic, from the place that the user touched last. */
+const CORNER = new Point(-50, -20);
+
+/** Hangs the outline on the selected topic, or puts it where the user touched the map last. An address becomes a link. */
+export function pasteText(map: PMapDocument, text: string): void {
+  const ideas = readOutline(text);
+  const [first] = ideas;
+  if (!first) return;
+  if (ideas.length === 1 && IS_LINK.test(first.text)) pasteLink(map, first.text);
+  else animateAlphaIn(map.ports.frames, addOutline(map, ideas));
+}
+
+function pasteLink(map: PMapDocument, address: string): void {
+  group(map, () => {
+    const context = new ImportingContext(map).with(map.lastSelectedTopic);
+    if (!context.topic) context.floating().position(getLastPlace(map).plus(CORNER));
+    context.addLink(address);
+  });
+}
+
+/** Takes ideas that each come after their parent, and answers their topics. */
+export function addOutline(map: PMapDocument, ideas: readonly Idea[]): PTopic[] {
+  return group(map, () => {
+    const host = map.lastSelectedTopic;
+    const context = new ImportingContext(map);
+    const topics = new Map<Idea, PTopic>();
+    for (const idea of ideas) {
+      const parent = idea.parent ? topics.get(idea.parent) : host;
+      const { topic } = (parent ? context.subtopic(parent) : context.floating()).text(idea.text);
+      if (topic) topics.set(idea, topic);
+    }
+    const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
+    context.positions(placeOutline(map, first, host));
+    return [...topics.values()];
+  });
+}

@@ -1,0 +1,88 @@
+import { DOMParser } from '@xmldom/xmldom';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { clipboard } from '../model/live/clipboard.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { systemClipboard } from './systemClipboard.ts';
+
+const quiet = new DOMParser({ onError: () => {} });
+vi.stubGlobal('DOMParser', function Parser() {
+  return quiet;
+});
+
+function open(outline = 'C\n  A\n    B\nF') {
+  const opened = openTestMap(outline);
+  const { settings } = opened;
+  const keys = { isListening: true };
+  const bridge = systemClipboard({
+    settings,
+    activeMap: () => opened.map,
+    isListening: () => keys.isListening,
+  });
+  return { ...opened, ...bridge, keys };
+}
+
+beforeEach(() => {
+  clipboard.object = null;
+});
+
+test('items go to other programs as text, and come back with all their links', () => {
+  const { map, topic, stack, onPopulateClipboard, onPasteFromClipboard } = open();
+  const links = 'file://notes.txt;mailto:ada@example.org;http://example.org;';
+  topic('A').link.setValue(links);
+  select(map, 'A');
+  const copied = onPopulateClipboard(true, false);
+  expect(copied?.text).toBe('A\r\n\tB');
+  select(map, 'F');
+  const html = `<html><body><!--StartFragment--><meta charset="utf-8">${copied?.html}<!--EndFragment--></body></html>`;
+  expect(onPasteFromClipboard({ text: 'other', html }, false)).toBe(true);
+  const [pasted] = topic('F').children;
+  expect(pasted?.link.getValue()).toBe(links);
+  expect(stack.last?.kind).toBe(181);
+
+  // Another page has only what is on the clipboard.
+  clipboard.object = null;
+  const other = open('Other');
+  select(other.map, 'Other');
+  expect(other.onPasteFromClipboard({ html }, false)).toBe(true);
+  expect(other.topic('Other').children[0]?.link.getValue()).toBe('http://example.org;');
+});
+
+test.each([
+  ['text alone', { text: 'x\ny' }, true, 2],
+  ['a web page with its text', { text: 'x', html: '<meta charset="utf-8"><p>x<br>' }, true, 1],
+  ['a web page without text', { text: '', html: '<p>x</p>' }, false, 0],
+  ['nothing', {}, false, 0],
+])('%s from another program', (_, content, answer, count) => {
+  const { map, topic, onPasteFromClipboard } = open();
+  select(map, 'F');
+  expect(onPasteFromClipboard(content, false)).toBe(answer);
+  expect(topic('F').children).toHaveLength(count);
+});
+
+test('keys that are not for the map are left to the browser', () => {
+  const { map, keys, settings, onPopulateClipboard, onPasteFromClipboard } = open();
+  expect(onPopulateClipboard(false, false)).toBeNull();
+  select(map, 'A');
+  keys.isListening = false;
+  expect(onPopulateClipboard(true, false)).toBeNull();
+  expect(onPasteFromClipboard({ text: 'x' }, false)).toBeNull();
+  keys.isListening = true;
+  settings.useSystemClipboard = false;
+  expect(onPopulateClipboard(true, false)).toBeNull();
+  expect(map.topics).toHaveLength(4);
+});
+
+test('a browser with a single text gets a mark, which only this page can follow', () => {
+  const { map, topic, stack, onPopulateClipboard, onPasteFromClipboard } = open();
+  select(map, 'A');
+  const copied = onPopulateClipboard(true, true);
+  select(map, 'F');
+  const paste = (text = '') => onPasteFromClipboard({ text, html: text }, true);
+  expect(paste(copied?.text)).toBe(true);
+  expect([stack.last?.kind, topic('F').children.length]).toEqual([185, 1]);
+  expect(paste(`${copied?.text.slice(0, -2)}00`)).toBe(false);
+  expect(paste('')).toBe(false);
+  expect(paste('x\ny')).toBe(true);
+  expect(topic('F').children).toHaveLength(3);
+});

@@ -1,0 +1,82 @@
+/**
+ * Copy, cut and paste by the clipboard that all programs share. It holds the copied items as XML, which any page of the
+ * editor can read, and their texts as an outline for everybody else.
+ */
+import { GuidD } from '../foundation/guid.ts';
+import type { Settings } from '../foundation/settings.ts';
+import { clipboard, clipboardFromXml, clipboardToText, clipboardToXml } from '../model/live/clipboard.ts';
+import { copySelected, cutSelected } from '../model/live/copyTree.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { pasteSelected } from '../model/live/paste.ts';
+import { pasteText } from './pasteText.ts';
+
+/** What goes to the clipboard or comes from it. */
+export interface ClipboardContent {
+  readonly text?: string;
+  readonly html?: string;
+}
+
+export interface ClipboardSurroundings {
+  readonly settings: Pick<Settings, 'useSystemClipboard'>;
+  activeMap(): PMapDocument | null;
+  /** The keys now are for the map: Ctrl or Command is held there, and no guided tour is on. */
+  isListening(): boolean;
+}
+
+/** Old browsers share a single text with other programs: there the content itself stays in the page. */
+const MARKER = 'Tessaly:ClipboardData[2D17A2B4CDA649D7AE730950670374BC]=';
+
+/** What the page's clipboard service asks; an answer of null leaves the keys to the browser. */
+export function systemClipboard({ settings, activeMap, isListening }: ClipboardSurroundings) {
+  const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
+  return {
+    onPopulateClipboard(isCut: boolean, isIe: boolean): Required<ClipboardContent> | null {
+      const map = mapAtHand();
+      if (!map) return null;
+      if (isCut) cutSelected(map);
+      else copySelected(map);
+      const { object } = clipboard;
+      if (!object) return null;
+      const mark = MARKER + object.guid;
+      return isIe
+        ? { text: mark, html: mark }
+        : { text: clipboardToText(object), html: clipboardToXml(object) };
+    },
+
+    /** Answers whether it has pasted. */
+    onPasteFromClipboard({ text = '', html = '' }: ClipboardContent, isIe: boolean): boolean | null {
+      const map = mapAtHand();
+      if (!map) return null;
+      return isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text);
+    },
+  };
+}
+
+function pasteMarked(map: PMapDocument, text: string): boolean {
+  const [, id] = text.split(MARKER);
+  if (id === undefined) return pasteLines(map, text);
+  if (!clipboard.object || clipboard.object.guid !== GuidD.from(id)) return false;
+  pasteSelected(map);
+  return true;
+}
+
+function pasteItems(map: PMapDocument, html: string): boolean {
+  const data = clipboardFromXml(contentOf(html));
+  if (!data) return false;
+  // What was copied in this very page has more than its XML: links to files, mail addresses and topics.
+  if (clipboard.object?.guid !== data.guid) clipboard.object = data;
+  clipboard.lastActionWasCut = false;
+  pasteSelected(map);
+  return true;
+}
+
+function pasteLines(map: PMapDocument, text: string): boolean {
+  if (text) pasteText(map, text);
+  return text !== '';
+}
+
+/** Browsers and systems put their own marks around what they hand on. */
+function contentOf(html: string): string {
+  const fragment = /<!--StartFragment-->(.*?)<!--EndFragment-->/s.exec(html)?.[1] ?? html;
+  return fragment.slice(Math.max(0, fragment.search(/<\?xml|<ovm:clipboardData/)));
+}
