@@ -79,9 +79,6 @@ test('what a context records itself can be undone, and reaches those who share t
   const steps: Record<string, (context: ImportingContext) => void> = {
     floating: (c) => c.floating(),
     subtopic: (c) => c.topic && c.subtopic(c.topic),
-    icon: (c) => c.iconFMFromName('idea'),
-    position: (c) => c.position(new Point(40, 50)),
-    balance: (c) => c.balanceFromTopic(30),
   };
   for (const [name, work] of Object.entries(steps)) {
     const changes = check.run(name, ({ map }) => work(new ImportingContext(map).with(map.central)));

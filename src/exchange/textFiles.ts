@@ -1,10 +1,10 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { Importer, TextExporter } from '../shell/foreignFormats.ts';
 import { readOutline, writeOutline } from './outline.ts';
 import { addOutline } from './pasteText.ts';
 
-/** Text files with an outline become maps, and the other way round. */
-export const textFiles = {
-  read(text: string): (map: PMapDocument) => void {
+/** A text file with an outline becomes a map, and the other way round. */
+export const textFiles: Importer & TextExporter = {
+  read(text) {
     const ideas = readOutline(text);
     return (map) => void addOutline(map, ideas);
   },

@@ -1,4 +1,6 @@
 /** Builds the parts of the editor and hands them to each other. */
+
+import { systemClipboard } from '../exchange/systemClipboard.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
@@ -104,6 +106,12 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
   });
+  const isListening = () => {
+    const { keys, machina } = hands();
+    return (keys.ctrl || keys.super) && !machina.isIt('BlockedState');
+  };
+  const activeMap = () => controller.activeMap;
+  Object.assign(services.manipulator, systemClipboard({ settings, activeMap, isListening }));
   const importing = new Importing({ controller, ports, frontEnd });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);

@@ -1,4 +1,5 @@
 /** Which formats of other programs the editor reads and writes. */
+import { textFiles } from '../exchange/textFiles.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 
 /** Fills a new, empty map. */
@@ -22,7 +23,7 @@ export interface TextExporter {
 export type ImportType = 'opml' | 'mind' | 'free' | 'txt';
 export type TextExportType = 'opml' | 'free' | 'txt';
 
-export const importers: { readonly [T in ImportType]?: Importer } = {};
+export const importers: { readonly [T in ImportType]?: Importer } = { txt: textFiles };
 
 /** Types that are not in the table are written as plain text. */
-export const exportTable: { readonly [T in TextExportType]?: TextExporter } = {};
+export const exportTable: { readonly [T in TextExportType]?: TextExporter } = { txt: textFiles };
