@@ -4,7 +4,7 @@ import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
-import { withStandIn } from './fontStack.ts';
+import { heightOf, withStandIn } from './fontStack.ts';
 import { opacityOf, type Pen } from './pen.ts';
 import { isReadable } from './pictureStore.ts';
 import type { Area } from './surface.ts';
@@ -30,16 +30,10 @@ export interface PenView {
 
 const SOLID: readonly number[] = [];
 
+/** Letters lower than this, in surface pixels, cannot be told apart. */
 const LEGIBLE = 2;
-const heights = new Map<string, number>();
-function heightOf(font: string): number {
-  let height = heights.get(font);
-  if (height === undefined) {
-    height = Number(/([\d.]+)px/.exec(font)?.[1] ?? 16);
-    heights.set(font, height);
-  }
-  return height;
-}
+/** How much of a text stands left of its point. */
+const PART_LEFT: Record<CanvasTextAlign, number> = { start: 0, left: 0, center: 0.5, end: 1, right: 1 };
 
 /** Draws on a canvas. It remembers what it has set there, so setting the same again costs nothing. */
 export class CanvasPen implements Pen {
@@ -52,6 +46,9 @@ export class CanvasPen implements Pen {
   #baseline: CanvasTextBaseline = 'alphabetic';
   #alpha = 1;
   #dash = SOLID;
+  #cap: CanvasLineCap = 'butt';
+  /** What the canvas has: it is told only when a line needs another. */
+  #usedCap: CanvasLineCap = 'butt';
   /** Surface pixels for each map unit. */
   #scale = 1;
   readonly #patterns = new WeakMap<HTMLImageElement, CanvasPattern>();
@@ -72,7 +69,7 @@ export class CanvasPen implements Pen {
     this.#align = context.textAlign = 'start';
     this.#baseline = context.textBaseline = 'top';
     context.lineJoin = 'miter';
-    context.lineCap = 'butt';
+    this.#cap = this.#usedCap = context.lineCap = 'butt';
     context.setLineDash([]);
     this.#dash = SOLID;
     this.endShadow();
@@ -136,7 +133,7 @@ export class CanvasPen implements Pen {
   }
 
   setCap(cap: CanvasLineCap = 'butt'): void {
-    this.context.lineCap = cap;
+    this.#cap = cap;
   }
 
   castShadow(): void {
@@ -168,6 +165,7 @@ export class CanvasPen implements Pen {
       this.context.lineWidth = width;
       this.#width = width;
     }
+    if (this.#cap !== this.#usedCap) this.context.lineCap = this.#usedCap = this.#cap;
   }
 
   fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
@@ -256,8 +254,7 @@ export class CanvasPen implements Pen {
   fillText(text: string, x: number, y: number, color: string, font: string): void {
     const height = heightOf(font);
     if (height * this.#scale < LEGIBLE) {
-      this.#useFill(color);
-      this.context.fillRect(x, y + 0.4 * height, 0.45 * height * text.length, 0.22 * height);
+      this.#drawBar(text.length, x, y, color, height);
       return;
     }
     if (font !== this.#font) {
@@ -266,6 +263,14 @@ export class CanvasPen implements Pen {
     }
     this.#useFill(color);
     this.context.fillText(text, x, y);
+  }
+
+  /** From so far away a line of text is a thin bar, which costs a fraction of its letters. */
+  #drawBar(letters: number, x: number, y: number, color: string, height: number): void {
+    const width = 0.45 * height * letters;
+    const top = this.#baseline === 'top' ? y + 0.4 * height : y - 0.6 * height;
+    this.#useFill(color);
+    this.context.fillRect(x - PART_LEFT[this.#align] * width, top, width, 0.22 * height);
   }
 
   image(picture: Picture | undefined, rect: RectF, partX = 1, partY = 1): void {

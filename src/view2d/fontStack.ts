@@ -16,3 +16,14 @@ export function withStandIn(font: string): string {
   stacks.set(font, stack);
   return stack;
 }
+
+const heights = new Map<string, number>();
+
+/** The size in a font text, in map units. */
+export function heightOf(font: string): number {
+  const known = heights.get(font);
+  if (known !== undefined) return known;
+  const height = Number.parseFloat(/[\d.]+px/.exec(font)?.[0] ?? '16');
+  heights.set(font, height);
+  return height;
+}

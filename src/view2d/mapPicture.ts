@@ -68,7 +68,7 @@ const boundaryPart = (boundary: PBoundary): Part => ({
   draw: (pen) => drawBoundary(pen, boundary),
 });
 
-/** A tie runs between the two items, wherever it leaves the one and enters the other. */
+/** A tie runs between its two items, wherever it leaves the one and enters the other. */
 function tiePart(topic: PTopic): Part[] {
   const { parent, box } = topic;
   if (!parent) return [];

@@ -17,6 +17,10 @@ export class Sketch implements Pen {
 
   constructor(private readonly castsShadows: boolean) {}
 
+  #add(stroke: Stroke): void {
+    this.#strokes.push(stroke);
+  }
+
   drawAgain(pen: CanvasPen): void {
     for (const stroke of this.#strokes) stroke(pen);
   }
@@ -32,24 +36,24 @@ export class Sketch implements Pen {
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
     const figure = new Path2D();
     path.draw(figure, dx, dy);
-    this.#strokes.push((pen) => pen.drawFigure(figure, fill, stroke, width));
+    this.#add((pen) => pen.drawFigure(figure, fill, stroke, width));
   }
 
   fillRect(rect: RectF, color: string): void {
     const copy = rect.getCopy();
-    this.#strokes.push((pen) => pen.fillRect(copy, color));
+    this.#add((pen) => pen.fillRect(copy, color));
   }
 
   strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void {
-    this.#strokes.push((pen) => pen.strokeLine(x1, y1, x2, y2, color, width));
+    this.#add((pen) => pen.strokeLine(x1, y1, x2, y2, color, width));
   }
 
   fillCircle(x: number, y: number, radius: number, color: string): void {
-    this.#strokes.push((pen) => pen.fillCircle(x, y, radius, color));
+    this.#add((pen) => pen.fillCircle(x, y, radius, color));
   }
 
   strokeCircle(x: number, y: number, radius: number, color: string, width: number): void {
-    this.#strokes.push((pen) => pen.strokeCircle(x, y, radius, color, width));
+    this.#add((pen) => pen.strokeCircle(x, y, radius, color, width));
   }
 
   alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
@@ -59,7 +63,7 @@ export class Sketch implements Pen {
 
   fillText(text: string, x: number, y: number, color: string, font: string): void {
     const [align, baseline] = [this.#align, this.#baseline];
-    this.#strokes.push((pen) => {
+    this.#add((pen) => {
       pen.alignText(align, baseline);
       pen.fillText(text, x, y, color, font);
     });
@@ -67,18 +71,18 @@ export class Sketch implements Pen {
 
   image(picture: Picture | undefined, rect: RectF, partX?: number, partY?: number): void {
     const copy = rect.getCopy();
-    this.#strokes.push((pen) => pen.image(picture, copy, partX, partY));
+    this.#add((pen) => pen.image(picture, copy, partX, partY));
   }
 
   sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
     const [from, to] = [cell.getCopy(), rect.getCopy()];
-    this.#strokes.push((pen) => pen.sprite(sheet, from, to));
+    this.#add((pen) => pen.sprite(sheet, from, to));
   }
 
   setAlpha(alpha: number): void {
     if (alpha === this.#alpha) return;
     this.#alpha = alpha;
-    this.#strokes.push((pen) => pen.setAlpha(alpha));
+    this.#add((pen) => pen.setAlpha(alpha));
   }
 
   resetAlpha(): void {
@@ -90,34 +94,34 @@ export class Sketch implements Pen {
   }
 
   setDash(dash?: readonly number[]): void {
-    this.#strokes.push((pen) => pen.setDash(dash));
+    this.#add((pen) => pen.setDash(dash));
   }
 
   setJoin(join?: CanvasLineJoin): void {
-    this.#strokes.push((pen) => pen.setJoin(join));
+    this.#add((pen) => pen.setJoin(join));
   }
 
   setCap(cap?: CanvasLineCap): void {
-    this.#strokes.push((pen) => pen.setCap(cap));
+    this.#add((pen) => pen.setCap(cap));
   }
 
   castShadow(): void {
-    if (this.castsShadows) this.#strokes.push((pen) => pen.castShadow());
+    if (this.castsShadows) this.#add((pen) => pen.castShadow());
   }
 
   endShadow(): void {
-    if (this.castsShadows) this.#strokes.push((pen) => pen.endShadow());
+    if (this.castsShadows) this.#add((pen) => pen.endShadow());
   }
 
   turnAt(x: number, y: number, angle: number): void {
-    this.#strokes.push((pen) => pen.turnAt(x, y, angle));
+    this.#add((pen) => pen.turnAt(x, y, angle));
   }
 
   inMap(): void {
-    this.#strokes.push((pen) => pen.inMap());
+    this.#add((pen) => pen.inMap());
   }
 
   inPage(): void {
-    this.#strokes.push((pen) => pen.inPage());
+    this.#add((pen) => pen.inPage());
   }
 }

@@ -3,25 +3,44 @@ import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
 
-const SIZES = [100, 1000, 5000, 20_000];
+const SIZES = ['100', '1000', '5000', '20000'];
+
+const EXPLANATION = `
+Milliseconds, each the middle one of several runs. Opening goes from the stored text to the first frame. Frames are those
+while the map is dragged, with all of it in the window or a tenth; beside each stand the canvas calls of the same frame made
+bare, and how much longer the frame takes than they do. An edit and its undo are drawn too, and saving draws the thumbnail.
+`;
 
 export async function main(args: string[]): Promise<void> {
   const executablePath = findBrowser();
   const server = await createServer({
     configFile: false,
     logLevel: 'error',
-    server: { host: '127.0.0.1', port: 8130, hmr: false },
+    server: { host: '127.0.0.1', hmr: false },
   });
   await server.listen();
   const browser = await chromium.launch(executablePath ? { executablePath } : {});
-  const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
-  page.on('pageerror', (error) => console.error(error));
-  await page.goto(`${server.resolvedUrls?.local[0]}tools/bench/page.html`);
-  for (const size of args.length > 0 ? args.map(Number) : SIZES) {
-    // As text: the loader of this file would rewrite an import.
-    const times = await page.evaluate(`import('/tools/bench/page.ts').then((page) => page.measure(${size}))`);
-    console.log(size, JSON.stringify(times));
+  try {
+    const page = await browser.newPage({ viewport: { width: 1440, height: 900 } });
+    page.on('pageerror', (error) => console.error(error));
+    await page.goto(`${server.resolvedUrls?.local[0]}tools/bench/page.html`);
+    console.log(EXPLANATION);
+    for (const [row, size] of (args.length > 0 ? args : SIZES).entries()) {
+      // As text, since the loader of this file would rewrite the import.
+      const script = `import('/tools/bench/page.ts').then((page) => page.measure(${Number(size)}))`;
+      const times: Record<string, number> = await page.evaluate(script);
+      if (row === 0) print('topics', Object.keys(times));
+      print(
+        size,
+        Object.values(times).map((time) => time.toFixed(time < 10 ? 2 : 0)),
+      );
+    }
+  } finally {
+    await browser.close();
+    await server.close();
   }
-  await browser.close();
-  await server.close();
+}
+
+function print(first: string, others: readonly string[]): void {
+  console.log([first, ...others].map((text) => text.trim().padStart(10)).join(' '));
 }

@@ -1,23 +1,27 @@
-/** The part of the measurements that runs in the browser. */
+/** The part of the measurements that runs in the browser. All times are milliseconds. */
+import { GuidD } from '../../src/foundation/guid.ts';
 import { Point } from '../../src/foundation/point.ts';
-import { RectF } from '../../src/foundation/rect.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
 import { pageClock } from '../../src/foundation/timers.ts';
+import { createHistory } from '../../src/history/history.ts';
+import { edit } from '../../src/model/live/edit.ts';
 import { getIntersectedPTopic } from '../../src/model/live/hitTests.ts';
 import { GlobalLibrary } from '../../src/model/live/library.ts';
 import { openMap } from '../../src/model/live/loadMap.ts';
 import type { PMapDocument } from '../../src/model/live/map.ts';
 import type { MapPorts } from '../../src/model/live/ports.ts';
+import { getDB } from '../../src/model/live/saveMap.ts';
 import { GlobalStyleLibrary } from '../../src/model/live/styleLibrary.ts';
-import { RecordingStack } from '../../src/model/live/testing/fakePorts.ts';
+import { TRPropertyNameEnum } from '../../src/model/properties/edits.ts';
 import { pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { styleLibrary } from '../../src/model/properties/styles/library.ts';
-import { fromJson, toJson } from '../../src/model/records/kit.ts';
+import { fromJson, toJsonText } from '../../src/model/records/kit.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
 import { FrameLoop, pageFrames } from '../../src/presentation/liveliness/frameLoop.ts';
 import { CanvasPen } from '../../src/view2d/canvasPen.ts';
-import { drawMap, pictureOf } from '../../src/view2d/painter.ts';
+import { drawMap, pictureOf, type View } from '../../src/view2d/painter.ts';
 import { PictureStore } from '../../src/view2d/pictureStore.ts';
+import { renderPng } from '../../src/view2d/png.ts';
 import { type Pane, Surface } from '../../src/view2d/surface.ts';
 import { TextMeasurer } from '../../src/view2d/textMeasurer.ts';
 import { matrixToFit, Viewport } from '../../src/view2d/viewport.ts';
@@ -26,32 +30,32 @@ import { recordOn, replay } from './replay.ts';
 
 const PANE: Pane = { width: 1440, height: 900, ratio: 1 };
 
+const surface = new Surface(document.createElement('canvas'));
+surface.resize(PANE);
+document.body.append(surface.canvas);
+
 export function createPorts(): MapPorts {
   const settings = createSettings();
-  const frames = new FrameLoop({
-    frames: pageFrames,
-    clock: pageClock,
-    draw: () => {},
-    report: (error) => {
-      throw error;
-    },
-  });
+  const ignore = () => {};
   return {
     settings,
     surroundings: { clock: pageClock, iOS: false, enrichmentIsOn: () => false },
-    frames,
+    frames: new FrameLoop({ frames: pageFrames, clock: pageClock, draw: ignore, report: console.error }),
     measurer: new TextMeasurer(),
-    page: { onSelectionChanged: () => {}, onPropertyChanged: () => {}, onBackendEvent: () => {} },
-    pictures: new PictureStore({ settings, askHost: () => {}, needsRender: () => {} }),
+    page: { onSelectionChanged: ignore, onPropertyChanged: ignore, onBackendEvent: ignore },
+    pictures: new PictureStore({ settings, askHost: ignore, needsRender: ignore }),
     library: new GlobalLibrary(pictureLibraries(), settings),
     styles: new GlobalStyleLibrary(styleLibrary(), settings),
-    activeMapKey: () => 'bench',
-    user: () => ({ id: '' as never, name: 'Bench', color: '0x000000ff' }),
-    partsFor: (map) => ({ stack: new RecordingStack(), screen: new Viewport(map, () => PANE) }),
+    activeMapKey: () => '',
+    user: () => ({ id: GuidD.empty, name: '', color: '0x000000ff' }),
+    partsFor: (map) => ({
+      stack: createHistory(map, { alert: console.error }),
+      screen: new Viewport(map, () => PANE),
+    }),
   };
 }
 
-/** The middle of several runs, in milliseconds, each in a frame of its own so that the browser paints in between. */
+/** The middle one of several runs, each in a frame of its own, so that the browser paints in between. */
 async function timeOf(work: (run: number) => void, runs = 31): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run < runs; run++) {
@@ -63,54 +67,71 @@ async function timeOf(work: (run: number) => void, runs = 31): Promise<number> {
   return times.sort((a, b) => a - b)[runs >> 1] ?? Number.NaN;
 }
 
-export interface FrameTimes {
-  frame: number;
-  bare: number;
+/** `zoom` is relative to the whole map in view; `x` is how far the map has been dragged, in page pixels. */
+function viewOf(map: PMapDocument, zoom: number, x = 0): View {
+  const matrix = matrixToFit(map, PANE).translate(x, 0);
+  return { matrix: matrix.scaleAt(zoom, zoom, PANE.width / 2, PANE.height / 2), pane: PANE };
 }
 
-/** Places of the view while it is dragged; both measurements go through the same ones. */
-const DRAG = Array.from({ length: 8 }, (_, i) => 7 * i);
-
-/** `zoom` is relative to the whole map in view. */
-async function panningFrame(map: PMapDocument, zoom: number): Promise<FrameTimes> {
+/** A frame while the map is dragged, and the canvas calls of the same frame without the program around them. */
+async function panningFrame(map: PMapDocument, zoom: number): Promise<{ frame: number; bare: number }> {
   const { pen } = surface;
-  const { context } = pen;
-  const viewAt = (x: number) => ({
-    matrix: matrixToFit(map, PANE)
-      .translate(x, 0)
-      .scaleAt(zoom, zoom, PANE.width / 2, PANE.height / 2),
-    pane: PANE,
-  });
-  const views = DRAG.map(viewAt);
   const picture = pictureOf(map);
+  const views = [0, 7, 14, 21, 28].map((x) => viewOf(map, zoom, x));
+  // The second time shows how the picture is drawn from then on.
+  for (const view of views) drawMap(pen, map, view, picture);
   const recordings = views.map((view) => {
-    const recorder = recordOn(context);
-    drawMap(new CanvasPen(recorder.context), map, view, picture);
-    return recorder.calls;
+    const { context, calls } = recordOn(pen.context);
+    drawMap(new CanvasPen(context), map, view, picture);
+    return calls;
   });
   const at = <T>(list: readonly T[], run: number) => list[run % list.length] as T;
-  const frame = await timeOf((run) => drawMap(pen, map, at(views, run), picture));
-  const bare = await timeOf((run) => replay(context, at(recordings, run)));
-  return { frame, bare };
+  return {
+    frame: await timeOf((run) => drawMap(pen, map, at(views, run), picture)),
+    bare: await timeOf((run) => replay(pen.context, at(recordings, run))),
+  };
 }
 
-const surface = new Surface(document.createElement('canvas'));
-
-export async function measure(count: number) {
-  surface.resize(PANE);
-  document.body.replaceChildren(surface.canvas);
+export async function measure(count: number): Promise<Record<string, number>> {
   const ports = createPorts();
-  const text = JSON.stringify(toJson(mapSchema, largeMap(count, ports.styles.startStyle())));
-  let map!: PMapDocument;
+  const text = toJsonText(mapSchema, largeMap(count, ports.styles.startStyle()));
+  let map = openMap(ports, fromJson(mapSchema, JSON.parse(text)));
   const opening = await timeOf(() => {
     map = openMap(ports, fromJson(mapSchema, JSON.parse(text)));
-    drawMap(surface.pen, map, { matrix: matrixToFit(map, PANE), pane: PANE });
-  }, 3);
+    drawMap(surface.pen, map, viewOf(map, 1));
+  }, 5);
   const whole = await panningFrame(map, 1);
   const tenth = await panningFrame(map, Math.sqrt(10));
-  const rect = map.topics[count >> 1]?.box.rect ?? RectF.empty;
-  const hit = await timeOf((run) => {
-    for (let i = 0; i < 20; i++) getIntersectedPTopic(map, new Point(rect.left + run * 20 + i, rect.top + 3));
+
+  const topic = map.topics[count >> 1] ?? map.topics[0];
+  if (!topic) throw new Error('The map is empty');
+  const { left, top } = topic.box.rect;
+  const points = Array.from({ length: 100 }, (_, i) => new Point(left - 100 + 3 * i, top + 3));
+  const hitTests = await timeOf(() => {
+    for (const point of points) getIntersectedPTopic(map, point);
   });
-  return { opening, whole, tenth, hit: hit / 20 };
+  const near = viewOf(map, Math.sqrt(10));
+  const editing = await timeOf((run) => {
+    edit(map, TRPropertyNameEnum.property_Change_Topic_Text, () => topic.text.changeValue(`text ${run}`));
+    drawMap(surface.pen, map, near);
+    map.stack.undo();
+    ports.frames.animation.stop();
+    drawMap(surface.pen, map, near);
+  });
+  const saving = await timeOf(() => {
+    toJsonText(mapSchema, getDB(map, { thumbnail: () => renderPng(map, { width: 256, height: 256 }) }));
+  }, 5);
+
+  return {
+    opening,
+    'whole map': whole.frame,
+    bare: whole.bare,
+    ratio: whole.frame / whole.bare,
+    'a tenth': tenth.frame,
+    'bare ': tenth.bare,
+    'ratio ': tenth.frame / tenth.bare,
+    'hit test': hitTests / points.length,
+    'edit, undo': editing,
+    saving,
+  };
 }

@@ -34,6 +34,24 @@ describe('FrameLoop', () => {
     expect(log.slice(-3)).toEqual(['304', 'end false', 'draw']);
   });
 
+  it('tells whoever draws when only the view has moved', () => {
+    const log: boolean[] = [];
+    const { loop, frames } = fakeLoop({ draw: () => log.push(loop.onlyViewMoved) });
+    const next = (ask: () => void) => {
+      ask();
+      frames.run(16);
+      return log.at(-1);
+    };
+    expect(next(() => loop.needsRender())).toBe(false);
+    expect(next(() => loop.needsRenderOfView())).toBe(true);
+    loop.animation.start(tween({ movesView: true }));
+    frames.run(16);
+    expect(next(() => {})).toBe(true);
+    loop.animation.start(tween());
+    frames.run(16);
+    expect(next(() => loop.needsRenderOfView())).toBe(false);
+  });
+
   it('draws every frame while an update callback is set, and once more after', () => {
     const draw = vi.fn();
     const { loop, frames } = fakeLoop({ draw });

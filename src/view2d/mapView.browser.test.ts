@@ -1,0 +1,61 @@
+import { expect, it, vi } from 'vitest';
+import { Point } from '../foundation/point.ts';
+import { createSettings } from '../foundation/settings.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { RecordingStack } from '../model/live/testing/fakePorts.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { MindMapView } from './mapView.ts';
+
+function open(outline: string) {
+  const page = { beforeResize: vi.fn(), afterResize: vi.fn() };
+  const canvas = document.createElement('canvas');
+  const view = new MindMapView({ settings: createSettings(), canvas, page });
+  const opened = openTestMap(outline, {
+    draw: () => view.draw(),
+    partsFor: (map) => ({ stack: new RecordingStack(), screen: view.viewportOf(map) }),
+  });
+  view.activate(opened.map);
+  opened.frames.run(16);
+  /** The colour of the map at a point of it. */
+  const colorAt = (map: PMapDocument, point: Point) => {
+    const { x, y } = view.viewportOf(map).transform(point).times(view.ratio);
+    return [...(canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
+  };
+  return { ...opened, view, canvas, page, colorAt };
+}
+
+it('shows changes at once, also between movements of the view', () => {
+  const { map, topic, view, frames, colorAt } = open('C');
+  const { box, fillColor } = topic('C');
+  const inside = box.position.plus(new Point(6, 6));
+  const shown = () => {
+    frames.run(16);
+    return colorAt(map, inside);
+  };
+  fillColor.setValue('0xff0000ff');
+  map.needsRender();
+  expect(shown()).toBe('255,0,0');
+  for (const color of ['0x00ff00ff', '0x0000ffff']) {
+    view.viewportOf(map).panMap(new Point(10, 5));
+    shown();
+    view.viewportOf(map).panMap(new Point(10, 5));
+    shown();
+    fillColor.setValue(color);
+    view.viewportOf(map).panMap(new Point(10, 5));
+    map.needsRender();
+    expect(shown()).toBe(color === '0x00ff00ff' ? '0,255,0' : '0,0,255');
+  }
+});
+
+it('follows the window, and draws the map again after that', () => {
+  const { map, view, frames, canvas, page, colorAt } = open('C');
+  map.bgColor.setValue('0x00ff00ff');
+  canvas.width = 10;
+  view.onResize();
+  expect([canvas.width, canvas.style.width]).toEqual([innerWidth * view.ratio, `${innerWidth}px`]);
+  expect(page.beforeResize.mock.invocationCallOrder[0]).toBeLessThan(
+    page.afterResize.mock.invocationCallOrder[0] ?? 0,
+  );
+  frames.run(16);
+  expect(colorAt(map, new Point(-100, -100))).toBe('0,255,0');
+});
