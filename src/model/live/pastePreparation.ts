@@ -14,7 +14,8 @@ export function withNewIds(items: readonly MapItemRecord[]): MapItemRecord[] {
   const ids = new Map(items.map(({ record }) => [record.guid, GuidD.create()]));
   const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
   return items.map((item) => {
-    const guid = ids.get(item.record.guid);
+    // Whether it is seen depends on what it will hang on.
+    const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
     if (item.kind === 'topic') {
       const { record } = item;
       // Each property can be changed by its own identifier.
@@ -27,15 +28,15 @@ export function withNewIds(items: readonly MapItemRecord[]): MapItemRecord[] {
       const refId = renew(record.refId);
       return {
         kind: 'topic',
-        record: { ...record, guid, refId, customProperties, posDesired, oGuid: undefined },
+        record: { ...record, ...fresh, refId, customProperties, posDesired },
       };
     }
     if (item.kind === 'boundary') {
       const parents = item.record.parents.map((id) => ids.get(id) ?? id);
-      return { kind: 'boundary', record: { ...item.record, guid, parents, oGuid: undefined } };
+      return { kind: 'boundary', record: { ...item.record, ...fresh, parents } };
     }
     const [ref1Id, ref2Id] = [renew(item.record.ref1Id), renew(item.record.ref2Id)];
-    return { kind: 'relationship', record: { ...item.record, guid, ref1Id, ref2Id, oGuid: undefined } };
+    return { kind: 'relationship', record: { ...item.record, ...fresh, ref1Id, ref2Id } };
   });
 }
 
