@@ -150,6 +150,7 @@ test('every edit changes the map, and undo gives it back', async () => {
   const icon = await firstOf(page, 'getGroupedIcons');
   await edit('A', 'addIcon', icon);
   await edit('A', 'removeOneIcon');
+  await use(page, 'addIcon', icon);
   await edit('A', 'removeAllIcons');
   await use(page, 'changeFontSize', '31');
   await use(page, 'changeFillColor', '0x112233ff');

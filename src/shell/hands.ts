@@ -59,7 +59,7 @@ export function createHands({ settings, view, frontEnd, hooks, animation }: Hand
     keys,
     hooks,
     ratio: () => view.ratio,
-    page: { touchDown, wheel: () => true },
+    page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);
   return { keys, machina, input, mapVC };

@@ -116,6 +116,7 @@ test.each([
   ['Save', { error: 5 }, notSaved('The server answered with error 5.')],
   ['Save', 507, notSaved('No room left.')],
   ['Save', 'lost', { noconnection: true }],
+  ['Save', 'loggedOut', { unauthorized: true }],
 ] as const)('%s answered by %o', async (call, reply, warning, place?: string) => {
   const isFirst = call === 'FirstSave';
   const shell = openShell(isFirst ? '/' : EDIT, { Load: stored('Plan'), [call]: reply });

@@ -18,7 +18,7 @@ export interface MapInputParts {
   page: {
     touchDown(wasFinger: boolean): void;
     /** False while the pointer is over a part of the page that scrolls itself. */
-    wheel(): boolean;
+    wheel(event: WheelEvent): boolean;
   };
 }
 
@@ -67,7 +67,7 @@ export class MapInput {
 
   #wheel(event: WheelEvent): void {
     const { machina, ratio, page } = this.#parts;
-    if (!page.wheel()) return;
+    if (!page.wheel(event)) return;
     const { x, y } = notchesOf(event);
     machina.process('wheel', new WheelArgs(event, ratio(), x, y));
   }

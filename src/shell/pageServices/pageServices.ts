@@ -14,6 +14,9 @@ export interface PageServices {
   readonly downloadBuffer: typeof downloadBuffer;
   readonly dataURItoBlob: typeof dataURItoBlob;
   readonly toggleFullScreen: typeof toggleFullScreen;
+  /** Drops onto the map, and the photo editor: both are still to come. */
+  readonly research: { onDroppedHandler(): boolean; onDraggingHandler(): boolean; start(): void };
+  readonly Aviary: { launchEditor(): boolean };
 }
 
 function mobileTests(): MobileTests {
@@ -42,5 +45,7 @@ export function createPageServices(usesClipboard: boolean): PageServices {
     downloadBuffer,
     dataURItoBlob,
     toggleFullScreen,
+    research: { onDroppedHandler: () => false, onDraggingHandler: () => false, start() {} },
+    Aviary: { launchEditor: () => false },
   };
 }

@@ -13,7 +13,7 @@ import { ServiceClient } from '../service/client.ts';
 import { WebMaps } from '../webMaps.ts';
 
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
-type FakeReply = object | number | 'lost';
+type FakeReply = object | number | 'lost' | 'loggedOut';
 
 const ORIGIN = 'https://maps.test';
 
@@ -27,6 +27,8 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     const reply = replies[call] ?? {};
     if (reply === 'lost') throw new TypeError('Failed to fetch');
     if (typeof reply === 'number') return Response.json({ message: 'No room left.' }, { status: reply });
+    if (reply === 'loggedOut')
+      return Response.json({}, { headers: { 'X-Responded-JSON': '{"status":401}' } });
     return Response.json(reply);
   };
 

@@ -1,0 +1,93 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { Manipulator } from './clipboard.ts';
+import { createPageServices } from './pageServices.ts';
+
+afterEach(() => {
+  document.body.replaceChildren();
+  vi.restoreAllMocks();
+});
+
+let last: Manipulator | undefined;
+
+function startClipboard(isOn = true) {
+  document.body.innerHTML = '<input id="hidden-input" value="" /><input id="other" value="mine" />';
+  // The one of an earlier test still listens.
+  if (last) last.onPasteFromClipboard = () => false;
+  const { manipulator } = createPageServices(isOn);
+  last = manipulator;
+  manipulator.start();
+  /** The browser's event as it comes from the element that has the focus; answers whether the core has taken it. */
+  const raise = (type: string, data: Record<string, string> = {}) => {
+    const clipboardData = new DataTransfer();
+    for (const [format, text] of Object.entries(data)) clipboardData.setData(format, text);
+    const event = new ClipboardEvent(type, { clipboardData, bubbles: true, cancelable: true });
+    document.activeElement?.dispatchEvent(event);
+    const copied = Object.fromEntries(
+      [...clipboardData.types].map((format) => [format, clipboardData.getData(format)]),
+    );
+    return { isTaken: event.defaultPrevented, copied };
+  };
+  return { manipulator, raise };
+}
+
+test('copy, cut and paste reach the core, and leave the clipboard alone when it has nothing to do', () => {
+  const { manipulator, raise } = startClipboard();
+  expect(document.activeElement?.id).toBe('hidden-input');
+  // A selected blank would replace what the user has copied elsewhere.
+  expect(getSelection()?.toString()).toBe('');
+  expect(raise('copy')).toEqual({ isTaken: false, copied: {} });
+
+  manipulator.onPopulateClipboard = (isCut) => ({ text: '', html: isCut ? '<b>cut</b>' : '<b>copy</b>' });
+  expect(raise('cut')).toEqual({ isTaken: true, copied: { 'text/html': '<b>cut</b>' } });
+  manipulator.onPasteFromClipboard = vi.fn(() => true);
+  expect(raise('paste', { 'text/plain': 'text' }).isTaken).toBe(true);
+  expect(manipulator.onPasteFromClipboard).toHaveBeenCalledWith({ text: 'text', html: '' }, false);
+});
+
+test('other fields of the page keep their own clipboard, and settings can leave it all to the browser', () => {
+  const { manipulator, raise } = startClipboard();
+  manipulator.onPasteFromClipboard = () => true;
+  document.getElementById('other')?.focus();
+  expect(raise('paste', { 'text/plain': 'text' }).isTaken).toBe(false);
+
+  const off = startClipboard(false);
+  off.manipulator.onPasteFromClipboard = () => true;
+  off.manipulator.focusHiddenArea();
+  expect(off.raise('paste').isTaken).toBe(false);
+});
+
+test('downloads hand on what is there, and nothing of an error page', async () => {
+  const { downloadBuffer, downloadBlob, dataURItoBlob } = createPageServices(true);
+  const answers = [new Response('map'), new Response(''), new Response('not found', { status: 404 })];
+  vi.spyOn(window, 'fetch').mockImplementation(
+    async () => answers.shift() ?? Promise.reject(new Error('lost')),
+  );
+  const next = () => new Promise((resolve) => downloadBuffer('a', resolve));
+  expect([await next(), await next(), await next(), await next()]).toEqual([
+    'data:;base64,bWFw',
+    'data:;base64,',
+    undefined,
+    undefined,
+  ]);
+  expect(await new Promise((resolve) => downloadBlob('a', resolve))).toBeUndefined();
+
+  const blob = dataURItoBlob('data:image/png;base64,bWFw');
+  expect([blob.type, await blob.text()]).toEqual(['image/png', 'map']);
+  expect(await dataURItoBlob('data:text/plain,a%20b').text()).toBe('a b');
+});
+
+test('made-up clicks reach what lies under the veil of the tour', () => {
+  const { dispatchEvent } = createPageServices(true).simulate;
+  document.body.innerHTML = `
+    <div class="myCanvasQT" style="position:fixed;inset:0;z-index:7771998"></div>
+    <button class="tool" style="position:fixed;z-index:2000;left:0;top:0;width:50px;height:50px">Tool</button>
+    <div id="tabs"><button role="tab">1</button><button role="tab">2</button></div>`;
+  const clicked: unknown[] = [];
+  document.body.addEventListener('click', ({ target }) => clicked.push((target as Element).textContent));
+  expect(dispatchEvent('@tool', 'click', 10, 10)).toBe(true);
+  expect(dispatchEvent('@other', 'click', 10, 10)).toBe(false);
+  expect(dispatchEvent('.tool', 'click', 0, 0)).toBe(true);
+  expect(dispatchEvent('#tabs;1', 'activate', 0, 0)).toBe(true);
+  expect(clicked).toEqual(['Tool', 'Tool', '2']);
+  expect(document.querySelector<HTMLElement>('.myCanvasQT')?.style.zIndex).toBe('7771998');
+});
