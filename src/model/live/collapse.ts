@@ -1,7 +1,6 @@
 import { animateAlphaIn, animateAlphaOutEnd } from '../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
-import type { ELayoutType } from '../properties/enums.ts';
-import { ELayoutType as Layout } from '../properties/enums.ts';
+import { ELayoutType } from '../properties/enums.ts';
 import type { Property } from '../properties/property.ts';
 import { edit } from './edit.ts';
 import type { MapItem } from './item.ts';
@@ -54,7 +53,7 @@ export function expandAlong(step: OpenStep, topic: PTopic): MapItem[] {
 /** The layout of a topic's branch. Nothing is arranged by it, but other programs are. */
 export function changeTopicStructure(topic: PTopic, layout: ELayoutType): void {
   edit(topic.map, TRMainNameEnum.property_Change_Topic_LayoutStructure, (step) => {
-    const isAutomatic = layout === Layout.noMapLayout;
+    const isAutomatic = layout === ELayoutType.noMapLayout;
     const isChange = topic.layout.getValue() !== layout || topic.layout.isAutomatic() !== isAutomatic;
     if (isChange) recordChange(step, topic, topic.layout, layout, isAutomatic);
     topic.layout.setValue(layout, isAutomatic);

@@ -110,11 +110,10 @@ function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | n
     isHung: true,
   });
   if (isTopic(target)) return around([target.guID], target.boundaries[0] ?? null);
-  if (isBoundary(target))
-    return around(
-      target.parents.map(({ guID }) => guID),
-      target,
-    );
+  if (isBoundary(target)) {
+    const parents = target.parents.map(({ guID }) => guID);
+    return around(parents, target);
+  }
   // Around several topics there would be a second one, just like the one that it was copied from.
   const boundary = first.record.parents.length > 1 ? [] : [first, ...rest];
   return { boundary, replaced: null, isHung: false };
