@@ -13,6 +13,9 @@ const NOT_YET: ReadonlySet<string> = new Set(['html_minimal', 'html_free', 'html
 const textExporter = (type: string): TextExporter | undefined =>
   Object.entries(exportTable).find(([word]) => word === type)?.[1] ?? exportTable.txt;
 
+/** Maps that came from a file may still carry its ending. */
+const fileName = (map: string, ending: string) => (map.endsWith(ending) ? map : map + ending);
+
 export const exportCommands = ({ png }: Editor) => {
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: PMapDocument, type: string, size: Area): string | undefined => {
@@ -30,9 +33,9 @@ export const exportCommands = ({ png }: Editor) => {
       const name = map.name.getValue();
       const picture = pictureOf(map, type, { width, height });
       const bytes = picture && base64.decodeToBytes(picture);
-      if (bytes) saveAs(`${name}.png`, 'image/png', new Uint8Array(bytes));
+      if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
       const exporter = picture === undefined && textExporter(type);
-      if (exporter) saveAs(name + exporter.ending, exporter.mediaType, exporter.write(map));
+      if (exporter) saveAs(fileName(name, exporter.ending), exporter.mediaType, exporter.write(map));
     },
   } satisfies Partial<Commands>;
 };

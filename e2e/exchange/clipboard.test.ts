@@ -1,0 +1,79 @@
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import { call, openNewMap } from '../testing/editor.ts';
+import { useProduct } from '../testing/service.ts';
+
+const product = useProduct();
+
+interface SavedTopic {
+  link?: string;
+  imageId?: string;
+  iconIds: string[];
+  note: { html?: string };
+}
+
+/** What the topics carry besides their texts, in the order in which they were made. */
+async function contents(page: Page) {
+  const { topics } = await call<{ topics: SavedTopic[] }>(page, 'coreSaveMapJSON');
+  return topics.map(({ link, imageId, iconIds, note }) => ({ link, imageId, iconIds, note: note.html }));
+}
+
+const outline = (page: Page) => call<string>(page, 'coreExport', 'txt', 0, 0);
+
+/** Identifier of a built-in picture. */
+async function somePicture(page: Page, library: 'getGroupedIcons' | 'getGroupedImages'): Promise<string> {
+  const [group] = await call<{ items: { value: string }[] }[]>(page, library);
+  return group?.items[0]?.value ?? '';
+}
+
+beforeEach(async () => {
+  await product.context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await openNewMap(product.page);
+});
+
+test('a copied topic keeps its links, icon, picture and note, also in another page', async () => {
+  const { page, context } = product;
+  const commands = [
+    ['changeLinks', 'mailto:ada@example.org;file://notes.txt;http://example.org/a;'],
+    ['submitNotes', '<p>Remember</p>'],
+    ['changeTopicImage', await somePicture(page, 'getGroupedImages')],
+    ['addIcon', await somePicture(page, 'getGroupedIcons')],
+  ] as const;
+  for (const [name, value] of commands) {
+    await call(page, name, value);
+    // Pictures that are still fading in would keep the next command off.
+    await call(page, 'render');
+  }
+  await page.keyboard.press('Control+C');
+  await call(page, 'addFloating');
+  await page.keyboard.press('Control+V');
+  const [original, , copy, ...others] = await contents(page);
+  expect(others).toEqual([]);
+  expect(original).toMatchObject({ link: commands[0][1], note: commands[1][1], imageId: commands[2][1] });
+  expect(original?.iconIds).toHaveLength(1);
+  expect(copy).toEqual(original);
+
+  const other = await context.newPage();
+  await openNewMap(other, 'Other');
+  await other.keyboard.press('Control+V');
+  expect((await contents(other))[1]).toEqual({ ...original, link: 'http://example.org/a;' });
+});
+
+test('an outline goes in and out as text, each paste and cut as one step', async () => {
+  const { page } = product;
+  const paste = async (text: string) => {
+    await page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
+    await page.keyboard.press('Control+V');
+  };
+  const [empty, full] = ['Central Topic\r\n', 'Central Topic\r\n\tPlan\r\n\t\tFirst\r\n\t\tSecond\r\n'];
+  await paste('Plan\n\tFirst\n\tSecond');
+  expect(await outline(page)).toBe(full);
+  await page.keyboard.press('Control+C');
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(full.trim());
+  await call(page, 'undo');
+  await call(page, 'render');
+  expect(await outline(page)).toBe(empty);
+  await call(page, 'redo');
+  await call(page, 'render');
+  expect(await outline(page)).toBe(full);
+});
