@@ -5,7 +5,7 @@ import type { PBoundary } from '../model/live/boundary.ts';
 import { changeCollapseTopic } from '../model/live/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/createLines.ts';
 import { createCentralU, createFloatingU, createSubtopic } from '../model/live/createTopics.ts';
-import { edit } from '../model/live/edit.ts';
+import { edit, settle } from '../model/live/edit.ts';
 import { settleFollowers } from '../model/live/followers.ts';
 import { finishIcons } from '../model/live/icons.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
@@ -203,44 +203,47 @@ export class ImportingContext {
 
   /** Many topics in one step. */
   positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
-    return this.recordMoves(places, ([{ box }, point]) => {
-      const before = box.center;
-      box.setPosition(point);
-      return before;
+    settle(this.map);
+    const centers = Array.from(places, ([topic, point]) => {
+      const before = topic.box.center;
+      topic.box.setPosition(point);
+      return [topic, before] as const;
     });
+    return this.recordMoves(centers);
   }
 
   /** Stands everything below the topic beside it, to one side. */
   balanceFromTopic(extraGapX = 0): this {
     if (!this.topic) return this;
-    const before = balanceThis(this.topic, extraGapX);
-    return this.recordMoves(before, ([{ box }, position]) => box.center.plus(position).minus(box.position));
+    settle(this.map);
+    const corners = balanceThis(this.topic, extraGapX);
+    const centers = Array.from(corners, ([topic, corner]) => {
+      return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
+    });
+    return this.recordMoves(centers);
   }
 
-  /** `moved` sees to it that the topic stands in its new place, and answers where its centre was. */
-  private recordMoves(
-    places: Iterable<readonly [PTopic, MapPoint]>,
-    moved: (place: readonly [PTopic, MapPoint]) => MapPoint,
-  ): this {
+  /** Takes the topics with their centres from before the move. */
+  private recordMoves(moved: readonly (readonly [PTopic, MapPoint])[]): this {
     edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
-      for (const place of places) {
-        const [topic] = place;
-        const values = [moved(place), PMoveTypeEnum.onlyMe, topic.box.center].map(String);
+      for (const [topic, before] of moved) {
+        const values = [before, PMoveTypeEnum.onlyMe, topic.box.center].map(String);
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
     });
     return this;
   }
 
-  /** Arranges all branches of a map that is just being made; this cannot be undone. */
-  layoutAndPositionMainWithoutFloatMoving(): this {
+  /** Arranges all branches of a map that is just being made: this cannot be undone. */
+  arrange(): this {
+    settle(this.map);
     layoutBalanceMain(this.map);
     return this;
   }
 
-  /** The same, and spreads the floating topics over a square around the origin. */
-  layoutAndPositionMain(range: number): this {
-    layoutBalanceMain(this.map);
+  /** Spreads the floating topics over a square of this size around the origin; this cannot be undone either. */
+  spread(range: number): this {
+    settle(this.map);
     for (const topic of this.map.floats) {
       move(topic, randomPoint(range), PMoveTypeEnum.withCallouts, backupBeforeMove(topic));
     }

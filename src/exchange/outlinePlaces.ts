@@ -79,20 +79,13 @@ function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
   return first;
 }
 
-/** How far down, or up when that is less, an area has to go to lie over none of the others. */
-function wayToFreeRoom(area: RectF, others: readonly RectF[]): number {
-  const near = others.filter(({ left, right }) => left < area.right && right > area.left);
-  const [down, up] = [wayDown(area, near), wayDown(mirrored(area), near.map(mirrored))];
-  return down <= up ? down : -up;
-}
-
-function wayDown({ top: start, height }: RectF, others: readonly RectF[]): number {
+/** How far down an area has to go to lie over none of the others. */
+function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
   let top = start;
-  for (const other of others.toSorted((a, b) => a.top - b.top)) {
+  const near = others.filter((other) => other.left < right && other.right > left);
+  for (const other of near.sort((a, b) => a.top - b.top)) {
     const isApart = other.top >= top + height + MARGIN || other.bottom + MARGIN <= top;
     if (!isApart) top = other.bottom + MARGIN;
   }
   return top - start;
 }
-
-const mirrored = ({ left, bottom, width, height }: RectF) => new RectF(left, -bottom, width, height);
