@@ -1,16 +1,8 @@
 /** Builds the parts of the editor and hands them to each other. */
-
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { pageClock } from '../foundation/timers.ts';
-import { createHistory } from '../history/history.ts';
-import { GlobalLibrary } from '../model/live/library.ts';
-import type { MapPorts } from '../model/live/ports.ts';
-import { GlobalStyleLibrary } from '../model/live/styleLibrary.ts';
-import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
-import { MindMapView } from '../view2d/mapView.ts';
-import { PictureStore } from '../view2d/pictureStore.ts';
-import { TextMeasurer } from '../view2d/textMeasurer.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { createScene } from './createScene.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
@@ -22,7 +14,6 @@ import { MapIdentity } from './identity.ts';
 import { Importing } from './importing.ts';
 import { MainController } from './mainController.ts';
 import { AppNavigator } from './navigator.ts';
-import { pageNotices } from './pageNotices.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
 import { SavedMaps } from './savedMaps.ts';
@@ -36,64 +27,20 @@ export interface Around {
   readonly errors: ErrorHook;
 }
 
-const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
-
 export function createEditor({ settings, host, errors }: Around): Editor {
   const page = orvella();
   const services = createPageServices(settings.useSystemClipboard);
   page.core = services;
 
-  const canvas = canvasOf('myCanvas');
-  if (!canvas) throw new Error('The page has no canvas for the map');
-  const view = new MindMapView({
-    settings,
-    canvas,
-    tourCanvas: canvasOf('myCanvasQT'),
-    canvas3D: canvasOf('myCanvas3D'),
-    page: {
-      beforeResize: () => frontEnd.closeAllPanelsColorpickers(false),
-      afterResize: () => void frontEnd.onBackendEvent('onResize', null),
-    },
-  });
-  const frames = new FrameLoop({
-    frames: pageFrames,
-    clock: pageClock,
-    draw: () => view.draw(),
-    report: (error) => errors.report(error),
-  });
-  const pictures = new PictureStore({
-    settings,
-    askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
-    needsRender: () => frames.needsRender(),
-  });
-
-  const png = new PngExporter(host);
   const identity = new MapIdentity();
-  const ports: MapPorts = {
-    settings,
-    surroundings: {
-      clock: pageClock,
-      iOS: settings.iOS,
-      enrichmentIsOn: () => settings.spiderOn || settings.vivoOn,
-    },
-    frames,
-    measurer: new TextMeasurer(),
-    page: pageNotices({ settings, host, frontEnd, activeMap: () => controller.activeMap }),
-    pictures,
-    library: new GlobalLibrary(page, settings),
-    styles: new GlobalStyleLibrary(page.ovglobal_StyleLibrary ?? {}, settings),
-    activeMapKey: () => identity.mapKey,
-    user: () => identity.user,
-    partsFor: (map) => ({
-      stack: createHistory(map, { alert: (text) => alert(text) }),
-      screen: view.viewportOf(map),
-    }),
-  };
+  const activeMap = (): PMapDocument | null => controller.activeMap;
+  const { view, pictures, ports } = createScene({ settings, host, errors, identity, data: page, activeMap });
+  const png = new PngExporter(host);
 
   let madeHands: Hands | undefined;
   // Not before the first map: what hands may do follows from the way in which that is opened.
   const hands = () => {
-    madeHands ??= createHands({ settings, view, frontEnd, hooks: page, animation: frames.animation });
+    madeHands ??= createHands({ settings, view, frontEnd, hooks: page, animation: ports.frames.animation });
     return madeHands;
   };
   const controller: MainController = new MainController({
@@ -107,10 +54,10 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     letGo,
   });
   const isListening = () => {
+    if (!controller.activeMap) return false;
     const { keys, machina } = hands();
     return (keys.ctrl || keys.super) && !machina.isIt('BlockedState');
   };
-  const activeMap = () => controller.activeMap;
   Object.assign(services.manipulator, systemClipboard({ settings, activeMap, isListening }));
   const importing = new Importing({ controller, ports, frontEnd });
   const navigator = new AppNavigator(window, settings);

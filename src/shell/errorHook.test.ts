@@ -15,8 +15,9 @@ test('an error is told to the host and the user, also when the host is not there
   const send = vi.fn();
   const { alerts, fail } = pageWith(send);
   fail();
+  fail();
   const text = 'Error occured: Oops\n7\na.js';
-  expect(send).toHaveBeenCalledWith('onError', 'Oops', 'a.js', 7, text);
+  expect(send).toHaveBeenCalledExactlyOnceWith('onError', 'Oops', 'a.js', 7, text);
   expect(alerts).toEqual([text]);
 
   const alone = pageWith(() => {

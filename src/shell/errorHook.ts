@@ -11,6 +11,9 @@ export class ErrorHook {
   /** Off while an editor of another maker runs in the page. */
   errorIsAlert = true;
 
+  /** An error that comes with every move of the pointer would leave no way to save the map. */
+  readonly #told = new Set<string>();
+
   constructor(
     private readonly host: Pick<ExternalNotifier, 'send'>,
     private readonly alert: (text: string) => void,
@@ -31,8 +34,9 @@ export class ErrorHook {
   }
 
   private tell({ message, url, line }: Fault): void {
-    if (!this.errorIsAlert) return;
     const text = `Error occured: ${message}\n${line}\n${url}`;
+    if (!this.errorIsAlert || this.#told.has(text)) return;
+    this.#told.add(text);
     try {
       this.host.send('onError', message, url, line, text);
     } catch {

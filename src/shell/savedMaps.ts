@@ -34,8 +34,8 @@ export class SavedMaps {
     try {
       await this.#save(close);
     } catch (error) {
-      // The error is told elsewhere; the page must not stay covered.
-      this.parts.frontEnd.onProgressFinishing('saving', false);
+      // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
+      this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
       throw error;
     }
   }

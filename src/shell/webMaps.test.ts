@@ -154,3 +154,16 @@ test.each([
   expect(shell.requests.at(-1)).toEqual({ call: 'Discard', query: { mapKey: 'k1', mapInstanceId: 'i1' } });
   expect(shell.visited).toEqual([place]);
 });
+
+test('an error while the map is written is told, and the next save goes on', async () => {
+  const shell = openShell(EDIT, { Load: stored('Plan') });
+  await shell.web.beginFromQuery();
+  vi.spyOn(shell.controller, 'textOf').mockImplementationOnce(() => {
+    throw new Error('Oops');
+  });
+  await expect(shell.saved.webSaveMap(false)).rejects.toThrow('Oops');
+  expect(shell.warnings).toEqual([notSaved('Error: Oops')]);
+  expect(shell.progress.at(-1)).toBe('end');
+  await shell.saved.webSaveMap(false);
+  expect(shell.requests.at(-1)?.call).toBe('Save');
+});

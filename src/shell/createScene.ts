@@ -1,0 +1,73 @@
+/** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
+import { pageClock } from '../foundation/timers.ts';
+import { createHistory } from '../history/history.ts';
+import { GlobalLibrary } from '../model/live/library.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { MapPorts } from '../model/live/ports.ts';
+import { GlobalStyleLibrary } from '../model/live/styleLibrary.ts';
+import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
+import { MindMapView } from '../view2d/mapView.ts';
+import { PictureStore } from '../view2d/pictureStore.ts';
+import { TextMeasurer } from '../view2d/textMeasurer.ts';
+import type { Around } from './createEditor.ts';
+import { frontEnd } from './frontEnd.ts';
+import type { Orvella } from './hostPage.ts';
+import type { MapIdentity } from './identity.ts';
+import { pageNotices } from './pageNotices.ts';
+
+interface SceneParts extends Around {
+  readonly identity: MapIdentity;
+  /** The libraries that the page brings along. */
+  readonly data: Orvella;
+  activeMap(): PMapDocument | null;
+}
+
+const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
+
+export function createScene({ settings, host, errors, identity, data, activeMap }: SceneParts) {
+  const canvas = canvasOf('myCanvas');
+  if (!canvas) throw new Error('The page has no canvas for the map');
+  const view = new MindMapView({
+    settings,
+    canvas,
+    tourCanvas: canvasOf('myCanvasQT'),
+    canvas3D: canvasOf('myCanvas3D'),
+    page: {
+      beforeResize: () => frontEnd.closeAllPanelsColorpickers(false),
+      afterResize: () => void frontEnd.onBackendEvent('onResize', null),
+    },
+  });
+  const frames = new FrameLoop({
+    frames: pageFrames,
+    clock: pageClock,
+    draw: () => view.draw(),
+    report: (error) => errors.report(error),
+  });
+  const pictures = new PictureStore({
+    settings,
+    askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
+    needsRender: () => frames.needsRender(),
+  });
+
+  const ports: MapPorts = {
+    settings,
+    surroundings: {
+      clock: pageClock,
+      iOS: settings.iOS,
+      enrichmentIsOn: () => settings.spiderOn || settings.vivoOn,
+    },
+    frames,
+    measurer: new TextMeasurer(),
+    page: pageNotices({ settings, host, frontEnd, activeMap }),
+    pictures,
+    library: new GlobalLibrary(data, settings),
+    styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings),
+    activeMapKey: () => identity.mapKey,
+    user: () => identity.user,
+    partsFor: (map) => ({
+      stack: createHistory(map, { alert: (text) => alert(text) }),
+      screen: view.viewportOf(map),
+    }),
+  };
+  return { view, pictures, ports };
+}
