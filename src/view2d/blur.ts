@@ -13,8 +13,10 @@ export function blur(context: CanvasRenderingContext2D, radius: number): void {
   }
   const draw = (from: HTMLCanvasElement, to: HTMLCanvasElement) => {
     const target = to.getContext('2d');
-    target?.setTransform(1, 0, 0, 1, 0, 0);
-    target?.drawImage(from, 0, 0, to.width, to.height);
+    if (!target) return;
+    target.imageSmoothingQuality = 'high';
+    target.setTransform(1, 0, 0, 1, 0, 0);
+    target.drawImage(from, 0, 0, to.width, to.height);
   };
   copies.forEach((copy, i) => {
     const larger = copies[i - 1];

@@ -129,7 +129,11 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   map.bgImagePlacement.setValue(EBackgroundPlacement.stretchBackground);
   topic('A').box.setPosition(topic('C').box.position.plus(topic('C').box.size.toPoint().times(20)));
   map.overlays.selectionRectangle = new RectF(-9000, -9000, 20_000, 20_000);
-  const png = await load(renderPng(map, { width: 300.7, height: 200 }));
+  const unselected = renderPng(map, { width: 300.7, height: 200 });
+  selectionAdd(map, topic('A'));
+  expect(renderPng(map, { width: 300.7, height: 200 })).toBe(unselected);
+  expect(topic('A').isSelected).toBe(true);
+  const png = await load(unselected);
   expect([png.naturalWidth, png.naturalHeight]).toEqual([300, 200]);
   const surface = surfaceOf({ width: 300, height: 200, ratio: 1 });
   surface.canvas.getContext('2d')?.drawImage(png, 0, 0);

@@ -11,7 +11,19 @@ export function renderPng(map: PMapDocument, { width, height }: Area): string {
   const pane = { width: Math.trunc(width), height: Math.trunc(height), ratio: 1 };
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
-  drawMap(surface.pen, map, { matrix: matrixToFit(map, pane), pane, isForPng: true });
+  withoutMarks(map, () =>
+    drawMap(surface.pen, map, { matrix: matrixToFit(map, pane), pane, isForPng: true }),
+  );
   const address = surface.canvas.toDataURL();
   return address.startsWith('data:image/') ? address : '';
+}
+
+/** The picture shows the map, not what is selected on the screen just now. */
+function withoutMarks(map: PMapDocument, draw: () => void): void {
+  for (const item of map.selectedItems) item.isSelected = false;
+  try {
+    draw();
+  } finally {
+    for (const item of map.selectedItems) item.isSelected = true;
+  }
 }
