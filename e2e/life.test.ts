@@ -1,5 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { mapOf } from '../src/model/live/testing/outline.ts';
+import { toJson } from '../src/model/records/kit.ts';
+import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -115,4 +118,29 @@ test('an error is shown once, and the map can still be saved', async () => {
   await close(page, '#btnOK');
   await openFromList(page, 'Faulty');
   expect(await topicCount(page)).toBe(2);
+});
+
+const NOT_STORED = '00000000';
+
+test.each([
+  ['/Editor/', { key: NOT_STORED, texts: [undefined] }],
+  ['/Editor/Demo', { key: NOT_STORED, texts: [undefined], isDemo: true }],
+  ['/Editor/DemoFromTemplate/trip', { key: NOT_STORED, texts: ['Lisbon'], isDemo: true }],
+  ['/Editor/CreateFromTemplate/trip/TXlNYXA_', { key: expect.stringMatching(/-/), texts: ['Lisbon'] }],
+  ['/Editor/AnonymousCreate/k9', { key: 'k9', texts: [undefined], isAnonymous: true }],
+  ['/Editor/AnonymousCreateFromTemplate/trip/k9', { key: 'k9', texts: ['Lisbon'], isAnonymous: true }],
+  ['/Editor/Create/TXlNYXA_?central=0', { key: expect.stringMatching(/-/), texts: [undefined] }],
+])('%s opens a map', async (address, { key, texts, isDemo = false, isAnonymous = false }) => {
+  const { page } = product;
+  const template = toJson(mapSchema, mapOf('Lisbon', { name: 'MyMap' }));
+  await page.route('**/Editor/GetTemplate?templateId=trip', (route) => route.fulfill({ json: template }));
+  await page.goto(address);
+  await ready(page);
+  expect(await topicTexts(page)).toEqual(texts);
+  expect(await call(page, 'getActiveMapKey')).toEqual(key);
+  expect(await call(page, 'getActiveMapName')).toBe('MyMap');
+  expect([await call(page, 'isDemoUser'), await call(page, 'isAnonymousUser')]).toEqual([
+    isDemo,
+    isAnonymous,
+  ]);
 });
