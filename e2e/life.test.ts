@@ -121,26 +121,25 @@ test('an error is shown once, and the map can still be saved', async () => {
 });
 
 const NOT_STORED = '00000000';
+const STORED = expect.stringMatching(/-/);
 
 test.each([
-  ['/Editor/', { key: NOT_STORED, texts: [undefined] }],
-  ['/Editor/Demo', { key: NOT_STORED, texts: [undefined], isDemo: true }],
-  ['/Editor/DemoFromTemplate/trip', { key: NOT_STORED, texts: ['Lisbon'], isDemo: true }],
-  ['/Editor/CreateFromTemplate/trip/TXlNYXA_', { key: expect.stringMatching(/-/), texts: ['Lisbon'] }],
-  ['/Editor/AnonymousCreate/k9', { key: 'k9', texts: [undefined], isAnonymous: true }],
-  ['/Editor/AnonymousCreateFromTemplate/trip/k9', { key: 'k9', texts: ['Lisbon'], isAnonymous: true }],
-  ['/Editor/Create/TXlNYXA_?central=0', { key: expect.stringMatching(/-/), texts: [undefined] }],
-])('%s opens a map', async (address, { key, texts, isDemo = false, isAnonymous = false }) => {
+  ['/Editor/', '', NOT_STORED, undefined],
+  ['/Editor/Create/TXlNYXA_?central=0', '', STORED, undefined],
+  ['/Editor/CreateFromTemplate/trip/TXlNYXA_', '', STORED, 'Lisbon'],
+  ['/Editor/Demo', 'demo', NOT_STORED, undefined],
+  ['/Editor/DemoFromTemplate/trip', 'demo', NOT_STORED, 'Lisbon'],
+  ['/Editor/AnonymousCreate/k9', 'anonymous', 'k9', undefined],
+  ['/Editor/AnonymousCreateFromTemplate/trip/k9', 'anonymous', 'k9', 'Lisbon'],
+])('%s opens a map', async (address, user, key, text) => {
   const { page } = product;
   const template = toJson(mapSchema, mapOf('Lisbon', { name: 'MyMap' }));
   await page.route('**/Editor/GetTemplate?templateId=trip', (route) => route.fulfill({ json: template }));
   await page.goto(address);
   await ready(page);
-  expect(await topicTexts(page)).toEqual(texts);
+  expect(await topicTexts(page)).toEqual([text]);
   expect(await call(page, 'getActiveMapKey')).toEqual(key);
   expect(await call(page, 'getActiveMapName')).toBe('MyMap');
-  expect([await call(page, 'isDemoUser'), await call(page, 'isAnonymousUser')]).toEqual([
-    isDemo,
-    isAnonymous,
-  ]);
+  expect(await call(page, 'isDemoUser')).toBe(user === 'demo');
+  expect(await call(page, 'isAnonymousUser')).toBe(user === 'anonymous');
 });
