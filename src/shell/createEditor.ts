@@ -47,8 +47,12 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     identity,
     ports,
     show(map) {
-      hands().input.losePress();
+      const { input, machina, mapVC } = hands();
+      // What the user was doing belongs to the map before: a text still open must not land in this one.
+      input.losePress();
+      if (view.p) mapVC.globalPresentationLeave();
       view.activate(map);
+      machina.setStateIdle();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
