@@ -9,12 +9,12 @@ import {
   registerAnimateColor,
 } from '../../presentation/liveliness/itemAnimations.ts';
 import type { Property } from '../properties/property.ts';
+import { chooseValue } from './chooseValue.ts';
 import type { MRelationshipStyle } from './creationStyle.ts';
 import { editDuring } from './edit.ts';
-import { isInherited, settleFollowers } from './followers.ts';
+import { settleFollowers } from './followers.ts';
 import { isRelationship, type MapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
-import type { OpenStep } from './ports.ts';
 
 export interface Format<T, Item extends MapItem> {
   /** The kind of edit. */
@@ -48,8 +48,8 @@ export function changeColor<Item extends MapItem>(
   format: Format<string, Item>,
   color: string,
 ): void {
-  editDuring(map, format.kind, (step, done) => {
-    const changes = changeAll(map, step, format, color);
+  editDuring(map, format.kind, (_, done) => {
+    const changes = changeAll(map, format, color);
     for (const change of changes) {
       const update = (passing: string) => write(change, passing);
       registerAnimateColor(change.item, { from: change.value, to: color, update });
@@ -64,8 +64,8 @@ export function changeInFade<T, Item extends MapItem>(
   format: FadedFormat<T, Item>,
   value: T,
 ): void {
-  editDuring(map, format.kind, (step, done) => {
-    const changes = changeAll(map, step, format, value);
+  editDuring(map, format.kind, (_, done) => {
+    const changes = changeAll(map, format, value);
     const look = {
       atStart: () => {
         for (const change of changes) write(change, change.value, change.isAutomatic);
@@ -86,7 +86,6 @@ function write<T>({ item, cell }: Change<T>, value: T, isAutomatic = false): voi
 
 function changeAll<T, Item extends MapItem>(
   map: PMapDocument,
-  step: OpenStep,
   { items, cell: cellOf, remembered, forNextAnyway }: Format<T, Item>,
   value: T,
 ): Change<T>[] {
@@ -94,29 +93,15 @@ function changeAll<T, Item extends MapItem>(
     const cell = cellOf(item);
     return { item, cell, value: cell.getValue(), isAutomatic: cell.isAutomatic() };
   });
-  for (const change of changes) recordChange(step, change, value);
+  for (const change of changes) recordChange(change, value);
   if (forNextAnyway || changes.some(({ item }) => isRelationship(item)))
     remembered?.(map.mementoRelationshipStyle).setValue(value);
   return changes;
 }
 
-function recordChange<T>(step: OpenStep, change: Change<T>, value: T): void {
-  const { item, cell, value: oldValue, isAutomatic } = change;
-  const { id, code } = cell.field;
+function recordChange<T>({ item, cell, value: oldValue, isAutomatic }: Change<T>, value: T): void {
   // An automatic value may have followed that of another selected item by now; undo must find the old one.
   cell.setValue(oldValue, isAutomatic, false);
-  cell.changeValue(value);
-  if (isAutomatic && oldValue === value && isInherited(id)) {
-    // The cell tells nothing, but the subtopics may look different below a value that the user chose.
-    const text = String(value);
-    step.addProperty(item, {
-      propertyName: id,
-      propertyType: code,
-      oldValue: text,
-      oldIsAuto: true,
-      value: text,
-      isAuto: false,
-    });
-  }
-  settleFollowers(item, id);
+  chooseValue(cell, value);
+  settleFollowers(item, cell.field.id);
 }

@@ -14,8 +14,6 @@ const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
   [TIE_WIDTH]: 'tieWidth',
 };
 
-export const isInherited = (id: number): boolean => id in INHERITED;
-
 /** Computes anew what is automatic and depends on a changed property of an item. The property itself stays. */
 export function settleFollowers(item: IMapItem, id: number): void {
   const inherited = INHERITED[id];

@@ -3,6 +3,7 @@ import { OVColor } from '../../foundation/colors.ts';
 import { animateColor } from '../../presentation/liveliness/colorTween.ts';
 import { animateLayerOutIn } from '../../presentation/liveliness/fades.ts';
 import type { Property } from '../properties/property.ts';
+import { chooseValue } from './chooseValue.ts';
 import { edit, editDuring } from './edit.ts';
 import type { PMapDocument } from './map.ts';
 import { changeLineColorByRainbow } from './rainbow.ts';
@@ -39,7 +40,7 @@ export function changeBgColor(map: PMapDocument, color = OVColor.randomOVColor()
   const { bgColor } = map;
   editDuring(map, bgColor.field.id, (_, done) => {
     const before = bgColor.getValue();
-    bgColor.changeValue(color);
+    chooseValue(bgColor, color);
     animateColor(map.ports.frames, before, color, (passing) => bgColor.setValue(passing), done);
   });
 }
@@ -47,7 +48,7 @@ export function changeBgColor(map: PMapDocument, color = OVColor.randomOVColor()
 /** Gives every main branch a colour of its own. Switched off, the branches keep theirs. */
 export function changeHasRainbowStyle(map: PMapDocument, hasRainbow = false): void {
   edit(map, map.hasRainbowStyle.field.id, () => {
-    map.hasRainbowStyle.changeValue(hasRainbow);
+    chooseValue(map.hasRainbowStyle, hasRainbow);
     if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
   });
   map.needsRender();
