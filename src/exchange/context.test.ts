@@ -35,7 +35,7 @@ test.each<[string, (context: ImportingContext) => void, unknown[]]>([
   ['a large image', (c) => c.imageOptimalSize('400,200'), [1023, [1023, expect.anything(), '100,50']]],
   ['a small image', (c) => c.imageOptimalSize('50,20'), [1023, [1023, expect.anything(), '100,40']]],
   ['collapsing', (c) => c.collapse(true), [1002, [1002, 'false', 'true']]],
-  ['the rainbow', (c) => c.rainbow(false), [6014]],
+  ['the rainbow', (c) => c.rainbow(false), [6014, [6014, 'false', 'false']]],
 ])('%s is one step', (_, work, step) => {
   expect(take(work).step).toEqual(step);
 });
