@@ -1,24 +1,41 @@
 /** Applies changed properties that are more than a value in a cell. */
 import { GuidD } from '../foundation/guid.ts';
+import { parseBool } from '../foundation/numbers.ts';
 import { type MapPoint, PolarPoint } from '../foundation/point.ts';
+import { setIsCollapsedTopic } from '../model/live/collapse.ts';
 import { PCustomProperty } from '../model/live/customProperties.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
+import { positionFromMoveUndoRedoWith } from '../model/live/placement.ts';
 import type { PRelationship } from '../model/live/relationship.ts';
 import type { PTopic } from '../model/live/topic.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { animatePoint } from '../presentation/liveliness/tweens.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
-import { split_Complex_id_type } from './compositeValues.ts';
-import { hanging } from './itemMethods.ts';
+import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
+import { hang } from './itemMethods.ts';
 import type { Replay } from './replay.ts';
 
 type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => void;
 
 const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
+  [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }, replay) =>
+    setIsCollapsedTopic(topic, parseBool(value), {
+      isAutomatic: isAuto === true,
+      animate: !replay.isImmediate,
+    }),
+
+  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { oldValue, value }, replay) => {
+    const from = split_Complex_pos_moveType(oldValue).position;
+    const { position, moveType } = split_Complex_pos_moveType(value);
+    if (!from || !position) return;
+    positionFromMoveUndoRedoWith(topic, moveType, from, position, { animate: !replay.isImmediate });
+  },
+
   [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {
     const { id, type } = split_Complex_id_type(value);
-    hanging(topic, id, type, replay)?.();
+    const isThere = topic.parent === topic.map.getMapItemByUID(id) && topic.topicType.getValue() === type;
+    if (!isThere) hang(topic, id, type, replay);
   },
 };
 

@@ -69,7 +69,10 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
 
   [Method.method_Restore_Topic]: (replay, [text]) => {
     const record = readStored(topicSchema, text);
-    return restored(replay, record && createTopicFromData(replay.map, record));
+    const topic = record && createTopicFromData(replay.map, record);
+    // New topics take no layout from a record, but this one had it.
+    topic?.layout.setNullableValue(record?.layout);
+    return restored(replay, topic);
   },
   [Method.method_Restore_Relation]: (replay, [text]) => {
     const record = readStored(relationshipSchema, text);

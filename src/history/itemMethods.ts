@@ -1,9 +1,11 @@
 /** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
+import { Point } from '../foundation/point.ts';
 import type { PBoundary } from '../model/live/boundary.ts';
 import { PCustomProperty } from '../model/live/customProperties.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
+import { positionFromMoveUndoRedoWith, positionFromReparentUndoRedoWith } from '../model/live/placement.ts';
 import type { PTopic } from '../model/live/topic.ts';
 import { setParent } from '../model/live/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
@@ -14,29 +16,42 @@ import type { Replay } from './replay.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
 
-/** What hangs a topic where an action says; nothing when it hangs there already. */
-export function hanging(
-  topic: PTopic,
-  parent: GuidD,
-  topicType: number,
-  replay: Replay,
-): (() => void) | undefined {
-  const host = replay.map.getMapItemByUID(parent);
-  if (topic.parent === host && topic.topicType.getValue() === topicType) return undefined;
-  return () => {
-    setParent(topic, host, topicType);
-    refreshVisibility(topic);
-    replay.restoreOrder();
-  };
+/** Hangs a topic where an action says. When it hangs there already it still goes last, as it did in the first place. */
+export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
+  setParent(topic, replay.map.getMapItemByUID(parent), topicType);
+  refreshVisibility(topic);
+  replay.restoreOrder();
 }
 
-const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) => {
-  const change = hanging(topic, GuidD.from(parent), readWhole(type), replay);
-  if (change) replay.changeInFade(topic, change);
+const reparent: MethodOf<PTopic> = (topic, [, , , center, type = '', parent = ''], replay) => {
+  const place = Point.parseN(center);
+  if (!place) return;
+  const change = () => hang(topic, GuidD.from(parent), readWhole(type), replay);
+  positionFromReparentUndoRedoWith(topic, place, { animate: !replay.isImmediate }, change);
+};
+
+const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
+  replay.changeInFade(topic, () => hang(topic, GuidD.from(parent), readWhole(type), replay));
+
+const MOVES_ONE: ReadonlySet<number> = new Set([
+  Method.method_Switch_Topic_Position,
+  Method.method_SwitchBack_Topic_Position,
+]);
+
+const move: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
+  const [from, to] = [Point.parseN(oldCenter), Point.parseN(center)];
+  if (!from || !to) return;
+  if (MOVES_ONE.has(replay.kind)) {
+    positionFromMoveUndoRedoWith(topic, readWhole(moveType), from, to, { animate: !replay.isImmediate });
+  } else replay.move(topic, { from, to, update: (place) => topic.box.setCenter(place) });
 };
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   ...ICON_METHODS,
+  [Method.method_Switch_Topic_Parent]: reparent,
+  [Method.method_SwitchBack_Topic_Parent]: reparent,
+  [Method.method_Switch_Topic_Position]: move,
+  [Method.method_SwitchBack_Topic_Position]: move,
   [Method.method_Switch_Topic_Detach]: reattach,
   [Method.method_SwitchBack_Topic_Reattach]: reattach,
 };

@@ -1,11 +1,14 @@
 /** Applies changed properties of the map itself. Each shows in an animation of its own. */
 import type { PMapDocument } from '../model/live/map.ts';
+import { setMapStyle } from '../model/live/mapStyle.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { animateColor } from '../presentation/liveliness/colorTween.ts';
-import { animateLayerOutIn } from '../presentation/liveliness/fades.ts';
+import { animateFadeOutFadeIn, animateLayerOutIn } from '../presentation/liveliness/fades.ts';
 import { animateDouble } from '../presentation/liveliness/tweens.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
+import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
 /** Shows a change on its way, and calls `write` in its middle or at its end. */
@@ -46,8 +49,20 @@ const GLIDES: Readonly<Record<number, Glide>> = {
 };
 
 export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
+  if (change.propertyName === TRPropertyNameEnum.property_Change_Map_mapStyles) {
+    changeStyle(map, change, replay);
+    return;
+  }
   const glide = replay.isImmediate ? undefined : GLIDES[change.propertyName ?? 0];
   const write = () => changeCell(map, change, replay);
   if (glide) glide(map, change, write);
   else write();
+}
+
+function changeStyle(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
+  const style = readStored(mapStyleSchema, change.value);
+  if (!style) return;
+  const write = () => setMapStyle(map, style);
+  if (replay.isImmediate) write();
+  else animateFadeOutFadeIn(replay.loop, map.allMapItems, write);
 }

@@ -6,6 +6,9 @@ import { cellOf } from '../model/properties/property.ts';
 import { fullMap } from '../model/records/testing/fullMap.ts';
 import { partsOf } from './propertyCells.ts';
 import { EditCheck } from './testing/checkEdit.ts';
+import { COMMANDS } from './testing/commands.ts';
+import { Draw } from './testing/randomCommands.ts';
+import { styledMap } from './testing/styledMap.ts';
 
 const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
   [TRPropertyTypeEnum.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
@@ -32,6 +35,15 @@ test('every recorded value of every kind of item can be undone and redone, and r
         expect(changes, name).not.toEqual([]);
         check.run(`automatic ${name}`, () => edit(map, id, () => cell.changeToAutomatic()));
       }
+    }
+  }
+});
+
+test.each(Object.entries(COMMANDS))('%s can be undone and redone, and reaches others', (name, command) => {
+  for (const stored of [fullMap(), styledMap(27)]) {
+    const check = new EditCheck(stored);
+    for (let seed = 0; seed < 6; seed++) {
+      check.run(`${name} ${seed}`, (opened) => command(opened, new Draw(seed)));
     }
   }
 });

@@ -27,6 +27,7 @@ function* orderedLists(map: PMapDocument): Generator<OrderedList> {
   for (const topic of map.topics) {
     if (topic.children.length) yield list(topic, 'children', topic.children);
     if (topic.boundaries.length) yield list(topic, 'boundaries', topic.boundaries);
+    if (topic.icons.length) yield list(topic, 'icons', topic.icons);
   }
   for (const host of map.allMapItems) {
     if (host.callouts.length) yield list(host, 'callouts', host.callouts);
@@ -47,7 +48,7 @@ const REORDERING = new Set<number>([
   TRMainNameEnum.method_Remove_All_Icons,
 ]);
 
-/** By list: the items that left it or moved in it, with their former places. */
+/** By list: the items that the edit touched or moved, with their former places. */
 type FormerPlaces = ReadonlyMap<string, ReadonlyMap<GuidD, number>>;
 
 export class SiblingOrder {
@@ -61,9 +62,11 @@ export class SiblingOrder {
     const before = Array.from(orderedLists(this.map), ({ key, items }) => ({ key, items: [...items] }));
     return () => {
       const now = new Map(Array.from(orderedLists(this.map), ({ key, items }) => [key, items]));
+      // These go last on the way back, also when the edit left them where they were.
+      const touched = new Set(record.actions.map(({ itemGuid }) => itemGuid));
       const places = new Map<string, ReadonlyMap<GuidD, number>>();
       for (const { key, items } of before) {
-        const left = placesLeft(items, now.get(key) ?? []);
+        const left = placesLeft(items, now.get(key) ?? [], touched);
         if (left.size) places.set(key, left);
       }
       if (places.size) this.#kept.set(record, places);
@@ -81,12 +84,17 @@ export class SiblingOrder {
   }
 }
 
-function placesLeft(before: readonly Listed[], now: readonly Listed[]): Map<GuidD, number> {
+function placesLeft(
+  before: readonly Listed[],
+  now: readonly Listed[],
+  touched: ReadonlySet<GuidD | undefined>,
+): Map<GuidD, number> {
   const left = new Map<GuidD, number>();
   let next = 0;
   before.forEach((item, place) => {
-    if (item === now[next]) next += 1;
-    else left.set(item.guID, place);
+    const isThere = item === now[next];
+    if (isThere) next += 1;
+    if (!isThere || touched.has(item.guID)) left.set(item.guID, place);
   });
   return left;
 }

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import type { TRMain } from '../changeRecords.ts';
 import { differences, type MapState, stateOf } from './mapState.ts';
 import { type MapWithHistory, openShared } from './openWithHistory.ts';
 
@@ -6,19 +7,23 @@ import { type MapWithHistory, openShared } from './openWithHistory.ts';
 export class EditCheck {
   readonly mine: MapWithHistory;
   readonly theirs: MapWithHistory;
+  readonly sent: readonly TRMain[];
 
   constructor(stored: Parameters<typeof openShared>[0]) {
-    const { mine, theirs } = openShared(stored);
+    const { mine, theirs, sent } = openShared(stored);
     this.mine = mine;
     this.theirs = theirs;
+    this.sent = sent;
   }
 
   /** Gives what the edit changed. `name` tells in a failure which edit it was. */
   run(name: string, edit: (opened: MapWithHistory) => void): string[] {
     const { stack } = this.mine;
     const before = this.#look(`${name} before`);
+    const sentBefore = this.sent.length;
     edit(this.mine);
     const after = this.#look(name);
+    if (this.sent.length === sentBefore) return [];
     stack.undo();
     this.#compare(`undo of ${name}`, before, this.#look(`undo of ${name}`));
     stack.redo();

@@ -32,14 +32,25 @@ export function openWithHistory(
   return { ...opened, stack, settle: () => opened.frames.run(1000, 100) };
 }
 
+interface SharedMap {
+  mine: MapWithHistory;
+  theirs: MapWithHistory;
+  /** What has gone from the one to the other. */
+  sent: readonly TRMain[];
+}
+
 /** Two people with a copy of the same map each; what the first one does reaches the other as text. */
-export function openShared(stored: DMapDocument | string): { mine: MapWithHistory; theirs: MapWithHistory } {
+export function openShared(stored: DMapDocument | string): SharedMap {
   const theirs = openWithHistory(stored);
-  const deliver = (edit: TRMain) => theirs.stack.replay(recordFromText(recordText(edit)));
+  const sent: TRMain[] = [];
+  const deliver = (edit: TRMain) => {
+    sent.push(edit);
+    theirs.stack.replay(recordFromText(recordText(edit)));
+  };
   const channel: SharingChannel = {
     isOngoing: true,
     send: (edits) => [edits].flat().forEach(deliver),
     clearAfterSave: () => {},
   };
-  return { mine: openWithHistory(stored, channel), theirs };
+  return { mine: openWithHistory(stored, channel), theirs, sent };
 }
