@@ -29,4 +29,5 @@ export function boot(): void {
   host.send('onProgramReady');
   frontEnd.start();
   services.manipulator.start();
+  services.research.start();
 }
