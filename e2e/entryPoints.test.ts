@@ -123,8 +123,8 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
   ['', 'changeFgImageTransparency', '35'],
 ];
 
-/** Until the history takes pictures and styles back. */
-const STAYS = /Image|Icon|MapStyle/;
+/** Until the history takes pictures back. */
+const STAYS = /(Bg|Fg)Image(FromUpload)?$|Icons?$/;
 
 test('every edit changes the map, and undo gives it back', async () => {
   const { page } = product;
