@@ -10,6 +10,7 @@ import {
   createRelationFromData,
   createTopicFromData,
 } from '../model/live/itemsFromData.ts';
+import { pictureKeeper, picturesSchema } from '../model/live/pastedPictures.ts';
 import { PRelationship } from '../model/live/relationship.ts';
 import { PTopic } from '../model/live/topic.ts';
 import { settleVisibility } from '../model/live/visibility.ts';
@@ -67,8 +68,11 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     return created(replay, new PBoundary(replay.map, filteredParents(topics), id));
   },
 
-  [Method.method_Restore_Topic]: (replay, [text]) => {
-    const record = readStored(topicSchema, text);
+  [Method.method_Restore_Topic]: (replay, [text, brought]) => {
+    const stored = readStored(topicSchema, text);
+    const pictures = readStored(picturesSchema, brought);
+    // Pasted topics may bring pictures that this copy of the map does not know yet.
+    const record = stored && pictures ? pictureKeeper(replay.map, pictures)(stored) : stored;
     const topic = record && createTopicFromData(replay.map, record);
     // New topics take no layout from a record, but this one had it.
     topic?.layout.setNullableValue(record?.layout);

@@ -3,6 +3,7 @@ import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { fullMap, idOf } from '../records/testing/fullMap.ts';
 import { clipboard } from './clipboard.ts';
+import { changeCollapseTopic } from './collapse.ts';
 import { copySelected, cutSelected } from './copyTree.ts';
 import { createBoundary, createRelation } from './createLines.ts';
 import { createTopicByUser } from './createTopics.ts';
@@ -149,6 +150,18 @@ test('a copied relationship becomes a loop on the topic that it is pasted onto',
   expect(map.relationships.slice(1).map(({ ref1, ref2 }) => [ref1, ref2])).toEqual([
     [topic('F'), topic('F')],
   ]);
+});
+
+test('what was hidden when it was copied is seen where it is pasted', () => {
+  const { map, topic, frames } = openTestMap(MAP);
+  createRelation(map, topic('A1'), topic('A2'));
+  changeCollapseTopic(topic('A'));
+  frames.run(400);
+  select(map, 'A1');
+  copySelected(map);
+  select(map);
+  const { topics, relationships } = added(map, () => pasteSelected(map));
+  expect([...topics, ...relationships].map((item) => item.isVisible)).toEqual([true, true, true]);
 });
 
 test('pictures and custom properties come along into another map', () => {

@@ -1,0 +1,61 @@
+import { expect, test } from 'vitest';
+import { COMMANDS } from '../../history/testing/commands.ts';
+import { differences, stateOf } from '../../history/testing/mapState.ts';
+import { openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { Draw } from '../../history/testing/randomCommands.ts';
+import { clipboard } from './clipboard.ts';
+import { changeCollapseTopic } from './collapse.ts';
+import type { PMapDocument } from './map.ts';
+import { getDB } from './saveMap.ts';
+import { openTestMap } from './testing/openTestMap.ts';
+import { allItems } from './walks.ts';
+
+const OUTLINE = 'C\n  A\n    A1\n    A2\n      A21\n    (A3)\n  B\n    B1\n  D\nF\n  F1\n  F2';
+
+/** Those that change what hangs where. */
+const STRUCTURAL = [
+  'createTopic',
+  'createTopic',
+  'createRelation',
+  'createRelation',
+  'createBoundary',
+  'createSharedBoundary',
+  'collapse',
+  'detach',
+  'reparent',
+  'delete',
+  'copy',
+  'cut',
+  'paste',
+  'paste',
+];
+
+/** A map that is opened again has everything that it had, and shows the same of it. */
+function expectSameWhenReopened(map: PMapDocument): void {
+  const states = [map, openTestMap(getDB(map)).map].map((each) => stateOf(each, { withOrder: false }));
+  const [now, reopened] = states;
+  const lost = now && reopened ? differences(now, reopened, 2) : [];
+  // Saving settles both by itself.
+  expect(lost.filter((line) => !/ (layout|hasCentral): /.test(line))).toEqual([]);
+}
+
+test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is done: game %i', (seed) => {
+  clipboard.object = null;
+  const opened = openWithHistory(OUTLINE);
+  const { map, settle, stack } = opened;
+  const draw = new Draw(seed);
+  for (let i = 0; i < 30; i++) {
+    const name = draw.oneOf(STRUCTURAL) ?? '';
+    COMMANDS[name]?.(opened, draw);
+    if (draw.below(5) === 0) stack.undo();
+    if (draw.below(2)) continue;
+    settle();
+    expectSameWhenReopened(map);
+  }
+  settle();
+  for (const topic of allItems(map)) {
+    if ('collapsed' in topic && topic.collapsed.getValue()) changeCollapseTopic(topic);
+  }
+  settle();
+  expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);
+});
