@@ -2,6 +2,7 @@ import { Math2 } from '../../foundation/numbers.ts';
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/topic.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
@@ -50,33 +51,37 @@ export class QuickMenuInteractionState extends AState {
     const { action, item } = this;
     if (this.#isDragged || !isMapItem(item)) this.goIdle();
     else if (action === menuOptions) this.#showOptions(item, args);
-    else if (action === createTopicByDrag) this.#createTopic();
-    else this.#createRelationship(item);
+    else {
+      const topic = action === createTopicByDrag ? this.#createTopic() : this.#createRelationship(item);
+      this.goIdle();
+      if (topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    }
   }
 
-  #createTopic(): void {
+  #createTopic(): PTopic | null {
     const { child, callout } = PUserWantedTopicType;
     const topic = this.mapVC.createTopic(this.keys.shift ? callout : child);
     this.mapVC.setSelected(topic);
-    this.goIdle();
-    if (topic) this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+    return topic;
   }
 
-  /** From the item that was selected before. Without another one, a floating topic is made for its end. */
-  #createRelationship(item: MapItem): void {
+  /** From the item that was selected before. Without another one, a floating topic is made for its end, and given. */
+  #createRelationship(item: MapItem): PTopic | null {
     const { mapVC } = this;
     const start = this.#previous ?? item;
     if (start === item) {
-      mapVC.group(() => {
+      return mapVC.group(() => {
         const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
         mapVC.createRelation(item, floating);
         mapVC.setSelected(floating);
+        return floating;
       });
-    } else if (isTopic(start) || isTopic(item)) {
+    }
+    if (isTopic(start) || isTopic(item)) {
       mapVC.createRelation(start, item);
       if (this.keys.shift) mapVC.createRelation(item, start);
     }
-    this.goIdle();
+    return null;
   }
 
   /** Native hosts offer the text of a topic, pages its notes. */

@@ -15,7 +15,7 @@ const FREE = new Point(800, 600);
 /** An idle editor whose topics can be pressed and dragged. */
 function open() {
   const hands = createHands({}, OUTLINE);
-  const { topic, gesture, machina, map } = hands;
+  const { topic, gesture, machina, map, settle, stack } = hands;
   const centerOf = (name: string): Point => topic(name).box.center;
   const places = map.topics.map(({ box }) => box.center);
   /** The topics that stand elsewhere than in the beginning. Change records keep whole numbers. */
@@ -39,7 +39,14 @@ function open() {
     gesture('tap', x, y);
     gesture('release', x, y);
   };
-  return { ...hands, centerOf, press, drag, drop, tap, moved };
+  /** What still stands elsewhere after one undo. */
+  const movedAfterUndo = () => {
+    settle();
+    stack.undo();
+    settle();
+    return moved();
+  };
+  return { ...hands, centerOf, press, drag, drop, tap, moved, movedAfterUndo };
 }
 
 type Opened = ReturnType<typeof open>;
@@ -79,6 +86,7 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   expect(hands.moved()).toEqual(names);
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
   expect(hands.steps).toEqual([[195]]);
+  expect(hands.movedAfterUndo()).toEqual([]);
 });
 
 describe('a topic that is dropped on another one', () => {
@@ -88,7 +96,7 @@ describe('a topic that is dropped on another one', () => {
       [30, 191],
       [50, 195],
     ] as const) {
-      const { press, drop, centerOf, tap, steps, map, settle, machina } = open();
+      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, settle, machina } = open();
       press('F');
       const target = centerOf('B');
       drop(target);
@@ -99,6 +107,7 @@ describe('a topic that is dropped on another one', () => {
       expect(steps).toEqual([[kind]]);
       expect(map.overlays.reParentMenu).toBeNull();
       expect(machina.isIt('ReParentMenuState')).toBe(false);
+      expect(movedAfterUndo()).toEqual([]);
     }
   });
 
@@ -117,19 +126,20 @@ describe('a topic that is dropped on another one', () => {
 
   it('is recorded as moved when the rings are given up', () => {
     for (const giveUp of ['quit', 'setStateIdle'] as const) {
-      const { press, drop, centerOf, machina, steps } = open();
+      const { press, drop, centerOf, machina, movedAfterUndo, steps } = open();
       press('F');
       drop(centerOf('B'));
       machina.losePress();
       expect(steps).toEqual([]);
       machina[giveUp]();
       expect(steps).toEqual([[195]]);
+      expect(movedAfterUndo()).toEqual([]);
     }
   });
 });
 
 it('flies on when it is let go in a swipe, and is at its place when the next press comes', () => {
-  const { press, drag, gesture, centerOf, steps, frames, machina } = open();
+  const { press, drag, gesture, centerOf, steps, frames, machina, movedAfterUndo } = open();
   press('F');
   drag(FREE);
   gesture('swipe', FREE.x, FREE.y, { deltaTime: 100, angle: 180 });
@@ -141,14 +151,16 @@ it('flies on when it is let go in a swipe, and is at its place when the next pre
   expect(machina.isIt('DragTopicState')).toBe(false);
   expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
   expect(steps).toEqual([[195]]);
+  expect(movedAfterUndo()).toEqual([]);
 });
 
 it('keeps a move that is interrupted', () => {
-  const { press, drag, machina, steps } = open();
+  const { press, drag, machina, steps, movedAfterUndo } = open();
   press('F');
   drag(FREE);
   machina.losePress();
   expect(steps).toEqual([[195]]);
+  expect(movedAfterUndo()).toEqual([]);
 });
 
 it('leaves no step for a press that moved nothing', () => {
@@ -159,7 +171,7 @@ it('leaves no step for a press that moved nothing', () => {
 });
 
 it('moves selected topics together, and nothing else, as one undo', () => {
-  const { machina, map, topic, centerOf, drop, moved, steps } = open();
+  const { machina, map, topic, centerOf, drop, moved, steps, movedAfterUndo } = open();
   selectOnly(map, topic('A'));
   const offset = centerOf('A').minus(centerOf('B'));
   // The pressed one belongs to them from now on.
@@ -168,6 +180,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
   expect(moved()).toEqual(['A', 'B']);
   expect(steps).toEqual([[197]]);
+  expect(movedAfterUndo()).toEqual([]);
 });
 
 it('moves a single selected topic with its branch', () => {
