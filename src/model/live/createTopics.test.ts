@@ -8,6 +8,7 @@ import { idOf } from '../records/testing/fullMap.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import { createBoundary } from './createLines.ts';
 import { createCentralU, createTopicByUser } from './createTopics.ts';
+import { getDB } from './saveMap.ts';
 import { lastStep, select } from './testing/commands.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { mapOf } from './testing/outline.ts';
@@ -97,9 +98,10 @@ test('on a rainbow map each main topic takes a colour, its subtopics show it', (
   expect(lastStep(stack)).toHaveLength(2);
 });
 
-test('a map without a central topic gets one', () => {
-  const { map } = openTestMap(newRecord(mapSchema));
+test('a map that was stored without a central topic gets one, and keeps it', () => {
+  const { map } = openTestMap(newRecord(mapSchema, { hasCentral: false }));
   const central = createCentralU(map, new Point(10, 20));
   expect(map.central).toBe(central);
   expect(central.box.center).toEqual(new Point(10, 20));
+  expect(openTestMap(getDB(map)).map.central?.guID).toBe(central.guID);
 });
