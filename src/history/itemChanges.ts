@@ -7,13 +7,17 @@ import { PCustomProperty } from '../model/live/customProperties.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { positionFromMoveUndoRedoWith } from '../model/live/placement.ts';
 import type { PRelationship } from '../model/live/relationship.ts';
+import { PImage } from '../model/live/resources.ts';
 import type { PTopic } from '../model/live/topic.ts';
+import { changeOneTopicImage } from '../model/live/topicImages.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { imageSchema } from '../model/records/pictureRecords.ts';
 import { animatePoint } from '../presentation/liveliness/tweens.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
 import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
+import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
 type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => void;
@@ -30,6 +34,11 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     const { position, moveType } = split_Complex_pos_moveType(value);
     if (!from || !position) return;
     positionFromMoveUndoRedoWith(topic, moveType, from, position, { animate: !replay.isImmediate });
+  },
+
+  [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }, replay) => {
+    const record = readStored(imageSchema, value);
+    if (record) replay.images.set(topic, changeOneTopicImage(topic, new PImage(topic.map, record)));
   },
 
   [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {

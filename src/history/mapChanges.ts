@@ -1,7 +1,10 @@
 /** Applies changed properties of the map itself. Each shows in an animation of its own. */
 import type { PMapDocument } from '../model/live/map.ts';
+import { replaceBgImage, replaceFgImage } from '../model/live/mapPictures.ts';
 import { setMapStyle } from '../model/live/mapStyle.ts';
+import { PImage } from '../model/live/resources.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { imageSchema } from '../model/records/pictureRecords.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { animateColor } from '../presentation/liveliness/colorTween.ts';
 import { animateFadeOutFadeIn, animateLayerOutIn } from '../presentation/liveliness/fades.ts';
@@ -48,21 +51,37 @@ const GLIDES: Readonly<Record<number, Glide>> = {
   [TRPropertyNameEnum.property_Change_Map_fgIsTransformable]: fadeForeground,
 };
 
-export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
-  if (change.propertyName === TRPropertyNameEnum.property_Change_Map_mapStyles) {
-    changeStyle(map, change, replay);
-    return;
-  }
-  const glide = replay.isImmediate ? undefined : GLIDES[change.propertyName ?? 0];
-  const write = () => changeCell(map, change, replay);
-  if (glide) glide(map, change, write);
-  else write();
-}
+/** Replaces a whole part of the map; the value is the part's stored record. */
+type Replacement = (map: PMapDocument, value: string | undefined, animate: boolean) => void;
 
-function changeStyle(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
-  const style = readStored(mapStyleSchema, change.value);
+const replaceStyle: Replacement = (map, value, animate) => {
+  const style = readStored(mapStyleSchema, value);
   if (!style) return;
   const write = () => setMapStyle(map, style);
-  if (replay.isImmediate) write();
-  else animateFadeOutFadeIn(replay.loop, map.allMapItems, write);
+  if (animate) animateFadeOutFadeIn(map.ports.frames, map.allMapItems, write);
+  else write();
+};
+
+const replacePicture =
+  (replace: typeof replaceBgImage): Replacement =>
+  (map, value, animate) => {
+    const record = readStored(imageSchema, value);
+    if (record) replace(map, new PImage(map, record), { animate });
+  };
+
+const REPLACEMENTS: Readonly<Record<number, Replacement>> = {
+  [TRPropertyNameEnum.property_Change_Map_mapStyles]: replaceStyle,
+  [TRPropertyNameEnum.property_Change_Map_backgroundImage]: replacePicture(replaceBgImage),
+  // It fades also when the edit is somebody else's.
+  [TRPropertyNameEnum.property_Change_Map_foregroundImage]: (map, value) =>
+    replacePicture(replaceFgImage)(map, value, true),
+};
+
+export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
+  const id = change.propertyName ?? 0;
+  const write = () => changeCell(map, change, replay);
+  const [replace, glide] = [REPLACEMENTS[id], GLIDES[id]];
+  if (replace) replace(map, change.value, !replay.isImmediate);
+  else if (glide && !replay.isImmediate) glide(map, change, write);
+  else write();
 }

@@ -1,7 +1,7 @@
 import { test } from 'vitest';
 import { COMMANDS } from './testing/commands.ts';
+import { styledMap } from './testing/maps.ts';
 import { playRandomly } from './testing/randomCommands.ts';
-import { styledMap } from './testing/styledMap.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 8] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);

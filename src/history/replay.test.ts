@@ -3,12 +3,11 @@ import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
 import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import { cellOf } from '../model/properties/property.ts';
-import { fullMap } from '../model/records/testing/fullMap.ts';
 import { partsOf } from './propertyCells.ts';
 import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
+import { livedInMap, styledMap } from './testing/maps.ts';
 import { Draw } from './testing/randomCommands.ts';
-import { styledMap } from './testing/styledMap.ts';
 
 const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
   [TRPropertyTypeEnum.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
@@ -21,7 +20,7 @@ const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unkno
 const SPECIAL = [1002, 1003, 1018, 3001, 3002];
 
 test('every recorded value of every kind of item can be undone and redone, and reaches others', () => {
-  const check = new EditCheck(fullMap());
+  const check = new EditCheck(livedInMap());
   const { map } = check.mine;
   const [central, , topic] = map.topics;
   const items: (IMapItem | undefined)[] = [map, central, topic, map.relationships[1], map.boundaries[0]];
@@ -40,7 +39,7 @@ test('every recorded value of every kind of item can be undone and redone, and r
 });
 
 test.each(Object.entries(COMMANDS))('%s can be undone and redone, and reaches others', (name, command) => {
-  for (const stored of [fullMap(), styledMap(27)]) {
+  for (const stored of [livedInMap(), styledMap(27)]) {
     const check = new EditCheck(stored);
     for (let seed = 0; seed < 6; seed++) {
       check.run(`${name} ${seed}`, (opened) => command(opened, new Draw(seed)));

@@ -1,8 +1,10 @@
+import { finishIcons, type TopicIcon } from '../model/live/icons.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { PIcon, PImage } from '../model/live/resources.ts';
+import type { PImage } from '../model/live/resources.ts';
 import { selectionRemove } from '../model/live/selection.ts';
 import type { PTopic } from '../model/live/topic.ts';
+import { showTopicImages } from '../model/live/topicImages.ts';
 import { TRAnimateEnum } from '../model/properties/editEnums.ts';
 import { TRMainNameEnum, toAnimateType } from '../model/properties/edits.ts';
 import { animateAlphaIn, animateAlphaOutEnd } from '../presentation/liveliness/fades.ts';
@@ -37,8 +39,6 @@ const CLEARS_FORMATS: ReadonlySet<number> = new Set([
   TRMainNameEnum.method_Revise_Selected_Formats,
 ]);
 
-type IconChange = [topic: PTopic, icon: PIcon];
-
 /**
  * One record on its way into the map. Its actions change items at once, or leave the change to the one animation that
  * closes the record and shows all items together.
@@ -47,8 +47,8 @@ export class Replay {
   readonly loop: FrameLoop;
   /** Somebody else made the edit, or nothing fits to show it: every change is made at once. */
   readonly isImmediate: boolean;
-  readonly removedIcons: IconChange[] = [];
-  readonly addedIcons: IconChange[] = [];
+  readonly removedIcons: TopicIcon[] = [];
+  readonly addedIcons: TopicIcon[] = [];
   readonly images = new Map<PTopic, PImage>();
   readonly #animation: TRAnimateEnum;
   readonly #shown = new Set<MapItem>();
@@ -132,6 +132,10 @@ export class Replay {
     for (const work of settlings) work();
     this.restoreOrder();
     this.map.needsRender();
+    const animate = !this.isImmediate;
+    const { removedIcons: removing, addedIcons: adding, restoreOrder: exchanged } = this;
+    if (removing.length + adding.length > 0) finishIcons(this.map, { removing, adding, animate, exchanged });
+    if (this.images.size > 0) showTopicImages(this.map, this.images, { animate });
     if (this.#shown.size > 0) this.#animate([...this.#shown]);
   }
 

@@ -1,18 +1,30 @@
 /** What people do with a map, on items and with values that are drawn at random. */
-import { Point } from '../../foundation/point.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { Point, Size } from '../../foundation/point.ts';
 import { clearSelectedFormats, clearTextFormating } from '../../model/live/clearFormats.ts';
 import { changeCollapseTopic, changeTopicStructure } from '../../model/live/collapse.ts';
 import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
 import { createBoundary, createRelation } from '../../model/live/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/createTopics.ts';
+import type { CustomizeProperties, PCustomProperty } from '../../model/live/customProperties.ts';
 import { deleteSelected } from '../../model/live/deleteSelected.ts';
 import { edit } from '../../model/live/edit.ts';
 import * as formats from '../../model/live/formats.ts';
+import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/icons.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import * as mapFormats from '../../model/live/mapFormats.ts';
+import { changeBgImage, changeBgImageTransparency, changeFgImage } from '../../model/live/mapPictures.ts';
+import { changeMapStyle } from '../../model/live/mapStyle.ts';
 import { pasteSelected } from '../../model/live/paste.ts';
+import type { PRelationship } from '../../model/live/relationship.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/reparent.ts';
 import { selectionAdd, selectionRemove } from '../../model/live/selection.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { changeTopicImage } from '../../model/live/topicImages.ts';
+import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { Command, Draw } from './randomCommands.ts';
 
 const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[] => [
@@ -45,6 +57,25 @@ const onTopic =
     if (topic) work(topic, draw);
   };
 
+const onProperty = (
+  work: (properties: CustomizeProperties, property: PCustomProperty, draw: Draw) => void,
+): Command =>
+  onTopic((topic, draw) => {
+    const property = draw.oneOf(topic.customProperties);
+    if (property) work(topic.customizeProperties, property, draw);
+  });
+
+const { ovglobal_IconsLibrary, ovglobal_ImagesLibrary, ovglobal_BackgroundImagesLibrary } =
+  pictureLibraries();
+const idsOf = (pictures: readonly { guid: string }[]) =>
+  pictures.slice(0, 3).map(({ guid }) => GuidD.from(guid));
+/** Some of one marker, and some that may stand together. */
+const ICONS = [
+  ...(ovglobal_IconsLibrary.iconMarkers?.[0]?.iconIds.slice(0, 3) ?? []).map(GuidD.from),
+  ...idsOf(ovglobal_IconsLibrary.icons.toReversed()),
+];
+const IMAGES = [GuidD.empty, ...idsOf(ovglobal_ImagesLibrary.images)];
+const BACKGROUNDS = [GuidD.empty, ...idsOf(ovglobal_BackgroundImagesLibrary.images)];
 const COLORS = ['0xff0000', '0x00ff00', '0x0000ff80'];
 
 export const COMMANDS: Readonly<Record<string, Command>> = {
@@ -88,4 +119,70 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   notes: onSelection((map, draw) => formats.changeNotes(map, `<p>${draw.below(5)}</p>`)),
   clearFormats: onSelection(clearSelectedFormats),
   clearTextFormats: onSelection(clearTextFormating),
+
+  addIcon: onSelection((map, draw) => addIcon(map, draw.oneOf(ICONS) ?? GuidD.empty)),
+  removeOneIcon: onSelection(removeOneIcon),
+  removeAllIcons: onSelection(removeAllIcons),
+  topicImage: onSelection((map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty)),
+  imageSize: onSelection((map, draw) => formats.changeImageSize(map, new Size(50 + draw.below(100), 80))),
+
+  mapStyle: ({ map }, draw) => changeMapStyle(map, draw.below(28)),
+  bgColor: ({ map }, draw) => mapFormats.changeBgColor(map, draw.oneOf(COLORS)),
+  rainbow: ({ map }, draw) => mapFormats.changeHasRainbowStyle(map, draw.below(2) === 1),
+  bgPlacement: ({ map }, draw) => mapFormats.changeBgImagePlacement(map, draw.below(9)),
+  fgTransform: ({ map }, draw) => mapFormats.changeFgImageTransform(map, draw.below(5)),
+  bgIsTransformable: ({ map }, draw) => mapFormats.changeBgIsTransformable(map, draw.below(2) === 1),
+  bgTransparency: ({ map }, draw) => changeBgImageTransparency(map, draw.below(101)),
+  bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? GuidD.empty),
+  fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+
+  createProperty: onTopic((topic, draw) => topic.customizeProperties.createNew(`name ${draw.below(9)}`)),
+  deleteProperty: onProperty((properties, { guID }) => properties.deleteMe(guID)),
+  renameProperty: onProperty((properties, { guID }, draw) =>
+    properties.changeName(guID, `name ${draw.below(9)}`),
+  ),
+  changeProperty: onProperty((properties, { guID }, draw) =>
+    properties.changeValue(guID, `value ${draw.below(9)}`),
+  ),
+  moveProperty: onProperty((properties, { guID }, draw) =>
+    properties.movePosition(guID, draw.below(2) === 1),
+  ),
+
+  // What the pointer does, without its way.
+  move: onTopic((topic, draw) => moveTopics([topic], Kinds.method_Switch_Topic_Position, draw)),
+  moveSeveral: onTopic((topic, draw) =>
+    moveTopics([topic, ...topic.children], Kinds.method_Switch_Selected_Position, draw),
+  ),
+  moveControlPoint: ({ map }, draw) => {
+    const relationship = draw.oneOf(map.relationships);
+    if (relationship) moveControlPoint(relationship, draw);
+  },
 };
+
+const PLACE = 400;
+
+/** Each topic alone. */
+function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
+  const [first] = topics;
+  if (!first) return;
+  edit(first.map, kind, (step) => {
+    for (const topic of topics) {
+      const before = topic.box.center;
+      topic.box.setCenter(new Point(draw.below(PLACE), draw.below(PLACE)));
+      const values = [before, PMoveTypeEnum.onlyMe, topic.box.center].map(String);
+      step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
+    }
+  });
+}
+
+function moveControlPoint(relationship: PRelationship, draw: Draw): void {
+  const id = Kinds.property_Change_Relation_ControlPoint1;
+  const cell = relationship.control1polar;
+  edit(relationship.map, id, (step) => {
+    const before = { oldValue: cell.getValue(), oldIsAuto: cell.isAutomatic() };
+    relationship.setCP(1, new Point(draw.below(PLACE), draw.below(PLACE)));
+    relationship.setCPAutomatic(1, false);
+    const after = { value: cell.getValue(), isAuto: false };
+    step.addProperty(relationship, { propertyName: id, propertyType: cell.field.code, ...before, ...after });
+  });
+}

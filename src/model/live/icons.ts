@@ -74,11 +74,13 @@ export interface IconChange {
   pause?: number;
   /** Is told of every icon; a replay has none. */
   step?: OpenStep;
+  /** Called when the topics have their new icons, before these fade in. */
+  exchanged?(): void;
   done?(): void;
 }
 
 export function finishIcons(map: PMapDocument, change: IconChange): void {
-  const { removing, adding, animate, pause, step, done } = change;
+  const { removing, adding, animate, pause, step, exchanged, done } = change;
   const exchange = () => {
     removeIcons(removing, step);
     for (const [topic, icon] of adding) {
@@ -86,6 +88,7 @@ export function finishIcons(map: PMapDocument, change: IconChange): void {
       step?.addMethod(topic, [textOf(icon)], method_Add_Topic_Icon);
       void loadTopicIcon(topic, icon);
     }
+    exchanged?.();
     map.needsRender();
     return fadeOf(adding);
   };
