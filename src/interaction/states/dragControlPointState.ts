@@ -13,13 +13,12 @@ const FLIGHT = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
-  readonly #before: { readonly offset: string; readonly isAuto: boolean };
+  #before = { offset: '', isAuto: false };
   /** The control point has gone back to where the editor puts it. */
   #isAuto = false;
 
   constructor(private readonly handle: RelationshipHandle) {
     super();
-    this.#before = { offset: this.#offset, isAuto: this.#cell.isAutomatic() };
   }
 
   protected get map() {
@@ -36,6 +35,10 @@ export class DragControlPointState extends MovingState {
     return String(relationship.bezier.getCPP(controlPoint));
   }
 
+  protected begin(): void {
+    this.#before = { offset: this.#offset, isAuto: this.#cell.isAutomatic() };
+  }
+
   readonly #bendTo = (place: MapPoint): void => {
     const { relationship, controlPoint } = this.handle;
     relationship.setCP(controlPoint, place);
@@ -43,7 +46,7 @@ export class DragControlPointState extends MovingState {
   };
 
   drag({ center }: GestureArgs): void {
-    this.isMoved = true;
+    this.move();
     this.mapVC.tryAutoPanMap(center);
     this.#bendTo(this.mapVC.inverseTransform(center));
     this.mapVC.needsRender();
@@ -52,20 +55,20 @@ export class DragControlPointState extends MovingState {
   swipe(args: GestureArgs): void {
     const flick = flickOf(args, FLIGHT);
     if (!flick) return;
+    this.move();
     const from = this.mapVC.inverseTransform(args.center);
     const to = this.mapVC.inverseTransform(flick.to);
-    this.isMoved = true;
     this.glide((onEnd) =>
       animatePointFlickOutElastic(this.map.ports.frames, from, to, this.#bendTo, onEnd, flick.duration),
     );
   }
 
   doubletap(): void {
-    if (this.#before.isAuto) return;
+    if (this.#cell.isAutomatic()) return;
+    this.move();
+    this.#isAuto = true;
     const { relationship, controlPoint } = this.handle;
     const { p1, p2 } = relationship.getLine(controlPoint, relationship.bezier.getCPP(controlPoint), null);
-    this.isMoved = true;
-    this.#isAuto = true;
     this.glide((onEnd) =>
       animatePoint(this.map.ports.frames, p1, p2, this.#bendTo, () => {
         relationship.setCPP(controlPoint, null);

@@ -1,5 +1,4 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import { settle } from '../../model/live/edit.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/placement.ts';
 import { canHangOn } from '../../model/live/reparent.ts';
 import type { PTopic } from '../../model/live/topic.ts';
@@ -17,16 +16,39 @@ const FLIGHT = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
 export class DragTopicState extends TopicMoveState {
-  readonly #formation: Formation;
+  protected values: DragTopicValues | undefined;
+  #formation: Formation | undefined;
+  readonly #moveType: PMoveTypeEnum;
   /** Dropped on another topic it hangs there at once, without a question. */
   readonly #reParents: boolean;
 
   /** The keys count as they are held now, not later. */
-  constructor(topic: PTopic, holdTime: number, { space, shift }: HeldKeys) {
+  constructor(
+    private readonly topic: PTopic,
+    holdTime: number,
+    { space, shift }: HeldKeys,
+  ) {
+    super();
+    const { onlyMe, meAndCallouts, withCallouts } = PMoveTypeEnum;
     const isFree = space || holdTime > LONG_PRESS;
-    super(startOfMove(topic, isFree, shift));
+    const freeMove = shift ? meAndCallouts : onlyMe;
+    this.#moveType = isFree ? freeMove : withCallouts;
     this.#reParents = shift && !isFree;
-    this.#formation = new Formation(topic, movingWith(topic, this.values.moveType));
+  }
+
+  protected get map() {
+    return this.topic.map;
+  }
+
+  protected begin(): void {
+    const { topic } = this;
+    this.#formation = new Formation(topic, movingWith(topic, this.#moveType));
+    this.values = {
+      lastSelected: topic,
+      oldPoint: topic.box.center,
+      moveType: this.#moveType,
+      deltas: backupBeforeMove(topic),
+    };
   }
 
   drag({ center }: GestureArgs): void {
@@ -39,15 +61,16 @@ export class DragTopicState extends TopicMoveState {
   swipe(args: GestureArgs): void {
     const flick = flickOf(args, FLIGHT);
     if (!flick) return;
-    this.isMoved = true;
-    const [from, to] = [args.center, flick.to].map((point) => this.mapVC.inverseTransform(point));
-    if (!from || !to) return;
+    this.move();
+    const from = this.mapVC.inverseTransform(args.center);
+    const to = this.mapVC.inverseTransform(flick.to);
+    const { frames } = this.map.ports;
     this.glide((onEnd) =>
       animatePointFlickOutBack(
-        this.map.ports.frames,
+        frames,
         from,
         to,
-        (point) => this.#formation.moveTo(point),
+        (point) => this.#formation?.moveTo(point),
         onEnd,
         flick.duration,
       ),
@@ -57,12 +80,11 @@ export class DragTopicState extends TopicMoveState {
   dragend({ center }: GestureArgs): void {
     if (this.isGliding) return;
     this.#moveTo(center);
-    const { lastSelected: topic } = this.values;
-    const target = this.mapVC.getTopicBeneath(topic, center);
-    if (!target || !canHangOn(topic, target)) this.finish();
-    else if (this.#reParents) this.reParent(target);
+    const target = this.mapVC.getTopicBeneath(this.topic, center);
+    if (!this.values || !target || !canHangOn(this.topic, target)) this.finish();
+    else if (this.#reParents) this.reParent(this.values, target);
     else {
-      this.isMoved = false;
+      this.handMoveOver();
       this.go('ReParentMenuState', this.values, target, center);
     }
   }
@@ -72,19 +94,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   #moveTo(pointer: SurfacePoint): void {
-    this.isMoved = true;
-    this.#formation.moveTo(this.mapVC.inverseTransform(pointer));
+    this.move();
+    this.#formation?.moveTo(this.mapVC.inverseTransform(pointer));
   }
-}
-
-function startOfMove(topic: PTopic, isFree: boolean, withCallouts: boolean): DragTopicValues {
-  // It may still be gliding to its place.
-  settle(topic.map);
-  const freeMove = withCallouts ? PMoveTypeEnum.meAndCallouts : PMoveTypeEnum.onlyMe;
-  return {
-    lastSelected: topic,
-    oldPoint: topic.box.center,
-    moveType: isFree ? freeMove : PMoveTypeEnum.withCallouts,
-    deltas: backupBeforeMove(topic),
-  };
 }

@@ -9,17 +9,41 @@ import { AState } from '../machine/state.ts';
  */
 export abstract class MovingState extends AState {
   /** Something stands where the history does not know it yet. */
-  protected isMoved = false;
+  #isMoved = false;
   #isGliding = false;
 
   /** The map that the moved things belong to, whatever is shown by now. */
   protected abstract readonly map: PMapDocument;
 
-  /** Makes one undo step of the way from the press to here. */
+  /** Notes where everything stands that is going to move. */
+  protected abstract begin(): void;
+
+  /** Makes one undo step of the way from there to here. */
   protected abstract record(): void;
 
   protected get isGliding(): boolean {
     return this.#isGliding;
+  }
+
+  /** To be called before each move. */
+  protected move(): void {
+    if (this.#isMoved) return;
+    // What is about to move may still be gliding to its place.
+    settle(this.map);
+    this.begin();
+    this.#isMoved = true;
+  }
+
+  protected recordMove(): void {
+    if (!this.#isMoved) return;
+    this.#isMoved = false;
+    // Recording begins a step, which brings a flight to its end first.
+    this.record();
+  }
+
+  /** Another step or state will tell of the move. */
+  protected handMoveOver(): void {
+    this.#isMoved = false;
   }
 
   protected finish(): void {
@@ -46,14 +70,12 @@ export abstract class MovingState extends AState {
     this.machina.handOn('touch', args);
   }
 
-  override onExit(): void {
+  /** Others want to change the map, by an undo perhaps. They find a settled history; a drag goes on from there. */
+  override quit(): void {
     this.recordMove();
   }
 
-  private recordMove(): void {
-    if (!this.isMoved) return;
-    this.isMoved = false;
-    // Recording begins a step, which brings a flight to its end first.
-    this.record();
+  override onExit(): void {
+    this.recordMove();
   }
 }

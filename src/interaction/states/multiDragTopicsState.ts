@@ -1,5 +1,5 @@
 import { isAlive } from '../../model/live/createLines.ts';
-import { edit, settle } from '../../model/live/edit.ts';
+import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
@@ -20,17 +20,18 @@ export class MultiDragTopicsState extends MovingState {
   }
 
   override onEntry(): void {
-    settle(this.map);
     if (!this.topic.isSelected) this.mapVC.selectionAdd(this.topic);
-    const { selectedTopics } = this.map;
     // A single one takes its branch along.
-    if (selectedTopics.length === 1) this.go('DragTopicState', this.topic, 0, this.keys);
-    else this.#formation = new Formation(this.topic, selectedTopics);
+    if (this.map.selectedTopics.length === 1) this.go('DragTopicState', this.topic, 0, this.keys);
+  }
+
+  protected begin(): void {
+    this.#formation = new Formation(this.topic, this.map.selectedTopics);
   }
 
   drag({ center }: GestureArgs): void {
     this.mapVC.tryAutoPanMap(center);
-    this.isMoved = true;
+    this.move();
     this.#formation?.moveTo(this.mapVC.inverseTransform(center));
     this.mapVC.needsRender();
   }

@@ -6,17 +6,23 @@ import { TopicMoveState } from './topicMoveState.ts';
 
 /** A topic lies on another one: a tap on the inner ring hangs it there, any other leaves it where it is. */
 export class ReParentMenuState extends TopicMoveState {
-  protected override isMoved = true;
-
   constructor(
-    values: DragTopicValues,
+    protected readonly values: DragTopicValues,
     private readonly target: PTopic,
     private readonly place: SurfacePoint,
   ) {
-    super(values);
+    super();
   }
 
+  protected get map() {
+    return this.target.map;
+  }
+
+  /** The drag has noted it. */
+  protected begin(): void {}
+
   override onEntry(): void {
+    this.move();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
   }
 
@@ -30,7 +36,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   tap({ center }: GestureArgs): void {
     if (this.isGliding) return;
-    if (this.mapVC.hitTestReParentMenu(center)) this.reParent(this.target);
+    if (this.mapVC.hitTestReParentMenu(center)) this.reParent(this.values, this.target);
     else this.finish();
   }
 

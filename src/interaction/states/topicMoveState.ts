@@ -8,15 +8,11 @@ import { MovingState } from './movingState.ts';
 
 /** One topic is on its way, with what moves along: it ends where it is dropped, or under another topic. */
 export abstract class TopicMoveState extends MovingState {
-  constructor(protected readonly values: DragTopicValues) {
-    super();
-  }
-
-  protected get map() {
-    return this.values.lastSelected.map;
-  }
+  /** Known from the first move on. */
+  protected abstract readonly values: DragTopicValues | undefined;
 
   protected record(): void {
+    if (!this.values) return;
     const { lastSelected: topic, oldPoint, moveType } = this.values;
     if (!isAlive(topic)) return;
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
@@ -25,8 +21,8 @@ export abstract class TopicMoveState extends MovingState {
   }
 
   /** The step of the new parent tells of the move too. */
-  protected reParent(target: PTopic): void {
-    this.isMoved = false;
-    this.glide((onEnd) => switch_Topic_Parent(this.values, target, { animate: true }, onEnd));
+  protected reParent(values: DragTopicValues, target: PTopic): void {
+    this.handMoveOver();
+    this.glide((onEnd) => switch_Topic_Parent(values, target, { animate: true }, onEnd));
   }
 }
