@@ -10,11 +10,13 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { pasteSelected } from '../model/live/paste.ts';
 import { pasteText } from './pasteText.ts';
 
-/** What goes to the clipboard or comes from it. */
-export interface ClipboardContent {
-  readonly text?: string;
-  readonly html?: string;
+/** What comes from the clipboard, through hands that the page may exchange. */
+interface ClipboardContent {
+  readonly text?: unknown;
+  readonly html?: unknown;
 }
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
 export interface ClipboardSurroundings {
   readonly settings: Pick<Settings, 'useSystemClipboard'>;
@@ -30,7 +32,7 @@ const MARKER = 'Tessaly:ClipboardData[2D17A2B4CDA649D7AE730950670374BC]=';
 export function systemClipboard({ settings, activeMap, isListening }: ClipboardSurroundings) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
   return {
-    onPopulateClipboard(isCut: boolean, isIe: boolean): Required<ClipboardContent> | null {
+    onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
       const map = mapAtHand();
       if (!map) return null;
       if (isCut) cutSelected(map);
@@ -44,9 +46,10 @@ export function systemClipboard({ settings, activeMap, isListening }: ClipboardS
     },
 
     /** Answers whether it has pasted. */
-    onPasteFromClipboard({ text = '', html = '' }: ClipboardContent, isIe: boolean): boolean | null {
+    onPasteFromClipboard(content: ClipboardContent, isIe: boolean): boolean | null {
       const map = mapAtHand();
       if (!map) return null;
+      const [text, html] = [textOf(content.text), textOf(content.html)];
       return isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text);
     },
   };
