@@ -81,11 +81,17 @@ test('a map that is being made is arranged without a step', () => {
   for (const { box } of map.floats) expect(Math.abs(box.center.x)).toBeLessThanOrEqual(5);
 });
 
-test('what a context records itself can be undone, and reaches those who share the map', () => {
+test('steps can be undone, and each reaches those who share the map', () => {
   const check = new EditCheck(MAP);
   const steps: Record<string, (context: ImportingContext) => void> = {
     floating: (c) => c.floating(),
     subtopic: (c) => c.topic && c.subtopic(c.topic),
+    note: (c) => c.note('<b>x</b>'),
+    rainbow: (c) => c.rainbow(true),
+    colour: (c) => c.change('topic', { lineColor: '#123' }),
+    position: (c) => c.position(new Point(40, 50)),
+    balance: (c) => c.balanceFromTopic(30),
+    collapse: (c) => c.collapse(true),
   };
   for (const [name, work] of Object.entries(steps)) {
     const changes = check.run(name, ({ map }) => work(new ImportingContext(map).with(map.central)));

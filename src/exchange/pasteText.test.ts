@@ -34,6 +34,7 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   ]);
   expect(named('deep').box.position.y - named('two').box.center.y).toBe(-10);
   settle();
+  const { x, y } = named('deep').box.center;
   stack.undo();
   settle();
   expect(writeOutline(map)).toBe(before);
@@ -43,6 +44,8 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   expect(writeOutline(map)).toBe(
     'C\r\n\tA\r\n\t\tB\r\n\t\t\tone\r\n\t\t\ttwo\r\n\t\t\t\tdeep\r\n\t\t\tthree\r\nF\r\n',
   );
+  const again = named('deep').box.center;
+  expect(Math.max(Math.abs(again.x - x), Math.abs(again.y - y))).toBeLessThan(1);
 });
 
 test('each paste is a step of its own, however fast they follow each other', () => {
