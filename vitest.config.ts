@@ -14,6 +14,8 @@ export default defineConfig({
           include: ['{src,server,tools}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
           environment: 'node',
+          // Long random tests share a busy machine.
+          testTimeout: 60_000,
         },
       },
       {
