@@ -40,7 +40,14 @@ export function createEditor({ settings, host, errors }: Around): Editor {
   let madeHands: Hands | undefined;
   // Not before the first map: what hands may do follows from the way in which that is opened.
   const hands = () => {
-    madeHands ??= createHands({ settings, view, frontEnd, hooks: page, animation: ports.frames.animation });
+    madeHands ??= createHands({
+      settings,
+      view,
+      frontEnd,
+      host,
+      hooks: page,
+      animation: ports.frames.animation,
+    });
     return madeHands;
   };
   const controller: MainController = new MainController({

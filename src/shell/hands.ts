@@ -1,12 +1,15 @@
 import type { Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
+import { BlockedState } from '../interaction/machine/blockedState.ts';
 import { Machina } from '../interaction/machine/machina.ts';
-import { AState } from '../interaction/machine/state.ts';
+import { IdleState } from '../interaction/states/idleState.ts';
+import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
 import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
+import type { ExternalNotifier } from './hostNotifier.ts';
 
 /** What turns the user's hands into changes of the open map. */
 export interface Hands {
@@ -20,13 +23,15 @@ export interface HandsParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
+  readonly host: ExternalNotifier;
   readonly hooks: HoverHooks;
   readonly animation: Pick<AnimationSlot, 'stop'>;
 }
 
-class RestingState extends AState {}
+/** Maps that were opened for reading, in one of the two ways. */
+const isForReading = ({ glassen }: Settings) => glassen === 1 || glassen === 2;
 
-export function createHands({ settings, view, frontEnd, hooks, animation }: HandsParts): Hands {
+export function createHands({ settings, view, frontEnd, host, hooks, animation }: HandsParts): Hands {
   const keys = new Keys();
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const mapVC = createCommands(view, {
@@ -48,10 +53,24 @@ export function createHands({ settings, view, frontEnd, hooks, animation }: Hand
       touchDown,
       kbEnter: () => frontEnd.kBEnter(),
       triggerStartNotes: () => frontEnd.triggerStartNotes(),
-      maybeOpenKeyboardWhenUserCreatedTopic() {},
+      maybeOpenKeyboardWhenUserCreatedTopic() {
+        const topic = view.p?.lastSelectedTopic;
+        if (settings.openKeyboardOnNewTopic && topic) machina.go('UserInputMenuState', topic);
+      },
+      triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },
-    webCloud: { explore() {}, lookup() {} },
-    idle: () => new RestingState(),
+    host: {
+      openLink: (address) => host.openLink(address),
+      onTapOnMap: () => host.send('onTapOnMap'),
+      doShowUserInputMenu: (...text) => host.send('doShowUserInputMenu', ...text),
+      onInputTextDismissed: () => host.send('onInputTextDismissed'),
+    },
+    webCloud: { explore() {}, lookup() {}, tryAutomaticLookUp() {} },
+    idle(item) {
+      if (!view.p) return new BlockedState();
+      return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
+    },
     isTourOn: () => false,
   });
   const input = new MapInput({

@@ -1,5 +1,6 @@
 /** What the states reach beyond themselves. */
 import type { Settings } from '../../foundation/settings.ts';
+import type { PTopic } from '../../model/live/topic.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { AState } from './state.ts';
 
@@ -25,12 +26,26 @@ export interface MachinaParts {
     triggerStartNotes(): void;
     /** Where new topics are named at once, opens text input on the one that is selected now. */
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
+    /** Opens the text box; the point and the view's matrix tell where the text stands. */
+    triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
+    triggerStartCustomProperties(properties: readonly object[]): void;
+  };
+  /** A native app around the page. */
+  host: {
+    /** In a page, a new window. */
+    openLink(address: string): void;
+    onTapOnMap(): void;
+    doShowUserInputMenu(x: number, y: number, text: string, selectAll: boolean): void;
+    /** Text input has ended without a text. */
+    onInputTextDismissed(): void;
   };
   /** Searches the web for the selected topic. */
   webCloud: {
     /** 1 to 3: how much to bring. */
     explore(detail: number): void;
     lookup(): void;
+    /** A topic has got its first text of its own. */
+    tryAutomaticLookUp(topic: PTopic): void;
   };
   /** Makes the state that every interaction returns to, for editing or for reading; it may act on `item`. */
   idle(item?: unknown): AState;

@@ -65,7 +65,8 @@ export abstract class AState {
 
   /** To where presses begin: those of people who hold Ctrl or the command key go on selecting. */
   protected goHome(): void {
-    this.goIdle();
+    if (this.keys.ctrl || this.keys.super) this.go('MultiSelectionState');
+    else this.goIdle();
   }
 
   /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */

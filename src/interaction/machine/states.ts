@@ -6,14 +6,21 @@ import { DragControlPointState } from '../states/dragControlPointState.ts';
 import { DragCreateRelationshipState } from '../states/dragCreateRelationshipState.ts';
 import { DragCreateTopicState } from '../states/dragCreateTopicState.ts';
 import { DragTopicState } from '../states/dragTopicState.ts';
+import { ForMultiPanMapState } from '../states/forMultiPanMapState.ts';
 import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
 import { MultiDragTopicsState } from '../states/multiDragTopicsState.ts';
+import { MultiSelectionState } from '../states/multiSelectionState.ts';
+import { MultiSimplePanMapState } from '../states/multiSimplePanMapState.ts';
+import { MultiSimpleSelectState } from '../states/multiSimpleSelectState.ts';
+import { PanMapState } from '../states/panMapState.ts';
+import { PinchToZoomState } from '../states/pinchToZoomState.ts';
 import { PreDragTopicState } from '../states/preDragTopicState.ts';
 import { QuickMenuInteractionState } from '../states/quickMenuInteractionState.ts';
 import { ReParentMenuState } from '../states/reParentMenuState.ts';
 import { ResizeImageState } from '../states/resizeImageState.ts';
 import { SelectionRectangleState } from '../states/selectionRectangleState.ts';
 import { TieMenuInteractionState } from '../states/tieMenuInteractionState.ts';
+import { UserInputMenuState } from '../states/userInputMenuState.ts';
 import { BlockedState } from './blockedState.ts';
 import type { SoundState } from './machina.ts';
 
@@ -34,6 +41,13 @@ export const STATES = {
   ResizeImageState,
   SelectionRectangleState,
   TieMenuInteractionState,
+  ForMultiPanMapState,
+  MultiSelectionState,
+  MultiSimplePanMapState,
+  MultiSimpleSelectState,
+  PanMapState,
+  PinchToZoomState,
+  UserInputMenuState,
 } satisfies Record<string, new (...args: never[]) => SoundState>;
 
 export type States = typeof STATES;

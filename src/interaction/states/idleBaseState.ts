@@ -1,0 +1,187 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import { pageClock, TimeStuff } from '../../foundation/timers.ts';
+import { fixUrlPrefix } from '../../model/live/addresses.ts';
+import type { MapItem } from '../../model/live/item.ts';
+import { MoveDirection } from '../../model/live/keyboardMove.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { YUrl } from '../../model/records/links.ts';
+import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+
+interface Press {
+  readonly start: SurfacePoint;
+  /** On the page's clock. */
+  readonly time: number;
+  /** It has rested for a while. */
+  isHeld: boolean;
+  /** It has acted: of a tap and its release only the first one does. */
+  isOver: boolean;
+}
+
+/** The map rests. Every press begins here, whether the map may be edited or only be read. */
+export abstract class IdleBaseState extends AState {
+  /** The last press that began in this very state. */
+  protected press: Press | undefined;
+  #wasTapped = false;
+
+  /** Moves on when something is pressed that has a state of its own. */
+  protected pressOn(place: SurfacePoint): void {
+    const folded = this.mapVC.getCollapseTopic(place);
+    if (folded) this.go('CollapseTopicInteractionState', folded);
+  }
+
+  protected abstract dragTopic(topic: PTopic, press: Press, here: SurfacePoint): void;
+
+  /** A finger has rested before it moved. */
+  protected abstract dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void;
+
+  /** Gives what a click selects, null for the empty map, and nothing where it has done something else already. */
+  protected abstract click(args: GestureArgs): MapItem | null | undefined;
+
+  protected abstract doubleClick(place: SurfacePoint): void;
+
+  /** Runs when a press has acted. */
+  protected afterClick(_args: GestureArgs): void {}
+
+  protected hideMenus(_withQuickMenu: boolean): void {
+    this.mapVC.setPlaceHolder(null);
+    this.mapVC.updateToolTipPosition(null);
+  }
+
+  /** The selected item itself was clicked again. */
+  protected clickAgain(_args: GestureArgs): void {
+    this.mapVC.unSelectAll();
+  }
+
+  override onExit(): void {
+    this.hideMenus(true);
+  }
+
+  /** The next press begins anew anyway. */
+  override onPressLost(): void {
+    this.press = undefined;
+  }
+
+  override touch(args: GestureArgs): void {
+    super.touch(args);
+    this.mapVC.zoomMapRemember(args.center);
+    this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
+    this.pressOn(args.center);
+    // The menu of a finger stays until the finger leaves, which may mean that menu.
+    if (!this.signal.aborted) this.hideMenus(!args.isFinger());
+  }
+
+  hold(): void {
+    if (this.press) this.press.isHeld = true;
+  }
+
+  drag(args: GestureArgs): void {
+    const { press, mapVC } = this;
+    if (!press || mapVC.isStackStillGoingForward()) return;
+    const topic = mapVC.getTopic(press.start);
+    if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
+    else if (topic) this.dragTopic(topic, press, args.center);
+    else this.go('PanMapState', press.start, args.center);
+  }
+
+  tap(args: GestureArgs): void {
+    this.#wasTapped = true;
+    this.#endPress(args);
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    if (this.press) this.#endPress(args);
+  }
+
+  doubletap(args: GestureArgs): void {
+    // The first tap has ended another state, so this one stands alone.
+    if (this.#wasTapped) this.doubleClick(args.center);
+    else if (this.press) this.press.isOver = true;
+  }
+
+  #endPress(args: GestureArgs): void {
+    if (this.press?.isOver) return;
+    if (this.press) this.press.isOver = true;
+    const item = this.click(args);
+    if (item !== undefined) this.#select(item, args);
+    this.afterClick(args);
+  }
+
+  /** A long press adds to the selection, or takes from it. */
+  #select(item: MapItem | null, args: GestureArgs): void {
+    const { mapVC } = this;
+    if (!item) mapVC.unSelectAll();
+    else if (this.press?.isHeld) mapVC.selectionAddOrRemove(item);
+    else if (item === mapVC.p.lastSelectedTopic) this.clickAgain(args);
+    else mapVC.setSelected(item);
+  }
+
+  /** Opens what an indicator of the topic stands for; false where there is none. */
+  protected openIndicator(topic: PTopic, place: SurfacePoint): boolean {
+    const part = this.mapVC.tryTapInsideTopicE(topic, place);
+    const { page } = this.machina.parts;
+    if (part === PIndicatorTypeEnum.link) this.#openLink(topic);
+    else if (part === PIndicatorTypeEnum.note) {
+      this.mapVC.setSelected(topic);
+      TimeStuff.async(() => page.triggerStartNotes());
+    } else if (part === PIndicatorTypeEnum.customProperty) this.showProperties(topic);
+    else return false;
+    return true;
+  }
+
+  protected showProperties(topic: PTopic): void {
+    this.mapVC.setSelected(topic);
+    this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
+  }
+
+  /** Files, other maps and topics open nowhere. */
+  #openLink(topic: PTopic): void {
+    const [first] = YUrl.parseUrls(topic.link.getValue());
+    const address = (first?.url ?? first?.mail)?.split('\t')[0];
+    if (address) this.machina.parts.host.openLink(fixUrlPrefix(address));
+  }
+
+  hovermove(args: HoverArgs): void {
+    this.mapVC.updateToolTipPosition(args.center);
+  }
+
+  /** Both, so that small and large steps of the fingers follow each other smoothly. */
+  pinchin(args: GestureArgs): void {
+    this.go('PinchToZoomState', args);
+  }
+
+  pinchout(args: GestureArgs): void {
+    this.go('PinchToZoomState', args);
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+
+  kb_up(): void {
+    this.mapVC.keyboardMove(MoveDirection.up);
+  }
+
+  kb_down(): void {
+    this.mapVC.keyboardMove(MoveDirection.down);
+  }
+
+  kb_left(): void {
+    this.mapVC.keyboardMove(MoveDirection.left);
+  }
+
+  kb_right(): void {
+    this.mapVC.keyboardMove(MoveDirection.right);
+  }
+
+  kb_home(): void {
+    if (this.keys.shift) this.mapVC.oscillateEnter();
+  }
+
+  kb_pagedown(): void {
+    const { frames } = this.mapVC.p.ports;
+    if (this.keys.shift) frames.skipShadow = !frames.skipShadow;
+  }
+}

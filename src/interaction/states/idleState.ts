@@ -1,0 +1,189 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import { pageClock, Uid } from '../../foundation/timers.ts';
+import type { IBalloonable, MapItem } from '../../model/live/item.ts';
+import { PRelationship } from '../../model/live/relationship.ts';
+import { PTopic } from '../../model/live/topic.ts';
+import {
+  PAlternateMenuActionEnum,
+  PIndicatorTypeEnum,
+  PQuickMenuActionEnum,
+} from '../../model/properties/viewEnums.ts';
+import type { GestureArgs, HoverArgs } from '../machine/events.ts';
+import { IdleKeysState } from './idleKeysState.ts';
+
+type Press = NonNullable<IdleKeysState['press']>;
+
+/** The map rests and may be edited. */
+export class IdleState extends IdleKeysState {
+  /** Carries the quick menu that is shown. */
+  #menuItem: IBalloonable | null = null;
+  /** Its tie carries the dot that is shown. */
+  #tieTopic: PTopic | null = null;
+  /** The buttons that were pressed last: their menus stay for the states that take over. */
+  #quickAction = PQuickMenuActionEnum.none;
+  #isTiePressed = false;
+
+  /** A command may follow that acts on `item`. */
+  constructor(private readonly item?: unknown) {
+    super();
+  }
+
+  override onEntry(): void {
+    const offerSearch = () => this.mapVC.maybePositionAlternateMenu(PAlternateMenuActionEnum.none);
+    offerSearch();
+    this.signal.addEventListener('abort', this.mapVC.onSelectionChanged(offerSearch));
+  }
+
+  protected override hideMenus(withQuickMenu: boolean): void {
+    super.hideMenus(withQuickMenu);
+    if (!this.#isTiePressed) this.#hideTieMenu();
+    if (withQuickMenu && !this.#quickAction) this.#hideQuickMenu();
+    this.mapVC.hideAlternateMenu();
+  }
+
+  #hideTieMenu(): void {
+    this.mapVC.setTieMenuPos(null);
+    this.#tieTopic = null;
+  }
+
+  #hideQuickMenu(): void {
+    this.mapVC.setQuickMenuPos(null);
+    this.#menuItem = null;
+  }
+
+  override quit(): void {
+    if (!this.settings.actionWasFinger) return;
+    this.#hideTieMenu();
+    if (!this.#quickAction) this.#hideQuickMenu();
+  }
+
+  protected override pressOn(place: SurfacePoint): void {
+    const { mapVC } = this;
+    const searchAction = mapVC.hitTestAlternateMenu(place);
+    this.#quickAction = mapVC.hitTestQuickMenuWithSet(place);
+    this.#isTiePressed = !this.settings.hideTieMenu && mapVC.hitTestTieMenu(place);
+    const handle = mapVC.getIntersectedRelationshipCP(place);
+    if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
+    else if (this.#quickAction) {
+      this.go('QuickMenuInteractionState', this.#quickAction, this.#menuItem, place);
+    } else if (this.#isTiePressed) this.go('TieMenuInteractionState', this.#tieTopic);
+    else if (handle) this.go('DragControlPointState', handle);
+    else super.pressOn(place);
+  }
+
+  protected dragTopic(topic: PTopic, { start, time }: Press, here: SurfacePoint): void {
+    this.go('PreDragTopicState', start, here, pageClock.now() - time, topic);
+  }
+
+  protected dragHeld(topic: PTopic | null, press: Press, here: SurfacePoint): void {
+    if (!topic) {
+      this.go('SelectionRectangleState', press.start);
+      return;
+    }
+    if (!topic.isSelected) this.mapVC.selectionAdd(topic);
+    if (this.mapVC.p.selectedTopics.length === 1) this.dragTopic(topic, press, here);
+    else this.go('MultiDragTopicsState', topic);
+  }
+
+  protected click(args: GestureArgs): MapItem | null | undefined {
+    const { mapVC } = this;
+    const { center } = args;
+    const topic = mapVC.getTopic(center);
+    if (topic) {
+      if (!this.openIndicator(topic, center)) return topic;
+      this.#hideQuickMenu();
+      return undefined;
+    }
+    return mapVC.getRelationship(center) ?? this.#clickOnMap(args);
+  }
+
+  /** Ties show their dot, and the empty map marks the place for a new topic. */
+  #clickOnMap(args: GestureArgs): MapItem | null | undefined {
+    const { mapVC } = this;
+    if (!this.settings.hideTieMenu) {
+      this.#tieTopic = mapVC.maybeTieMenuByHover(args.center, args.isFinger());
+      if (this.#tieTopic) {
+        this.#hideQuickMenu();
+        return undefined;
+      }
+    }
+    const boundary = mapVC.getBoundary(args.center);
+    if (!boundary) {
+      mapVC.setPlaceHolder(args.center);
+      this.machina.parts.host.onTapOnMap();
+    }
+    return boundary;
+  }
+
+  /** Fingers get the menu first. */
+  protected override clickAgain(args: GestureArgs): void {
+    if (!args.isFinger() || this.#menuItem) super.clickAgain(args);
+  }
+
+  /** Fingers cannot hover: the quick menu comes with the selection, and goes with it. */
+  protected override afterClick(args: GestureArgs): void {
+    if (this.#tieTopic || !args.isFinger()) return;
+    this.#hideQuickMenu();
+    if (!this.press?.isHeld) this.forceShowQuickMenu();
+  }
+
+  forceShowQuickMenu(): void {
+    const topic = this.mapVC.p.lastSelectedTopic;
+    if (!topic) return;
+    this.#menuItem = this.mapVC.forceQuickMenuByTouch(topic);
+    this.#hideTieMenu();
+  }
+
+  protected doubleClick(place: SurfacePoint): void {
+    const { mapVC } = this;
+    const topic = mapVC.getTopic(place);
+    const relationship = topic ? null : mapVC.getRelationship(place);
+    const part = topic && mapVC.tryTapInsideTopicE(topic, place);
+    if (part === PIndicatorTypeEnum.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
+    else if (part === PIndicatorTypeEnum.image) {
+      this.go('AfterTouchReleaseState', 'needsToGoToResizeImage', topic);
+    } else if (topic) this.go('AfterTouchReleaseState');
+    else if (relationship) this.go('AfterTouchReleaseState', 'needsToEditTextOnRelation', relationship);
+    else this.go('AfterTouchReleaseState', 'needsToCreateFloating');
+  }
+
+  needsToCreateFloating({ center }: GestureArgs): void {
+    this.mapVC.setSelected(this.mapVC.createFloating(center));
+    this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+  }
+
+  needsToEditTextOnTopic(): void {
+    this.#editText(this.item);
+  }
+
+  needsToEditTextOnRelation(): void {
+    this.#editText(this.item);
+  }
+
+  #editText(item: unknown): void {
+    if (!(item instanceof PTopic) && !(item instanceof PRelationship)) return;
+    this.mapVC.setSelected(item);
+    this.go('UserInputMenuState', item);
+  }
+
+  needsToGoToResizeImage(): void {
+    if (!(this.item instanceof PTopic)) return;
+    this.mapVC.setSelected(this.item);
+    this.go('ResizeImageState', this.item);
+  }
+
+  /** Signs that show only under the pointer come and go, and so does the quick menu at the corner of a topic. */
+  override hovermove(args: HoverArgs): void {
+    const { mapVC } = this;
+    const before = PTopic.hoveredTopic;
+    PTopic.hoveredTopic = Uid.invalid;
+    mapVC.hitTestAlternateMenu(args.center);
+    if (!this.#quickAction) {
+      this.#menuItem = mapVC.maybeQuickMenuByHover(args.center, this.#menuItem);
+      if (this.#menuItem) this.#hideTieMenu();
+      else PTopic.hoveredTopic = mapVC.getTopic(args.center)?.int_UID ?? Uid.invalid;
+    }
+    if (PTopic.hoveredTopic !== before) mapVC.needsRender();
+    super.hovermove(args);
+  }
+}

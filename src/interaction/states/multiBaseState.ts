@@ -1,0 +1,25 @@
+import type { SurfacePoint } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+import { itemAt } from './itemAt.ts';
+
+/** Each tap adds an item to the selection, or takes it out. */
+export abstract class MultiBaseState extends AState {
+  /** Where the last press began, and the topic there. */
+  protected press: { readonly start: SurfacePoint; readonly topic: PTopic | null } | undefined;
+
+  override onPressLost(): void {
+    this.press = undefined;
+  }
+
+  override touch(args: GestureArgs): void {
+    super.touch(args);
+    this.press = { start: args.center, topic: this.mapVC.getTopic(args.center) };
+  }
+
+  tap({ center }: GestureArgs): void {
+    const item = itemAt(this.mapVC, center);
+    if (item) this.mapVC.selectionAddOrRemove(item);
+  }
+}

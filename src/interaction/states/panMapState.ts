@@ -1,0 +1,70 @@
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
+import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+import { flickOf } from '../machine/travel.ts';
+
+/** How far, in surface pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
+const FLIGHT = { distance: 200, duration: 200 };
+
+/** The place that was pressed stays under the pointer. */
+export class PanMapState extends AState {
+  #held: MapPoint | undefined;
+  #isFlying = false;
+
+  constructor(
+    private readonly press: SurfacePoint,
+    private readonly here: SurfacePoint,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    this.#held = this.mapVC.inverseTransform(this.press);
+    this.#panTo(this.here);
+  }
+
+  #panTo(pointer: SurfacePoint): void {
+    if (!this.#held) return;
+    this.mapVC.panMap(this.mapVC.inverseTransform(pointer).minus(this.#held));
+  }
+
+  drag({ center }: GestureArgs): void {
+    this.#panTo(center);
+  }
+
+  swipe(args: GestureArgs): void {
+    const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.mapVC.flags;
+    const flick = flickOf(args, FLIGHT.distance);
+    if (!flick || isFocusLensShown || isAnimateCreation || isOscillateShown) return;
+    this.#isFlying = true;
+    const way = flick.to.minus(args.center);
+    const { duration } = FLIGHT;
+    this.mapVC.p.ports.frames.animation.start({
+      duration,
+      movesView: true,
+      frame: (elapsed) =>
+        this.#panTo(args.center.plus(way.times(EasingEquations.backEaseOut(elapsed, 0, 1, duration)))),
+      // A hand that catches the map finds it where it is.
+      end: (isCaught) => {
+        if (!isCaught) this.#panTo(flick.to);
+        this.#isFlying = false;
+        this.goHome();
+      },
+    });
+  }
+
+  dragend(): void {
+    if (!this.#isFlying) this.goHome();
+  }
+
+  override touch(args: GestureArgs): void {
+    if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
+    if (this.signal.aborted) this.machina.handOn('touch', args);
+    else super.touch(args);
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+}

@@ -1,0 +1,26 @@
+import type { GestureArgs } from '../machine/events.ts';
+import { AState } from '../machine/state.ts';
+
+/** Two fingers zoom about the place of the press, which the resting state has remembered. */
+export class PinchToZoomState extends AState {
+  constructor(private readonly first: GestureArgs) {
+    super();
+  }
+
+  override onEntry(): void {
+    this.pinchin(this.first);
+  }
+
+  pinchin({ gesture }: GestureArgs): void {
+    this.mapVC.zoomMapPinch(gesture.scale);
+  }
+
+  pinchout(args: GestureArgs): void {
+    this.pinchin(args);
+  }
+
+  override release(args: GestureArgs): void {
+    super.release(args);
+    this.goIdle();
+  }
+}

@@ -1,0 +1,27 @@
+import type { MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import type { GestureArgs } from '../machine/events.ts';
+import { IdleBaseState } from './idleBaseState.ts';
+
+/** The map rests and may only be read. */
+export class ReaderIdleState extends IdleBaseState {
+  protected dragTopic(): void {
+    this.go('AfterTouchReleaseState');
+  }
+
+  protected dragHeld(topic: PTopic | null): void {
+    if (topic && !topic.isSelected) this.mapVC.selectionAdd(topic);
+    this.go('AfterTouchReleaseState');
+  }
+
+  protected click({ center }: GestureArgs): MapItem | null | undefined {
+    const topic = this.mapVC.getTopic(center);
+    if (!topic) return this.mapVC.getRelationship(center) ?? this.mapVC.getBoundary(center);
+    if (!this.openIndicator(topic, center)) this.showProperties(topic);
+    return undefined;
+  }
+
+  protected doubleClick(): void {
+    this.go('AfterTouchReleaseState');
+  }
+}

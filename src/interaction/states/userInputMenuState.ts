@@ -1,0 +1,75 @@
+import { isAlive } from '../../model/live/createLines.ts';
+import { edit } from '../../model/live/edit.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/relationship.ts';
+import type { PTopic } from '../../model/live/topic.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import type { CommandArgs, GestureArgs } from '../machine/events.ts';
+import type { MachinaParts } from '../machine/parts.ts';
+import { AState } from '../machine/state.ts';
+
+const { property_Change_Topic_Text, property_Change_Relation_Text } = TRMainNameEnum;
+
+const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
+
+/** The text of an item is typed, in the page's text box or in that of a native host. */
+export class UserInputMenuState extends AState {
+  #text: string | undefined;
+
+  constructor(private readonly item: PTopic | PRelationship) {
+    super();
+  }
+
+  override onEntry(): void {
+    const { item, mapVC } = this;
+    const { host, page } = this.machina.parts;
+    const center = item.getRefCenter();
+    // Where the text stands now, before the view glides to it.
+    const { x, y } = mapVC.transform(center);
+    const matrix = mapVC.buildTransform(center);
+    mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
+    const text = textOf(item).getValue();
+    if (this.settings.isInWebView) host.doShowUserInputMenu(x, y, text, true);
+    else page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, true);
+  }
+
+  override onExit(): void {
+    if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
+    else changeTopicText(this.item, this.#text, this.machina.parts);
+  }
+
+  /** Typing goes on when the press or the window goes elsewhere. */
+  override onPressLost(): void {}
+
+  doChangeTopicText({ text }: CommandArgs): void {
+    this.#text = text;
+    this.goIdle();
+  }
+
+  /** A press on the map closes the page's text box, which hands its text in; then it means what it hits. */
+  override touch(args: GestureArgs): void {
+    super.touch(args);
+    if (this.signal.aborted) this.machina.handOn('touch', args);
+  }
+
+  tap(): void {
+    if (!this.settings.isInWebView) this.goIdle();
+  }
+
+  override quit(): void {
+    this.goIdle();
+  }
+}
+
+export function changeTopicText(
+  item: PTopic | PRelationship,
+  text: string,
+  { webCloud }: Pick<MachinaParts, 'webCloud'>,
+): void {
+  if (!isAlive(item)) return;
+  const cell = textOf(item);
+  const isFirst = cell.isAutomatic();
+  const kind = isTopic(item) ? property_Change_Topic_Text : property_Change_Relation_Text;
+  edit(item.map, kind, () => cell.changeValue(text));
+  if (isTopic(item) && isFirst) webCloud.tryAutomaticLookUp(item);
+}
