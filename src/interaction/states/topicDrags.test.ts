@@ -163,6 +163,20 @@ it('keeps a move that is interrupted', () => {
   expect(movedAfterUndo()).toEqual([]);
 });
 
+it('goes on after an undo from elsewhere, which takes back what was dragged until then', () => {
+  const { press, drag, drop, machina, stack, steps, settle, centerOf, movedAfterUndo } = open();
+  press('F');
+  drag(FREE);
+  machina.quit();
+  stack.undo();
+  settle();
+  expect(centerOf('F').distanceTo(FREE)).toBeGreaterThan(100);
+  drop(FREE);
+  expect(centerOf('F').equals(FREE)).toBe(true);
+  expect(steps.filter(([kind]) => kind === 195)).toHaveLength(2);
+  expect(movedAfterUndo()).toEqual([]);
+});
+
 it('leaves no step for a press that moved nothing', () => {
   const { press, machina, steps } = open();
   press('F');
