@@ -1,0 +1,102 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../src/foundation/point.ts';
+import { call } from '../testing/editor.ts';
+import { useProduct } from '../testing/service.ts';
+import { Finger } from './finger.ts';
+import { MapOnPage } from './mapOnPage.ts';
+
+const product = useProduct();
+const OUTLINE = `
+C
+  A
+    A1
+  B
+F`;
+const FREE = new Point(300, 200);
+
+test('a dragged topic takes its branch along, and goes back on undo', async () => {
+  const map = await MapOnPage.open(product.page, OUTLINE);
+  const [a, a1] = [await map.placeOf('A'), await map.placeOf('A1')];
+  await map.drag(a, FREE);
+  const way = (await map.placeOf('A')).minus(a);
+  expect(way.length).toBeGreaterThan(100);
+  expect((await map.placeOf('A1')).minus(a1).distanceTo(way)).toBeLessThan(2);
+  await map.undo();
+  expect((await map.placeOf('A')).distanceTo(a)).toBeLessThan(2);
+});
+
+test('a topic that is dropped on another one hangs there after a tap on the ring', async () => {
+  const map = await MapOnPage.open(product.page, OUTLINE);
+  const target = await map.placeOf('B');
+  await map.drag(await map.placeOf('F'), target);
+  expect(await map.parentOf('F')).toBeUndefined();
+  await product.page.mouse.click(target.x + 30, target.y);
+  expect(await map.parentOf('F')).toBe('B');
+  await map.undo();
+  expect(await map.parentOf('F')).toBeUndefined();
+});
+
+test('a drag that is broken off stays where it got to, and the next press finds an idle editor', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, OUTLINE);
+  const [b, f] = [await map.placeOf('B'), await map.placeOf('F')];
+  await map.press(f);
+  await map.moveTo(FREE);
+  await page.evaluate(() => window.dispatchEvent(new Event('blur')));
+  const left = await map.placeOf('F');
+  await map.moveTo(new Point(500, 100));
+  await page.mouse.up();
+  expect(await map.placeOf('F')).toEqual(left);
+  await map.drag(b, new Point(900, 100));
+  expect((await map.placeOf('B')).distanceTo(b)).toBeGreaterThan(100);
+  await map.undo();
+  await map.undo();
+  expect((await map.placeOf('B')).distanceTo(b)).toBeLessThan(2);
+  expect((await map.placeOf('F')).distanceTo(f)).toBeLessThan(2);
+});
+
+test('topics and relationships are drawn out of the menu at a corner, and curves are bent', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\nF\nG');
+  const [f, g] = [new Point(200, 420), new Point(520, 420)];
+  await map.drag(await map.placeOf('F'), f);
+  await map.drag(await map.placeOf('G'), g);
+  // The topics' centres have gone to the pointer, so their sizes follow from their corners.
+  const half = f.minus(await map.placeOf('F')).plus(new Point(12, 10));
+  const corner = f.plus(new Point(half.x, -half.y));
+
+  await page.mouse.move(corner.x, corner.y - 5);
+  await map.drag(corner.plus(new Point(10, 3)), new Point(400, 550));
+  const [made] = (await map.saved()).topics.slice(-1);
+  expect(made?.refId).toBe((await map.topic('F')).guid);
+
+  await page.mouse.move(corner.x, corner.y - 5);
+  await map.drag(corner.plus(new Point(-4, -10)), g);
+  const relationship = async () => (await map.saved()).relationships?.[0];
+  const { guid, ref1Id, ref2Id } = (await relationship()) ?? {};
+  expect([ref1Id, ref2Id]).toEqual([(await map.topic('F')).guid, (await map.topic('G')).guid]);
+
+  await call(page, 'function', 'selectItemByID', guid);
+  const handle = new Point(f.x, f.y - half.y - 250);
+  await map.drag(handle, handle.plus(new Point(60, 60)));
+  expect((await relationship())?.control1polar).toBeTruthy();
+  for (let i = 0; i < 3; i++) await map.undo();
+  expect(await relationship()).toBeUndefined();
+  expect((await map.saved()).topics).toHaveLength(3);
+});
+
+test('a finger selects with a rubber band, and moves what is selected', async () => {
+  const map = await MapOnPage.open(product.page, OUTLINE);
+  const finger = await Finger.on(product.page);
+  const [a, b, f] = [await map.placeOf('A'), await map.placeOf('B'), await map.placeOf('F')];
+  await finger.hold(new Point(1100, a.y - 60));
+  await finger.moveTo(b);
+  await finger.lift();
+  await finger.hold(a);
+  await finger.moveTo(a.plus(new Point(0, -150)));
+  await finger.lift();
+  expect((await map.placeOf('B')).y - b.y).toBeLessThan(-100);
+  expect(await map.placeOf('F')).toEqual(f);
+  await map.undo();
+  expect((await map.placeOf('B')).distanceTo(b)).toBeLessThan(2);
+});

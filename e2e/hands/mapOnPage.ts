@@ -1,0 +1,65 @@
+import type { Page } from 'playwright-core';
+import { Point } from '../../src/foundation/point.ts';
+import { mapOf } from '../../src/model/live/testing/outline.ts';
+import { toJsonText } from '../../src/model/records/kit.ts';
+import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
+import { idOf } from '../../src/model/records/testing/fullMap.ts';
+import { call, openNewMap } from '../testing/editor.ts';
+
+/** An open map under the hands of a user: places are page pixels, and topics have their names as text. */
+export class MapOnPage {
+  private constructor(readonly page: Page) {}
+
+  /** Opens a map from an outline (see `mapOf`); its central topic stands in the middle. */
+  static async open(page: Page, outline: string): Promise<MapOnPage> {
+    await openNewMap(page);
+    await call(page, 'coreLoadMap', '{}', idOf('map'), 'unused', toJsonText(mapSchema, mapOf(outline)));
+    return new MapOnPage(page);
+  }
+
+  /** Empty lists are left out. */
+  saved(): Promise<Partial<DMapDocument> & Pick<DMapDocument, 'topics'>> {
+    return call(this.page, 'coreSaveMapJSON');
+  }
+
+  async topic(name: string): Promise<DMapDocument['topics'][number]> {
+    const { topics } = await this.saved();
+    const found = topics.find(({ guid }) => guid === idOf(name));
+    if (!found) throw new Error(`The map has no topic ${name}`);
+    return found;
+  }
+
+  /** A place on the topic, near its left top corner, as long as the view has not moved. */
+  async placeOf(name: string): Promise<Point> {
+    const { posReal } = await this.topic(name);
+    const { width, height } = this.page.viewportSize() ?? { width: 0, height: 0 };
+    return Point.parse(posReal ?? '').plus(new Point(width / 2 + 12, height / 2 + 10));
+  }
+
+  async parentOf(name: string): Promise<string | undefined> {
+    const { refId } = await this.topic(name);
+    const { topics } = await this.saved();
+    return topics.find(({ guid }) => guid === refId)?.text;
+  }
+
+  async press({ x, y }: Point): Promise<void> {
+    await this.page.mouse.move(x, y);
+    await this.page.mouse.down();
+  }
+
+  async moveTo({ x, y }: Point): Promise<void> {
+    await this.page.mouse.move(x, y, { steps: 8 });
+  }
+
+  async drag(from: Point, to: Point): Promise<void> {
+    await this.press(from);
+    await this.moveTo(to);
+    // Let go at rest: a pointer in flight throws what it holds.
+    await this.page.waitForTimeout(120);
+    await this.page.mouse.up();
+  }
+
+  async undo(): Promise<void> {
+    await this.page.getByRole('button', { name: 'Undo' }).click();
+  }
+}
