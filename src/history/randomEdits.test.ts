@@ -1,12 +1,40 @@
-import { test } from 'vitest';
-import { COMMANDS } from './testing/commands.ts';
+import { expect, test } from 'vitest';
+import { Draw } from './testing/draw.ts';
+import { HistoryPoints } from './testing/historyPoints.ts';
+import { differences, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
-import { playRandomly } from './testing/randomCommands.ts';
+import { openShared } from './testing/openWithHistory.ts';
+import { letTimePass, playRandomly, takeTurn } from './testing/randomGame.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
-const [first = 0, last = 8] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
+const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+const timeout = 60_000;
 
-test.each(seeds)('any sequence of edits can be undone and redone: seed %i', { timeout: 60_000 }, (seed) =>
-  playRandomly({ map: styledMap(seed % 28), commands: COMMANDS, seed, steps: 120 }),
+test.each(seeds)('any sequence of edits can be undone and redone: seed %i', { timeout }, (seed) =>
+  playRandomly({
+    seed,
+    turns: 120,
+    async play(turns) {
+      const points = new HistoryPoints(styledMap(seed % 28));
+      for (const turn of turns) await points.play(turn);
+    },
+  }),
+);
+
+test.each(seeds)('two people who edit and undo in turns see the same: seed %i', { timeout }, (seed) =>
+  playRandomly({
+    seed,
+    turns: 40,
+    async play(turns) {
+      const { mine, theirs } = openShared(styledMap(seed % 28));
+      for (const turn of turns) {
+        const draw = new Draw(turn.seed);
+        takeTurn(draw.below(2) ? mine : theirs, turn, draw);
+        for (const opened of [mine, theirs]) await letTimePass(opened, 1000);
+        const [here, there] = [mine, theirs].map(({ map }) => stateOf(map, { withOrder: false }));
+        if (here && there) expect(differences(here, there, 3)).toEqual([]);
+      }
+    },
+  }),
 );

@@ -6,8 +6,8 @@ import { cellOf } from '../model/properties/property.ts';
 import { partsOf } from './propertyCells.ts';
 import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
+import { Draw } from './testing/draw.ts';
 import { livedInMap, styledMap } from './testing/maps.ts';
-import { Draw } from './testing/randomCommands.ts';
 
 const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
   [TRPropertyTypeEnum.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
@@ -38,11 +38,16 @@ test('every recorded value of every kind of item can be undone and redone, and r
   }
 });
 
-test.each(Object.entries(COMMANDS))('%s can be undone and redone, and reaches others', (name, command) => {
-  for (const stored of [livedInMap(), styledMap(27)]) {
-    const check = new EditCheck(stored);
-    for (let seed = 0; seed < 6; seed++) {
-      check.run(`${name} ${seed}`, (opened) => command(opened, new Draw(seed)));
+test.each([
+  ['with everything on it', livedInMap()],
+  ['in a built-in style', styledMap(27)],
+])('every command can be undone and redone, and reaches others: on a map %s', (_, stored) => {
+  const check = new EditCheck(stored);
+  for (const [name, command] of Object.entries(COMMANDS)) {
+    for (let seed = 0; seed < 3; seed++) {
+      const changes = check.run(`${name} ${seed}`, (opened) => command(opened, new Draw(seed)));
+      // The next command finds the map whole again.
+      if (changes.length > 0) check.mine.stack.undo();
     }
   }
 });

@@ -25,7 +25,10 @@ import { changeTopicImage } from '../../model/live/topicImages.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
-import type { Command, Draw } from './randomCommands.ts';
+import type { Draw } from './draw.ts';
+import type { MapWithHistory } from './openWithHistory.ts';
+
+export type Command = (opened: MapWithHistory, draw: Draw) => void;
 
 const itemsOf = ({ topics, relationships, boundaries }: PMapDocument): MapItem[] => [
   ...topics,

@@ -35,22 +35,30 @@ export function openWithHistory(
 interface SharedMap {
   mine: MapWithHistory;
   theirs: MapWithHistory;
-  /** What has gone from the one to the other. */
+  /** All that has gone from one to the other. */
   sent: readonly TRMain[];
 }
 
-/** Two people with a copy of the same map each; what the first one does reaches the other as text. */
+/** Two people with a copy of the same map each; what the one does reaches the other as text. */
 export function openShared(stored: DMapDocument | string): SharedMap {
-  const theirs = openWithHistory(stored);
   const sent: TRMain[] = [];
-  const deliver = (edit: TRMain) => {
-    sent.push(edit);
-    theirs.stack.replay(recordFromText(recordText(edit)));
-  };
-  const channel: SharingChannel = {
+  const channelTo = (other: () => MapWithHistory): SharingChannel => ({
     isOngoing: true,
-    send: (edits) => [edits].flat().forEach(deliver),
+    send: (edits) => {
+      for (const edit of 'actions' in edits ? [edits] : edits) {
+        sent.push(edit);
+        other().stack.replay(recordFromText(recordText(edit)));
+      }
+    },
     clearAfterSave: () => {},
-  };
-  return { mine: openWithHistory(stored, channel), theirs, sent };
+  });
+  const mine: MapWithHistory = openWithHistory(
+    stored,
+    channelTo(() => theirs),
+  );
+  const theirs: MapWithHistory = openWithHistory(
+    stored,
+    channelTo(() => mine),
+  );
+  return { mine, theirs, sent };
 }

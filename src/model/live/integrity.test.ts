@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { COMMANDS } from '../../history/testing/commands.ts';
+import { Draw } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
-import { Draw } from '../../history/testing/randomCommands.ts';
 import { clipboard } from './clipboard.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import type { PMapDocument } from './map.ts';

@@ -1,0 +1,101 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../foundation/guid.ts';
+import { clipboard } from '../model/live/clipboard.ts';
+import { copySelected } from '../model/live/copyTree.ts';
+import { createBoundary, createRelation } from '../model/live/createLines.ts';
+import { createTopicByUser } from '../model/live/createTopics.ts';
+import { edit } from '../model/live/edit.ts';
+import { addIcon } from '../model/live/icons.ts';
+import { applyPaste } from '../model/live/paste.ts';
+import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/reparent.ts';
+import { getDB } from '../model/live/saveMap.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
+import { pictureLibraries } from '../model/properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { isMethod, type TRMain } from './changeRecords.ts';
+import { tryConvert } from './compositeValues.ts';
+import { differences, stateOf } from './testing/mapState.ts';
+import { type MapWithHistory, openShared, openWithHistory } from './testing/openWithHistory.ts';
+
+const OUTLINE = 'C\n  A\n    A1\n  B\nF';
+
+const look = (opened: MapWithHistory) => {
+  opened.settle();
+  return stateOf(opened.map, { withOrder: false });
+};
+
+test('undoing a new topic keeps what others have hung on it', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  select(mine.map, 'C');
+  const topic = createTopicByUser(mine.map, PUserWantedTopicType.child);
+  const copy = theirs.map.getTopicByUID(topic?.guID ?? GuidD.empty);
+  if (!copy) throw new Error('The topic did not reach the others');
+  select(theirs.map, copy);
+  const hung = createTopicByUser(theirs.map, PUserWantedTopicType.child);
+  createRelation(theirs.map, copy, theirs.topic('A'));
+  createBoundary(theirs.map, [copy]);
+  mine.stack.undo();
+  expect(differences(look(mine), look(theirs))).toEqual([]);
+  expect(mine.map.floats.map(({ guID }) => guID)).toContain(hung?.guID);
+  expect(mine.map.relationships.length + mine.map.boundaries.length).toBe(0);
+});
+
+test("somebody else's icon is still there when the map is opened again", () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  select(mine.map, 'A');
+  addIcon(mine.map, GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons[0]?.guid ?? ''));
+  look(mine);
+  look(theirs);
+  expect(openTestMap(getDB(theirs.map)).topic('A').icons).toHaveLength(1);
+});
+
+test('a boundary that pasting has replaced is gone everywhere, also after redo', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  for (const name of ['A', 'B']) createBoundary(mine.map, [mine.topic(name)]);
+  const [first] = mine.map.boundaries;
+  if (first) select(mine.map, first);
+  copySelected(mine.map);
+  select(mine.map, 'B');
+  if (clipboard.object) applyPaste(mine.map, clipboard.object, true);
+  const counts = () => [mine, theirs].map((opened) => look(opened) && opened.topic('B').boundaries.length);
+  expect(counts()).toEqual([1, 1]);
+  mine.stack.undo();
+  mine.stack.redo();
+  expect(counts()).toEqual([1, 1]);
+});
+
+test('structural edits mean the same when they are told in properties', () => {
+  const { mine, sent } = openShared(OUTLINE);
+  const third = openWithHistory(OUTLINE);
+  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
+  select(mine.map, 'B');
+  detachSelectedTopics(mine.map);
+  const after = look(mine);
+  for (const record of sent) {
+    const actions = record.actions.flatMap((action) => (isMethod(action) && tryConvert(action)) || [action]);
+    const told: TRMain = { ...record, mainName: Kinds.property_Change_Topic_Parent, actions };
+    third.stack.replay(told);
+  }
+  expect(differences(after, look(third), 2)).toEqual([]);
+});
+
+test('the parents of a boundary can be exchanged in an edit of their own', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  const { map } = mine;
+  const boundary = createBoundary(map, [mine.topic('A'), mine.topic('B')]);
+  if (!boundary) throw new Error('No boundary');
+  const before = look(mine);
+  edit(map, Kinds.method_Switch_Boundary_Parents, (step) => {
+    const [a, b] = [mine.topic('A'), mine.topic('B')];
+    boundary.setParentsP([b]);
+    step.addMethod(boundary, [`${a.guID},${b.guID}`, b.guID]);
+  });
+  const after = look(mine);
+  expect(differences(after, look(theirs))).toEqual([]);
+  mine.stack.undo();
+  expect(differences(before, look(mine))).toEqual([]);
+  mine.stack.redo();
+  expect(differences(after, look(mine))).toEqual([]);
+});

@@ -1,0 +1,20 @@
+/** Draws that repeat with the same seed. */
+export class Draw {
+  private state: number;
+
+  constructor(seed: number) {
+    // Neighbouring seeds would begin alike.
+    this.state = Math.imul(seed + 1, 0x9e3779b1);
+  }
+
+  /** A whole number from 0 up to but not including `end`. */
+  below(end: number): number {
+    this.state = (Math.imul(this.state, 1664525) + 1013904223) >>> 0;
+    return Math.floor((this.state / 2 ** 32) * end);
+  }
+
+  /** Nothing from an empty list. */
+  oneOf<T>(list: readonly T[]): T | undefined {
+    return list[this.below(list.length)];
+  }
+}

@@ -1,0 +1,65 @@
+import { expect } from 'vitest';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import type { SharingChannel } from '../channel.ts';
+import { Draw } from './draw.ts';
+import { differences, type MapState, stateOf } from './mapState.ts';
+import { type MapWithHistory, openWithHistory } from './openWithHistory.ts';
+import { letTimePass, type Turn, takeTurn } from './randomGame.ts';
+
+/**
+ * Remembers how a map looked at each point of its history, as far as it came to rest there. Wherever the history comes
+ * back to a point, the map must look the same.
+ */
+export class HistoryPoints {
+  readonly #opened: MapWithHistory;
+  readonly #known: (MapState | undefined)[];
+  #point = 0;
+  #last = 0;
+  #closed = 0;
+
+  constructor(map: DMapDocument) {
+    // Each step, or group of steps, is sent once when it is closed.
+    const channel: SharingChannel = {
+      isOngoing: true,
+      send: () => {
+        this.#closed += 1;
+      },
+      clearAfterSave: () => {},
+    };
+    this.#opened = openWithHistory(map, channel);
+    this.#known = [stateOf(this.#opened.map)];
+  }
+
+  async play(turn: Turn): Promise<void> {
+    const draw = new Draw(turn.seed);
+    const before = this.#steps;
+    takeTurn(this.#opened, turn, draw);
+    if (turn.name === 'undo') this.#point = Math.max(0, this.#point - 1);
+    else if (turn.name === 'redo') this.#point = Math.min(this.#last, this.#point + 1);
+    else this.#goOn(this.#steps - before);
+    // Half of the time the next turn interrupts the animation of this one.
+    await letTimePass(this.#opened, draw.below(2) ? 1000 : draw.below(300));
+    this.#compare();
+  }
+
+  #goOn(made: number): void {
+    if (made === 0) return;
+    this.#known.length = this.#point + 1;
+    this.#point += made;
+    this.#last = this.#point;
+  }
+
+  #compare(): void {
+    const { map, loop, stack } = this.#opened;
+    if (loop.animation.onGoingAnimation || stack.stillGoingForward) return;
+    const now = stateOf(map);
+    const before = this.#known[this.#point];
+    if (before) expect(differences(before, now, 2)).toEqual([]);
+    this.#known[this.#point] = now;
+  }
+
+  /** Closed ones and the open one. */
+  get #steps(): number {
+    return this.#closed + Number(this.#opened.stack.stillGoingForward);
+  }
+}

@@ -1,0 +1,61 @@
+/** Long random sequences of commands, undo and redo. One that fails is shortened until every turn in it matters. */
+import { clipboard } from '../../model/live/clipboard.ts';
+import { COMMANDS } from './commands.ts';
+import { Draw } from './draw.ts';
+import type { MapWithHistory } from './openWithHistory.ts';
+
+export interface Turn {
+  /** A command, "undo" or "redo". */
+  name: string;
+  /** For all that the turn draws. */
+  seed: number;
+}
+
+export function takeTurn(opened: MapWithHistory, { name }: Turn, draw: Draw): void {
+  if (name === 'undo') opened.stack.undo();
+  else if (name === 'redo') opened.stack.redo();
+  else COMMANDS[name]?.(opened, draw);
+}
+
+/** Time passes, and pictures arrive. */
+export async function letTimePass({ frames }: MapWithHistory, milliseconds: number): Promise<void> {
+  frames.run(milliseconds, 50);
+  await new Promise((resolve) => setTimeout(resolve, 0));
+  frames.run(milliseconds, 50);
+}
+
+interface Game {
+  seed: number;
+  turns: number;
+  /** Opens fresh maps and fails when something is not as it should be. */
+  play(turns: readonly Turn[]): Promise<void>;
+}
+
+/** Fails with the seed and the shortened sequence. */
+export async function playRandomly({ seed, turns: count, play }: Game): Promise<void> {
+  const draw = new Draw(seed);
+  const names = Object.keys(COMMANDS);
+  let turns: Turn[] = [];
+  while (turns.length < count) {
+    const name = ['undo', 'redo'][draw.below(6)] ?? draw.oneOf(names) ?? '';
+    const times = name === 'undo' || name === 'redo' ? 1 + draw.below(8) : 1;
+    for (let i = 0; i < times; i++) turns.push({ name, seed: draw.below(2 ** 31) });
+  }
+  const failureOf = (sequence: readonly Turn[]) => {
+    // It outlives the maps of the games before.
+    clipboard.object = null;
+    return play(sequence).then(
+      () => undefined,
+      (error: unknown) => error ?? 'failed',
+    );
+  };
+  let failure = await failureOf(turns);
+  if (!failure) return;
+  for (let i = turns.length - 1; i >= 0; i--) {
+    const fewer = turns.toSpliced(i, 1);
+    const stillFails = await failureOf(fewer);
+    if (stillFails) [turns, failure] = [fewer, stillFails];
+  }
+  const sequence = turns.map((turn) => `${turn.name} ${turn.seed}`).join(', ');
+  throw new Error(`Seed ${seed} fails, and so does: ${sequence}`, { cause: failure });
+}
