@@ -32,7 +32,7 @@ describe('createSettings', () => {
       useSystemClipboard: false,
       globalUri: '/global/',
       dragThreshold: 5,
-      quickTourConfirm: 'Show Again?',
+      quickTourConfirm: "Don't show Beginner's Guide again?",
     });
   });
 

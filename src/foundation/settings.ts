@@ -28,9 +28,9 @@ const number = (browser: number, android = browser): Key<number> => ({
   android,
 });
 
-/** An absent text falls back to `missing`. */
-const text = (browser: string, android = browser, missing = browser): Key<string> => ({
-  read: (value) => (value == null ? missing : String(value)),
+/** An absent text falls back to that of the browser's profile. */
+const text = (browser: string, android = browser): Key<string> => ({
+  read: (value) => (value == null ? browser : String(value)),
   browser,
   android,
 });
@@ -77,7 +77,7 @@ const KEYS = {
   /** Save stores the map's style in place of the map. */
   saveStyleOnSaveButton: truthy(false),
   textToSpeech: truthy(true, false),
-  quickTourConfirm: text("Don't show Beginner's Guide again?", undefined, 'Show Again?'),
+  quickTourConfirm: text("Don't show Beginner's Guide again?"),
 
   // How the map behaves
   /** The quick menu is offered on relationships and boundaries too. */
