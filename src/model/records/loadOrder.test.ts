@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
 import { ETopicShape, ETopicType } from '../properties/enums.ts';
 import { newRecord } from './kit.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
@@ -96,6 +97,14 @@ describe('load order', () => {
     expect(
       order({ topics, relationships, boundaries: [boundary('X'), boundary('Y', { parents: [idOf('F')] })] }),
     ).toBe('F');
+  });
+
+  it('keeps lines that are stored without an identifier', () => {
+    const topics = [topic('F', floatingElement)];
+    const relationships = [undefined, undefined, GuidD.empty].map((guid) =>
+      relationship('R', 'F', 'F', { guid }),
+    );
+    expect(order({ topics, relationships })).toBe('F R R R');
   });
 
   it('survives a circle of callouts and lines with one identifier', () => {

@@ -1,5 +1,5 @@
 /** The order in which a stored map's items can be made live one by one: each after everything it hangs on. */
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import { ETopicType } from '../properties/enums.ts';
 import { asFreshTextNode, canBeTextNode, carriesMoreThanText } from './labels.ts';
 import type { DBoundary, DRelationship } from './lineRecords.ts';
@@ -50,7 +50,11 @@ class MapIndex {
     for (const boundary of map.boundaries) {
       for (const topic of this.topicsInside.of(boundary.guid)) this.boundaries.add(topic, boundary);
     }
-    for (const relationship of map.relationships) {
+    for (const stored of map.relationships) {
+      // Without an identifier of their own all would pass for the same one.
+      const relationship = GuidD.isEmpty(stored.guid ?? GuidD.empty)
+        ? { ...stored, guid: GuidD.create() }
+        : stored;
       this.relationships.add(relationship.ref1Id, relationship);
       this.relationships.add(relationship.ref2Id, relationship);
     }
