@@ -59,36 +59,23 @@ export class MatrixF {
   }
 
   append(m: MatrixF): this {
-    return this.appendNumbers(m.m11, m.m12, m.m21, m.m22, m.offsetX, m.offsetY);
+    return this.become(this, m);
   }
 
   prepend(m: MatrixF): this {
-    return this.prependNumbers(m.m11, m.m12, m.m21, m.m22, m.offsetX, m.offsetY);
+    return this.become(m, this);
   }
 
-  /** this × (a, b, c, d, e, f), without making a matrix for it. */
-  private appendNumbers(a: number, b: number, c: number, d: number, e: number, f: number): this {
-    const { m11, m12, m21, m22, offsetX, offsetY } = this;
+  /** Does from now on what the first does, and then what the second does; this one may be either. */
+  private become(first: MatrixF, second: MatrixF): this {
+    const { m11, m12, m21, m22, offsetX, offsetY } = first;
     return this.set(
-      m11 * a + m12 * c,
-      m11 * b + m12 * d,
-      m21 * a + m22 * c,
-      m21 * b + m22 * d,
-      offsetX * a + offsetY * c + e,
-      offsetX * b + offsetY * d + f,
-    );
-  }
-
-  /** (a, b, c, d, e, f) × this, without making a matrix for it. */
-  private prependNumbers(a: number, b: number, c: number, d: number, e: number, f: number): this {
-    const { m11, m12, m21, m22, offsetX, offsetY } = this;
-    return this.set(
-      a * m11 + b * m21,
-      a * m12 + b * m22,
-      c * m11 + d * m21,
-      c * m12 + d * m22,
-      e * m11 + f * m21 + offsetX,
-      e * m12 + f * m22 + offsetY,
+      m11 * second.m11 + m12 * second.m21,
+      m11 * second.m12 + m12 * second.m22,
+      m21 * second.m11 + m22 * second.m21,
+      m21 * second.m12 + m22 * second.m22,
+      offsetX * second.m11 + offsetY * second.m21 + second.offsetX,
+      offsetX * second.m12 + offsetY * second.m22 + second.offsetY,
     );
   }
 
@@ -101,15 +88,15 @@ export class MatrixF {
   rotate(angle: number): this {
     const cos = Math.cos(angle);
     const sin = Math.sin(angle);
-    return this.appendNumbers(cos, sin, -sin, cos, 0, 0);
+    return this.append(new MatrixF(cos, sin, -sin, cos, 0, 0));
   }
 
   scale(sx: number, sy: number): this {
-    return this.appendNumbers(sx, 0, 0, sy, 0, 0);
+    return this.append(new MatrixF(sx, 0, 0, sy, 0, 0));
   }
 
   skew(skewX: number, skewY: number): this {
-    return this.appendNumbers(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0);
+    return this.append(new MatrixF(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0));
   }
 
   /** Turns about (cx, cy). */
@@ -123,30 +110,27 @@ export class MatrixF {
   }
 
   translatePrepend(dx: number, dy: number): this {
-    return this.prependNumbers(1, 0, 0, 1, dx, dy);
+    return this.prepend(MatrixF.identity.translate(dx, dy));
   }
 
   rotatePrepend(angle: number): this {
-    const cos = Math.cos(angle);
-    const sin = Math.sin(angle);
-    return this.prependNumbers(cos, sin, -sin, cos, 0, 0);
+    return this.prepend(MatrixF.identity.rotate(angle));
   }
 
   scalePrepend(sx: number, sy: number): this {
-    return this.prependNumbers(sx, 0, 0, sy, 0, 0);
+    return this.prepend(MatrixF.identity.scale(sx, sy));
   }
 
   skewPrepend(skewX: number, skewY: number): this {
-    return this.prependNumbers(1, Math.tan(skewY), Math.tan(skewX), 1, 0, 0);
+    return this.prepend(MatrixF.identity.skew(skewX, skewY));
   }
 
-  // What is prepended last is applied first, so these two run in the opposite order of their counterparts.
   rotateAtPrepend(angle: number, cx: number, cy: number): this {
-    return this.translatePrepend(cx, cy).rotatePrepend(angle).translatePrepend(-cx, -cy);
+    return this.prepend(MatrixF.identity.rotateAt(angle, cx, cy));
   }
 
   scaleAtPrepend(sx: number, sy: number, cx: number, cy: number): this {
-    return this.translatePrepend(cx, cy).scalePrepend(sx, sy).translatePrepend(-cx, -cy);
+    return this.prepend(MatrixF.identity.scaleAt(sx, sy, cx, cy));
   }
 
   /** Throws when there is no inverse (see `hasInverse`), and then leaves the matrix as it was. */
