@@ -117,6 +117,15 @@ test('a label on a curve runs from left to right and keeps its characters whole'
   expect(canEditText([])).toBe(false);
 });
 
+test('a label is stored once something that shows is set', () => {
+  const { A, B, relate } = threeTopics();
+  const isStored = (textNode: DRelationship['textNode']) =>
+    relate(A, B, { textNode }).getDB().textNode !== undefined;
+  expect(isStored({ guid: GuidD.create(), html: '<b>', font: { guid: GuidD.create() } })).toBe(false);
+  expect(isStored({ font: { underline: false } })).toBe(true);
+  expect(isStored({ text: '' })).toBe(true);
+});
+
 test('a deleted loop leaves all lists, also when undo has brought back its successor', () => {
   const { map, A, relate } = threeTopics();
   const loop = relate(A, A);

@@ -28,8 +28,6 @@ export interface Field<T, P extends FieldPlace = FieldPlace> {
   /** The number under which changes are recorded, or `NO_PROPERTY_ID`. */
   readonly id: number;
   readonly place: P;
-  /** Line feeds survive the stored XML form. */
-  readonly multiLine?: true;
   /** What a new cell holds, and what it falls back to when the map's style tells nothing. */
   readonly initial: T;
 }
@@ -65,6 +63,5 @@ export const guidField = (id = NO_PROPERTY_ID) => field<GuidD>(TRPropertyTypeEnu
 /** Milliseconds since 1970, UTC. */
 export const dateField = () => field<number>(TRPropertyTypeEnum.dateTime, 0, NO_PROPERTY_ID);
 
-export const multiLine = <T>(row: Field<T, 'both'>): Field<T, 'both'> => ({ ...row, multiLine: true });
 export const liveOnly = <T>(row: Field<T, 'both'>): Field<T, 'live'> => ({ ...row, place: 'live' });
 export const storedOnly = <T>(row: Field<T, 'both'>): Field<T, 'stored'> => ({ ...row, place: 'stored' });

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
-import { asFreshDTopic, asFreshTextNode, canBeTextNode, isAutomaticLabel } from './labels.ts';
+import { asFreshDTopic, asFreshTextNode, canBeTextNode } from './labels.ts';
 import { idOf } from './testing/fullMap.ts';
 
 describe('labels', () => {
@@ -16,11 +16,5 @@ describe('labels', () => {
     expect(canBeTextNode(callout)).toBe(true);
     expect(asFreshTextNode(callout)).toEqual(label);
     expect(asFreshDTopic({}).guid).not.toBe(GuidD.empty);
-  });
-
-  it('count as automatic while nothing is set that shows', () => {
-    expect(isAutomaticLabel({ guid: idOf('label'), html: '<b>', font: { guid: idOf('font') } })).toBe(true);
-    expect(isAutomaticLabel({ font: { underline: false } })).toBe(false);
-    expect(isAutomaticLabel({ text: '' })).toBe(false);
   });
 });

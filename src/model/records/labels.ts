@@ -48,10 +48,3 @@ export function asFreshDTopic({ guid, text, html, fontColor, font }: DTextNode):
     font: copyOfFont(font),
   });
 }
-
-/** Whether the user set nothing that shows; such a label is not stored. */
-export function isAutomaticLabel({ text, fontColor, font = {} }: DTextNode): boolean {
-  const { name, size, bold, italic, underline, strikethrough } = font;
-  const shown = [text, fontColor, name, size, bold, italic, underline, strikethrough];
-  return shown.every((value) => value === undefined);
-}
