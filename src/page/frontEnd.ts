@@ -119,6 +119,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+      mapGetsKeys();
     },
 
     touchDown: closeEverything,

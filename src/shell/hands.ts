@@ -17,6 +17,8 @@ export interface Hands {
   readonly machina: Machina;
   readonly input: MapInput;
   readonly mapVC: IMindMapViewCommands;
+  /** Opens text input on the topic that was selected last. */
+  editText(): void;
 }
 
 export interface HandsParts {
@@ -54,8 +56,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
       kbEnter: () => frontEnd.kBEnter(),
       triggerStartNotes: () => frontEnd.triggerStartNotes(),
       maybeOpenKeyboardWhenUserCreatedTopic() {
-        const topic = view.p?.lastSelectedTopic;
-        if (settings.openKeyboardOnNewTopic && topic) machina.go('UserInputMenuState', topic);
+        if (settings.openKeyboardOnNewTopic) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
@@ -73,6 +74,10 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
     },
     isTourOn: () => false,
   });
+  const editText = () => {
+    const topic = view.p?.lastSelectedTopic;
+    if (topic) machina.go('UserInputMenuState', topic);
+  };
   const input = new MapInput({
     machina,
     keys,
@@ -81,5 +86,5 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
     page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);
-  return { keys, machina, input, mapVC };
+  return { keys, machina, input, mapVC, editText };
 }

@@ -31,14 +31,18 @@ export type KeyName =
 const isNamed = (key: string): key is keyof typeof NAMED_KEYS => Object.hasOwn(NAMED_KEYS, key);
 const isLetter = (key: string): key is Letter => /^[a-z]$/.test(key);
 
+/** What input methods and accents that wait for their letter call every key. */
+const COMPOSING: ReadonlySet<string> = new Set(['Process', 'Dead']);
+
 /** Undefined for keys that mean nothing to the map. */
 export function keyName(event: KeyboardEvent): KeyName | undefined {
   const { key, code } = event;
   if (isNamed(key)) return NAMED_KEYS[key];
   if (event.isComposing) return undefined;
-  const isPrintable = [...key].length === 1;
+  const isPrintable = [...key].length === 1 || COMPOSING.has(key);
   // With Alt, plain characters are shortcuts of the browser; others are typed that way.
-  if (event.altKey && isPrintable && key < '\u007f' && !event.getModifierState('AltGraph')) return undefined;
+  if (event.altKey && key.length === 1 && key < '\u007f' && !event.getModifierState('AltGraph'))
+    return undefined;
 
   const letter = key.toLowerCase();
   if (isLetter(letter)) return letter;

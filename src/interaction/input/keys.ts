@@ -8,6 +8,14 @@ type KeyReport = (name: KeyEventName, args: KeyArgs) => void;
 const MODIFIERS = { shift: 'shiftKey', ctrl: 'ctrlKey', super: 'metaKey' } as const;
 const RELEASE_ONLY = ['enter', 'delete', 'home', 'end', 'pageup', 'pagedown', 'space', 'esc'] as const;
 
+const HELD_KEYS = ['shift', 'ctrl', 'super'] as const;
+
+/** What to tell at its release, and whether the browser must leave the key alone. */
+interface HeldKey {
+  readonly up: KeyEventName[];
+  isPrevented: boolean;
+}
+
 interface KeyEvents {
   down: KeyEventName[];
   up: KeyEventName[];
@@ -29,8 +37,8 @@ function eventsOf(key: KeyName, withSuper: boolean): KeyEvents {
 
 /** Reads the page's keys as events of the map, and knows which keys are held. */
 export class Keys implements HeldKeys {
-  /** The keys that are down, with what to tell at their release, and whether the browser must leave them alone. */
-  readonly #down = new Map<KeyName, { up: KeyEventName[]; isPrevented: boolean }>();
+  /** The keys that are down. */
+  readonly #down = new Map<KeyName, HeldKey>();
   readonly #modifiers = { shift: false, ctrl: false, super: false };
   #report: KeyReport = () => {};
 
@@ -55,7 +63,7 @@ export class Keys implements HeldKeys {
     this.#report = report;
     page.addEventListener('keydown', (event) => this.#press(event));
     page.addEventListener('keyup', (event) => this.#release(event));
-    page.addEventListener('pointerdown', (event) => this.#readModifiers(event), true);
+    page.addEventListener('pointerdown', (event) => this.#readPress(event), true);
     page.addEventListener('blur', (event) => this.#releaseAll(event));
   }
 
@@ -68,25 +76,34 @@ export class Keys implements HeldKeys {
       return;
     }
     if (event.defaultPrevented || isTakenByControl(event, key)) return;
+    const entry = this.#tellPress(key, event);
+    // Shortcuts act at once: people let go of Ctrl first, and beside the command key browsers tell of no release.
+    const isShortcut = event.ctrlKey ? key.length === 1 : event.metaKey && key !== 'super';
+    if (isShortcut) this.#tell(entry.up.splice(0), event);
+  }
+
+  #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): HeldKey {
     const { down, up } = eventsOf(key, event.metaKey);
     const entry = { up, isPrevented: false };
     this.#down.set(key, entry);
     this.#tell(down, event);
     entry.isPrevented = event.defaultPrevented;
-    // While the command key is held, browsers tell of no other key's release.
-    if (event.metaKey && key !== 'super') this.#letGo(key, event);
+    return entry;
   }
 
   #release(event: KeyboardEvent): void {
+    this.#readModifiers(event);
     const key = keyName(event);
     if (key) this.#letGo(key, event);
-    this.#readModifiers(event);
   }
 
   #letGo(key: KeyName, event: Event): void {
     const held = this.#down.get(key);
     if (!held) return;
     this.#down.delete(key);
+    // The releases that were never told must not leave a key held.
+    if (key === 'super')
+      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#down.delete(other);
     this.#tell(held.up, event);
   }
 
@@ -99,10 +116,18 @@ export class Keys implements HeldKeys {
     this.#down.clear();
   }
 
-  /** Every event says which modifiers are held, also after a release that never arrived. */
+  /** A modifier may have been pressed while a control had the keys; for a press on the map it counts all the same. */
+  #readPress(event: PointerEvent): void {
+    this.#readModifiers(event);
+    for (const key of HELD_KEYS)
+      if (this.#modifiers[key] && !this.#down.has(key)) this.#tellPress(key, event);
+  }
+
+  /** Every event says which modifiers are held, also after a release that never arrived. AltGr is no Ctrl, though some systems say so. */
   #readModifiers(event: KeyboardEvent | PointerEvent): void {
-    for (const key of ['shift', 'ctrl', 'super'] as const) {
-      this.#modifiers[key] = event[MODIFIERS[key]];
+    const isTyping = event.getModifierState('AltGraph');
+    for (const key of HELD_KEYS) {
+      this.#modifiers[key] = event[MODIFIERS[key]] && !(key === 'ctrl' && isTyping);
       if (!this.#modifiers[key]) this.#letGo(key, event);
     }
   }

@@ -1,3 +1,4 @@
+import { MAP_FIELDS } from '../../foundation/mapFields.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import type { Machina } from '../machine/machina.ts';
 import { Gestures } from './gestures.ts';
@@ -39,7 +40,10 @@ export class MapInput {
       if (!MOVES.has(eventType) || pointerType === 'touch') return;
       machina.process('hovermove', new HoverArgs(event, parts.ratio()));
     };
-    document.addEventListener('pointermove', (event) => hooks.thor?.(event.type, event, event.pointerType));
+    document.addEventListener('pointermove', (event) => {
+      // Over the page's controls nothing of the map lies under the pointer.
+      if (event.target instanceof HTMLCanvasElement) hooks.thor?.(event.type, event, event.pointerType);
+    });
     // A browser may only be kept from scrolling or zooming by listeners that are not passive.
     window.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
     document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
@@ -81,7 +85,6 @@ export class MapInput {
 
 /** After a press on the map, keys mean the map: the control that had them lets go, unless the press gave it the focus. */
 function takeKeysFrom(focused: Element | null): void {
-  if (focused === document.activeElement && focused instanceof HTMLElement && focused.id !== 'hidden-input') {
-    focused.blur();
-  }
+  if (focused !== document.activeElement || !(focused instanceof HTMLElement)) return;
+  if (!focused.matches(MAP_FIELDS)) focused.blur();
 }

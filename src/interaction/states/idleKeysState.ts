@@ -67,6 +67,10 @@ export abstract class IdleKeysState extends IdleBaseState {
 
   /** The key's character is typed into the text box, which has the focus by then. */
   #write(): void {
+    if (this.keys.ctrl || this.keys.super) {
+      this.go('MultiSelectionState');
+      return;
+    }
     let item = this.#selected;
     if (!item && this.mapVC.getPlaceHolder()) {
       item = this.mapVC.createFloating();

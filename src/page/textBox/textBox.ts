@@ -3,7 +3,10 @@ import { byId } from '../dom.ts';
 import type { Panels } from '../panels/panels.ts';
 import { Suggestions } from './suggestions.ts';
 
-/** The box in which the text of a topic or relationship is typed. Every way of closing it hands the text in, but Escape. */
+/**
+ * The box in which the text of a topic or relationship is typed. Every way of closing it hands the text in, but Escape.
+ * Closed, it takes the keyboard for the map: an input method stays with the field in which it began.
+ */
 export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
   private readonly suggestions: Suggestions | null;
@@ -14,9 +17,18 @@ export class TextBox {
     private readonly panels: Panels,
     withSuggestions: boolean,
   ) {
+    this.area.addEventListener('input', (event) => {
+      if (!this.isOpen) event.stopImmediatePropagation();
+    });
     this.suggestions = withSuggestions ? new Suggestions(this.area) : null;
-    this.area.addEventListener('keydown', (event) => this.press(event));
+    this.area.addEventListener('keydown', (event) => {
+      if (this.isOpen) this.press(event);
+    });
     this.area.addEventListener('keyup', (event) => this.release(event));
+  }
+
+  private get isOpen(): boolean {
+    return this.panels.isOpen('userInputHolder');
   }
 
   show(text: string, selectAll: boolean): void {

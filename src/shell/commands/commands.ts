@@ -10,11 +10,6 @@ import { viewCommands } from './view.ts';
 
 /** Entry points that wait for their commands: they keep their placeholders, which answer without doing anything. */
 type Later =
-  // Soon
-  | 'changeText'
-  | 'submitTextThenAddTopicThenEnterUserInputMenuState'
-  | 'enterMultiSimpleSelectState'
-  | 'enterUserInputMenuState'
   // Never
   | 'change2DorISO'
   // With presentations

@@ -1,26 +1,42 @@
 /** New items, the clipboard, the history, and the texts of items. */
+import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
 import { createBoundary } from '../../model/live/createLines.ts';
 import { createTopicByUser } from '../../model/live/createTopics.ts';
 import { deleteSelected } from '../../model/live/deleteSelected.ts';
 import { changeLinks, changeNotes } from '../../model/live/formats.ts';
+import { isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { pasteSelected } from '../../model/live/paste.ts';
 import { detachSelectedTopics } from '../../model/live/reparent.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import type { PTopic } from '../../model/live/topic.ts';
 import { PUserWantedTopicType as Wanted } from '../../model/properties/viewEnums.ts';
 import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
 
-/** A new item becomes the selection; so does nothing, when none could be made. */
-const add = (kind: Wanted) => (map: PMapDocument) => selectOnly(map, createTopicByUser(map, kind));
-
-export const editingCommands = ({ hands }: Editor) =>
-  ({
-    addTopic: add(Wanted.child),
-    addSibling: add(Wanted.sibling),
-    addCallout: add(Wanted.callout),
-    addFloating: (map) => selectOnly(map, hands().mapVC.createFloating()),
+export const editingCommands = ({ hands }: Editor) => {
+  /** A new item becomes the selection; so does nothing, when none could be made. */
+  const adding = (create: (map: PMapDocument) => PTopic | null) => (map: PMapDocument) => {
+    selectOnly(map, create(map));
+    hands().machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+  };
+  const ofKind = (kind: Wanted) => adding((map) => createTopicByUser(map, kind));
+  const adders = {
+    addTopic: ofKind(Wanted.child),
+    addSibling: ofKind(Wanted.sibling),
+    addCallout: ofKind(Wanted.callout),
+    addFloating: adding(() => hands().mapVC.createFloating()),
+  };
+  /** By the numbers that hosts send. */
+  const adderOf = new Map([
+    ['0', adders.addFloating],
+    ['1', adders.addSibling],
+    ['3', adders.addCallout],
+  ]);
+  const submitText = (text = '') => void hands().machina.invoke('doChangeTopicText', text);
+  return {
+    ...adders,
     addRelationship: () => hands().mapVC.startRelation(),
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     detachSelectedTopics,
@@ -31,9 +47,23 @@ export const editingCommands = ({ hands }: Editor) =>
     undo: (map) => map.stack.undo(),
     redo: (map) => map.stack.redo(),
 
-    submitText: (_map, text = '') => void hands().machina.invoke('doChangeTopicText', text),
+    submitText: (_map, text) => submitText(text),
+    changeText(map, text) {
+      const item = map.lastSelected;
+      if (text !== undefined && (isTopic(item) || isRelationship(item))) {
+        changeTopicText(item, text, hands().machina.parts);
+      }
+    },
+    enterUserInputMenuState: () => hands().editText(),
+    submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {
+      submitText(text);
+      const add = adderOf.get(kind) ?? adders.addTopic;
+      add(map);
+      hands().editText();
+    },
     submitNotes: (map, html = '') => changeNotes(map, html),
     getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
     changeLinks,
     getValueForLinks: (map) => map.selectedTopics.at(-1)?.link.getValue() ?? null,
-  }) satisfies Partial<Commands>;
+  } satisfies Partial<Commands>;
+};

@@ -1,3 +1,5 @@
+import { CLOSED_TEXT_BOX, MAP_FIELDS } from '../../foundation/mapFields.ts';
+
 /** What goes to the system clipboard, or comes from it. */
 export interface CopyData {
   readonly text: string;
@@ -6,7 +8,7 @@ export interface CopyData {
 
 /** The field that has the keyboard while the map does: browsers raise clipboard events only for editable elements. */
 const FIELD = 'hidden-input';
-const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(#${FIELD})`;
+const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(${MAP_FIELDS})`;
 
 /** The page's half of copy and paste: passes the browser's events to the core, which fills the slots. */
 export class Manipulator {
@@ -43,7 +45,9 @@ export class Manipulator {
     if (!this.#field) return;
     this.#field.value = ' ';
     // Nothing in it is selected, or a copy that the core declines would put the blank on the clipboard.
-    if (!this.isMobile) this.#field.focus({ preventScroll: true });
+    if (this.isMobile) return;
+    const field = document.querySelector<HTMLElement>(CLOSED_TEXT_BOX) ?? this.#field;
+    field.focus({ preventScroll: true });
   }
 
   #read(event: Event): void {
