@@ -29,10 +29,6 @@ const LATER: readonly EntryPointName[] = [
   'presentation3DCapture',
   'presentation3DPlay',
   'presentation3DStop',
-  'enterMultiSimpleSelectState',
-  'enterUserInputMenuState',
-  'changeText',
-  'submitTextThenAddTopicThenEnterUserInputMenuState',
   // It has never done anything.
   'change2DorISO',
 ];
@@ -83,6 +79,8 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
   ['A', 'addTopic'],
   ['A', 'addSibling'],
   ['A', 'addCallout'],
+  ['A', 'submitTextThenAddTopicThenEnterUserInputMenuState', '', '1'],
+  ['A', 'changeText', 'Other'],
   ['', 'addFloating'],
   ['A', 'addBoundary'],
   ['A', 'detachSelectedTopics'],
@@ -316,6 +314,8 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
     'leaveBlockedState',
     'machinaQuit',
     'submitText',
+    'enterUserInputMenuState',
+    'enterMultiSimpleSelectState',
     'globalPresentationEnter',
     'globalPresentationLeave',
     'presentationEnter',

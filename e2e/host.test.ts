@@ -82,8 +82,16 @@ test('an Android host brings its maps, and hears of all that concerns it', async
     core('coreNewMap', '{"skipShadows":true}', guid, 'From the host');
     core('addTopic');
   }, id);
-  await expect.poll(() => page.evaluate(() => Reflect.get(globalThis, 'heard').length)).toBe(1);
-  const [[notice, json] = ['']] = await heard(page);
+  await expect.poll(() => page.evaluate(() => Reflect.get(globalThis, 'heard').length)).toBe(2);
+  const [textInput, [notice, json] = ['']] = await heard(page);
+  // Phones name a new topic at once.
+  expect(textInput).toEqual([
+    'Android doShowUserInputMenu',
+    expect.any(Number),
+    expect.any(Number),
+    expect.any(String),
+    true,
+  ]);
   expect(notice).toBe('Android onCreateMap');
   expect(json).toMatch(/^\{"met":"OnCreateMap","typ":"","obj":"",/);
   expect(JSON.parse(String(json))).toMatchObject({
@@ -91,6 +99,13 @@ test('an Android host brings its maps, and hears of all that concerns it', async
     name: 'From the host',
     topics: [{}, {}],
   });
+  await call(page, 'submitTextThenAddTopicThenEnterUserInputMenuState', 'First', '1');
+  await call(page, 'machinaQuit');
+  expect(await topicTexts(page)).toEqual([undefined, 'First', undefined]);
+  expect((await heard(page)).map(([name]) => name)).toEqual([
+    ...['Android doShowUserInputMenu', 'Android onInputTextDismissed'],
+    ...['Android doShowUserInputMenu', 'Android onInputTextDismissed'],
+  ]);
 
   const map = toJsonText(mapSchema, mapOf('Größe\n  ÿþ?>'));
   await call(page, 'coreLoadMap', '{}', idOf('loaded'), 'unused', base64urlsafe.encodeAndroid(map));
