@@ -121,41 +121,46 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
   ['', 'changeFgImageTransparency', '35'],
 ];
 
-/** Until the history takes pictures back. */
-const STAYS = /(Bg|Fg)Image(FromUpload)?$|Icons?$/;
-
 test('every edit changes the map, and undo gives it back', async () => {
   const { page } = product;
   await openKnownMap(page);
+  /** While the pictures of an earlier change are still coming, others are dropped. */
+  const change = async (name: EntryPointName, ...sent: unknown[]) => {
+    const before = await saved(page);
+    const act = async () => {
+      await use(page, name, ...sent);
+      return saved(page);
+    };
+    await expect.poll(act, { message: name }).not.toEqual(before);
+    return before;
+  };
   const edit = async (selected: string, name: EntryPointName, ...sent: unknown[]) => {
     await select(page, selected);
-    const before = await saved(page);
-    await use(page, name, ...sent);
-    expect.soft(await saved(page), name).not.toEqual(before);
-    if (STAYS.test(name)) return;
+    const before = await change(name, ...sent);
     await use(page, 'undo');
     expect.soft(await saved(page), `${name} undone`).toEqual(before);
     await use(page, 'redo');
     expect.soft(await saved(page), `${name} redone`).not.toEqual(before);
     await use(page, 'undo');
   };
+  const image = await firstOf(page, 'getGroupedImages');
+  const icon = await firstOf(page, 'getGroupedIcons');
+
   await select(page, 'A1');
   await use(page, 'copySelected');
+  await change('changeBgImage', await firstOf(page, 'getGroupedBackgroundImages'));
+  await change('changeFgImage', image);
   for (const [selected, name, ...sent] of edits) await edit(selected, name, ...sent);
-  await edit('A', 'changeTopicImage', await firstOf(page, 'getGroupedImages'));
-  await edit('', 'changeBgImage', await firstOf(page, 'getGroupedBackgroundImages'));
-  await edit('', 'changeFgImage', await firstOf(page, 'getGroupedImages'));
-  const icon = await firstOf(page, 'getGroupedIcons');
+  await edit('', 'changeBgImage', idOf(''));
+  await edit('', 'changeFgImage', idOf(''));
+  await edit('A', 'changeTopicImage', image);
   await edit('A', 'addIcon', icon);
+  await change('addIcon', icon);
   await edit('A', 'removeOneIcon');
-  await use(page, 'addIcon', icon);
   await edit('A', 'removeAllIcons');
-  await use(page, 'changeFontSize', '31');
-  await use(page, 'changeFillColor', '0x112233ff');
+  await change('changeFontSize', '31');
   await edit('A', 'clearTextFormating');
   await edit('A', 'clearSelectedFormats');
-  await use(page, 'function', 'selectItemByID', idOf('A'));
-  await use(page, 'function', 'selectAll', '1,0,0');
 }, 120_000);
 
 test('questions about the selection, the map and its user have their answers', async () => {

@@ -1,79 +1,153 @@
 /** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
 import { GuidD } from '../foundation/guid.ts';
-import type { MapPoint } from '../foundation/point.ts';
-import type { IMapItem } from '../model/live/item.ts';
+import { type MapPoint, Point, type SurfacePoint } from '../foundation/point.ts';
+import type { RectF } from '../foundation/rect.ts';
+import type { Settings } from '../foundation/settings.ts';
+import { collapseSignOnPage, itemOnPage } from '../interaction/screenPlaces.ts';
+import { itemAt } from '../interaction/states/itemAt.ts';
+import { type IMapItem, isRelationship } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { selectAll, selectionClear, selectOnly } from '../model/live/selection.ts';
-import type { Editor } from './editor.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import { isMapItem } from '../model/live/walks.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import type { Hands } from './hands.ts';
 
-type QueryParts = Pick<Editor, 'controller' | 'hands' | 'settings' | 'view'>;
+/** What acts on the open map. */
+export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
+  readonly settings: Settings;
+  /** Surface pixels for each page pixel. */
+  readonly ratio: number;
+}
 
 /** Answers the members that tell more, or nothing when the map has no answer. Places are in page pixels. */
-type Query = (map: PMapDocument, value: string, parts: QueryParts) => object | null;
+type Query = (map: PMapDocument, value: string, guide: Guide) => object | null;
 
-const NO_ITEM = { id: GuidD.empty };
+const NONE = { id: GuidD.empty };
 
-function onPage(map: PMapDocument, point: MapPoint, { view }: QueryParts): { x: number; y: number } {
-  const { x, y } = view.viewportOf(map).transform(point);
+const idOf = (item: IMapItem | null) => item && { id: item.guID };
+
+const rectOf = (rect: RectF | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
+
+const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
+
+function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
+  const { x, y } = mapVC.transform(point);
   return { x, y };
 }
 
+/** From a point of the page, as two numbers. */
+const surfacePoint = (text: string, { ratio }: Guide): SurfacePoint =>
+  (Point.parseN(text) ?? Point.empty).times(ratio);
+
 /** Menus are larger after an action by finger. */
-const menuLength = (length: number, { settings }: QueryParts) =>
+const menuLength = (length: number, { settings }: Guide) =>
   length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
 
-/** The item becomes the only selected one, or nothing is selected. */
-function select(map: PMapDocument, item: IMapItem | null): object | null {
-  selectOnly(map, item);
-  map.needsRender();
-  return item && { id: item.guID };
+function select({ mapVC }: Guide, item: IMapItem | null): object | null {
+  mapVC.setSelected(item);
+  mapVC.needsRender();
+  return idOf(item);
+}
+
+/** What was made is selected, and named at once where the settings say so. */
+function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: boolean): void {
+  mapVC.setSelected(item);
+  if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
+  mapVC.setQuickMenuPos(null);
+  mapVC.needsRender();
 }
 
 const QUERIES: Readonly<Record<string, Query>> = {
-  getQuickMenuGeometry(map, _value, parts) {
-    const { quickMenu, quickMenuRight } = map.overlays;
+  getSelectedItemGeometry({ lastSelected }, _value, { mapVC }) {
+    return isMapItem(lastSelected) ? rectOf(itemOnPage(mapVC, lastSelected)) : null;
+  },
+  getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
+    return topic && rectOf(collapseSignOnPage(mapVC, topic));
+  },
+  getCentralTopicGeometry(map, _value, { mapVC }) {
+    const topic = firstTopic(map);
+    return topic && rectOf(itemOnPage(mapVC, topic));
+  },
+  getQuickMenuGeometry({ overlays: { quickMenu, quickMenuRight } }, _value, guide) {
     if (!quickMenu) return null;
-    const r = menuLength(parts.settings.quickMenuRadius, parts);
-    return { ...onPage(map, quickMenu, parts), r, right: Number(quickMenuRight) };
+    const r = menuLength(guide.settings.quickMenuRadius, guide);
+    return { ...placeOf(guide, quickMenu), r, right: Number(quickMenuRight) };
   },
-  getReParentMenuGeometry(map, _value, parts) {
-    const { reParentMenu } = map.overlays;
+  getReParentMenuGeometry({ overlays: { reParentMenu } }, _value, guide) {
     if (!reParentMenu) return null;
-    const width = menuLength(parts.settings.reParentMenuRadius, parts);
-    return { ...onPage(map, reParentMenu, parts), r1: 1.5 * width, r2: 2.5 * width };
+    const width = menuLength(guide.settings.reParentMenuRadius, guide);
+    return { ...placeOf(guide, reParentMenu), r1: 1.5 * width, r2: 2.5 * width };
   },
-  selectCentralTopic(map, withMenu, { hands }) {
-    const topic = map.central ?? map.floats[0] ?? null;
-    const answer = select(map, topic);
-    if (topic && withMenu === 'true') hands().machina.invoke('forceShowQuickMenu');
+
+  selectCentralTopic(map, withMenu, guide) {
+    const topic = firstTopic(map);
+    const answer = select(guide, topic);
+    if (topic && withMenu === 'true') guide.machina.invoke('forceShowQuickMenu');
     return answer;
   },
-  selectItemByID: (map, id) => select(map, map.getMapItemByUID(GuidD.from(id))),
-  unSelectAll(map) {
-    selectionClear(map);
-    map.needsRender();
+  selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(GuidD.from(id))),
+  unSelectAll(_map, _value, { mapVC }) {
+    mapVC.unSelectAll();
+    mapVC.needsRender();
     return {};
   },
   /** Which kinds, as in "1,0,0": topics, relationships, boundaries. */
-  selectAll(map, kinds) {
-    const [topics, relationships, boundaries] = kinds.split(',').map((flag) => flag === '1');
-    selectAll(map, topics ?? false, relationships ?? false, boundaries ?? false);
-    map.needsRender();
+  selectAll(_map, kinds, { mapVC }) {
+    const [topics = false, relationships = false, boundaries = false] = kinds
+      .split(',')
+      .map((flag) => flag === '1');
+    mapVC.selectAll(topics, relationships, boundaries);
+    mapVC.needsRender();
     return {};
+  },
+  /** The map itself lies under everything. */
+  hitTest(map, point, guide) {
+    const { guID, itemType } = itemAt(guide.mapVC, surfacePoint(point, guide)) ?? map;
+    return { id: guID, itemType };
+  },
+
+  addTopicWithPosition(_map, point, guide) {
+    const topic = guide.mapVC.createTopic(PUserWantedTopicType.child, surfacePoint(point, guide));
+    finish(guide, topic, topic !== null);
+    return idOf(topic);
+  },
+  /** From the last selected item to what lies at the point, or to a new topic there. */
+  addRelationWithPosition({ lastSelected }, text, guide) {
+    const { mapVC } = guide;
+    const point = surfacePoint(text, guide);
+    const start = isMapItem(lastSelected) ? lastSelected : null;
+    const hit = itemAt(mapVC, point);
+    if (hit && !isRelationship(hit)) {
+      const relationship = mapVC.createRelation(start, hit);
+      finish(guide, hit, false);
+      return relationship && { ...idOf(relationship), floating: 0, floatingId: GuidD.empty };
+    }
+    const [relationship, topic] = mapVC.group(() => {
+      const floating = mapVC.createFloating(point);
+      return [mapVC.createRelation(start, floating), floating] as const;
+    });
+    finish(guide, topic, true);
+    return {
+      ok: Number(relationship !== null),
+      ...(idOf(relationship) ?? NONE),
+      floating: 1,
+      floatingId: topic.guID,
+    };
   },
 };
 
 /** What queries answer in place of an item that is not there. */
 const MISSING: Readonly<Record<string, object>> = {
-  selectCentralTopic: NO_ITEM,
-  selectItemByID: NO_ITEM,
+  selectCentralTopic: NONE,
+  selectItemByID: NONE,
+  addTopicWithPosition: NONE,
+  addRelationWithPosition: { ...NONE, floating: 0, floatingId: GuidD.empty },
 };
 
 /** `ok` is 1 when it was done, 0 when the map had no answer, and -1 without a map or for an unknown name. */
-export function answerQuery(parts: QueryParts, name = '', value = ''): object {
+export function answerQuery(map: PMapDocument | null, guide: () => Guide, name = '', value = ''): object {
   const query = Object.hasOwn(QUERIES, name) ? QUERIES[name] : undefined;
-  const map = parts.controller.activeMap;
   if (!query || !map) return { name, value, ok: -1 };
-  const answer = query(map, value, parts);
+  const answer = query(map, value, guide());
   return { name, value, ok: answer ? 1 : 0, ...(answer ?? MISSING[name]) };
 }

@@ -12,10 +12,10 @@ function fillButton(key: string, data: string): boolean {
   return button !== undefined;
 }
 
-export const hostCommands = (editor: Editor) => {
-  const { host, pictures } = editor;
+export const hostCommands = ({ controller, hands, host, pictures, settings, view }: Editor) => {
+  const guide = () => ({ ...hands(), settings, ratio: view.ratio });
   return {
-    function: (name, value) => answerQuery(editor, name, value),
+    function: (name, value) => answerQuery(controller.activeMap, guide, name, value),
     externalDoSaveAndGoBack: () => host.send('doSaveAndGoBack'),
     externalDoDiscardAndGoBack: () => host.send('doDiscardAndGoBack'),
     externalGetResourceBySendingBack: (key = '', type = '') =>

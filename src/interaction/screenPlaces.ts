@@ -1,0 +1,29 @@
+/** Where items stand in the page, for those who lead a user through the map: a tour of the page, or of a native host. */
+import type { MapPoint } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
+import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/topic.ts';
+import type { IMindMapViewCommands } from '../view2d/commands.ts';
+
+type Transform = Pick<IMindMapViewCommands, 'transform'>;
+
+const around = ([first, ...others]: readonly MapPoint[]): RectF | null =>
+  first ? RectF.around(first, ...others) : null;
+
+function areaOf(item: MapItem): RectF | null {
+  if (isTopic(item)) return item.box.rect;
+  return around(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
+}
+
+/** In a turned view the two corners still span an upright rectangle, which is not all that the item covers. */
+function onPage(mapVC: Transform, area: RectF | null): RectF | null {
+  if (!area) return null;
+  const [from, to] = [mapVC.transform(area.LT), mapVC.transform(area.RB)];
+  return RectF.ofEdges(from.x, from.y, to.x, to.y);
+}
+
+export const itemOnPage = (mapVC: Transform, item: MapItem): RectF | null => onPage(mapVC, areaOf(item));
+
+/** Nothing while the topic shows no sign. */
+export const collapseSignOnPage = (mapVC: Transform, topic: PTopic): RectF | null =>
+  onPage(mapVC, topic.box.getCollapseRect());
