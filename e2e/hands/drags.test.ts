@@ -100,3 +100,38 @@ test('a finger selects with a rubber band, and moves what is selected', async ()
   await map.undo();
   expect((await map.placeOf('B')).distanceTo(b)).toBeLessThan(2);
 });
+
+test('a click on a tie shows its dot, and a click on the dot takes the topic off', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, OUTLINE);
+  const [c, a] = [await map.placeOf('C'), await map.placeOf('A')];
+  const tie = new Point((c.x + a.x) / 2, (c.y + a.y) / 2);
+  await page.mouse.click(tie.x, tie.y);
+  expect(await map.parentOf('A')).toBe('C');
+  // Not yet a double click.
+  await page.waitForTimeout(400);
+  await page.mouse.click(tie.x, tie.y);
+  expect(await map.parentOf('A')).toBeUndefined();
+  await map.undo();
+  expect(await map.parentOf('A')).toBe('C');
+});
+
+test('an image takes the size to which its frame is dragged', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, OUTLINE);
+  const f = await map.placeOf('F');
+  await page.mouse.click(f.x, f.y);
+  const [group] = await call<{ items: { value: string }[] }[]>(page, 'getGroupedImages');
+  const picture = page.waitForResponse(/images/);
+  await call(page, 'changeTopicImage', group?.items[0]?.value);
+  await picture;
+  // It fades in with the size that suits it.
+  await page.waitForTimeout(800);
+  await page.mouse.dblclick(f.x + 40, f.y + 40);
+  // The image glides to the middle of the window.
+  await page.waitForTimeout(400);
+  await map.drag(new Point(690, 410), new Point(740, 420));
+  expect((await map.topic('F')).imageSize).toBe('150,150');
+  await map.undo();
+  expect((await map.topic('F')).imageSize).toBe('100,100');
+});

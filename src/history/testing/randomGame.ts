@@ -27,14 +27,20 @@ export async function letTimePass({ frames }: MapWithHistory, milliseconds: numb
 interface Game {
   seed: number;
   turns: number;
+  /** What can be done besides undo and redo: all commands unless told otherwise. */
+  names?: readonly string[];
   /** Opens fresh maps and fails when something is not as it should be. */
   play(turns: readonly Turn[]): Promise<void>;
 }
 
 /** Fails with the seed and the shortened sequence. */
-export async function playRandomly({ seed, turns: count, play }: Game): Promise<void> {
+export async function playRandomly({
+  seed,
+  turns: count,
+  names = Object.keys(COMMANDS),
+  play,
+}: Game): Promise<void> {
   const draw = new Draw(seed);
-  const names = Object.keys(COMMANDS);
   let turns: Turn[] = [];
   while (turns.length < count) {
     const name = ['undo', 'redo'][draw.below(6)] ?? draw.oneOf(names) ?? '';

@@ -1,0 +1,116 @@
+import { expect, test } from 'vitest';
+import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import { Draw } from '../../history/testing/draw.ts';
+import { differences, stateOf } from '../../history/testing/mapState.ts';
+import { playRandomly } from '../../history/testing/randomGame.ts';
+import { PImage } from '../../model/live/resources.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { createHands, type Hands } from '../machine/testing/hands.ts';
+import { IdleState } from './idleState.ts';
+
+/** To look for rare faults, play more games: GAMES=1000-3000 */
+const [first = 0, last = 20] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
+const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+
+/** Topics, what stands at them, or anywhere. */
+function anyPlace({ map, viewport }: Hands, draw: Draw): SurfacePoint {
+  const { quickMenu, reParentMenu, resizeImageMenu, tieMenu } = map.overlays;
+  const topic = draw.oneOf(map.topics);
+  const { bezier } = draw.oneOf(map.relationships) ?? {};
+  const places = [
+    quickMenu?.plus(new Point(draw.below(30) - 15, draw.below(30) - 15)),
+    reParentMenu?.plus(new Point(30, 0)),
+    resizeImageMenu?.RB,
+    tieMenu,
+    bezier?.getCP(1 + draw.below(2)),
+    bezier?.middlePoint50,
+    topic?.box.center,
+    topic?.getQMenuPoint(true).plus(new Point(2, -5)),
+    topic?.box.getCollapseRect()?.getCenter(),
+  ].filter((place) => place instanceof Point);
+  const place = draw.below(5) && draw.oneOf(places);
+  return place ? viewport.transform(place).getCopy() : new Point(draw.below(1000), draw.below(700));
+}
+
+function press(hands: Hands, draw: Draw) {
+  Object.assign(hands.keys, { shift: !draw.below(6), space: !draw.below(10) });
+  const finger = { isFinger: !draw.below(2) };
+  const { x, y } = anyPlace(hands, draw);
+  hands.hover(x, y);
+  hands.gesture('touch', x, y, finger);
+  if (!draw.below(5)) hands.gesture('hold', x, y, finger);
+  return { x, y, finger };
+}
+
+/** Some presses are taken away, and sometimes somebody undoes in their midst. */
+function drag(hands: Hands, draw: Draw, isFlick = false): void {
+  const { x, y, finger } = press(hands, draw);
+  const to = anyPlace(hands, draw);
+  for (let step = 1; step <= 4; step++) {
+    hands.gesture('drag', x + ((to.x - x) * step) / 4, y + ((to.y - y) * step) / 4, finger);
+    if (!draw.below(40)) hands.machina.parts.mapVC.undo();
+    if (!draw.below(40)) {
+      hands.machina.losePress();
+      return;
+    }
+  }
+  if (isFlick) hands.gesture('swipe', to.x, to.y, { ...finger, angle: draw.below(360) });
+  hands.gesture('dragend', to.x, to.y, finger);
+  hands.gesture('release', to.x, to.y, finger);
+}
+
+function click(hands: Hands, draw: Draw, name: 'tap' | 'doubletap'): void {
+  const { x, y, finger } = press(hands, draw);
+  hands.gesture(name, x, y, finger);
+  hands.gesture('release', x, y, finger);
+}
+
+const MOVES: Readonly<Record<string, (hands: Hands, draw: Draw) => void>> = {
+  drag,
+  flick: (hands, draw) => drag(hands, draw, true),
+  tap: (hands, draw) => click(hands, draw, 'tap'),
+  doubletap: (hands, draw) => click(hands, draw, 'doubletap'),
+  undo: ({ machina }) => machina.parts.mapVC.undo(),
+  redo: ({ machina }) => machina.parts.mapVC.redo(),
+  relate: ({ machina }) => machina.parts.mapVC.startRelation(),
+  key: ({ key }, draw) =>
+    key(draw.oneOf(['kb_insert', 'kb_enter', 'kb_a', 'kb_b', 'kb_x', 'kb_end']) ?? 'kb_up'),
+  ctrl({ key, keys }) {
+    keys.ctrl = !keys.ctrl;
+    key(keys.ctrl ? 'kb_ctrl_down' : 'kb_ctrl');
+  },
+};
+
+test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i', (seed) =>
+  playRandomly({
+    seed,
+    turns: 40,
+    names: Object.keys(MOVES),
+    async play(turns) {
+      const hands = createHands(
+        { idle: (item) => new IdleState(item) },
+        'C\n  A\n    A1\n    (note)\n  B\nF\n  F1',
+      );
+      const { map, machina, settle, stack, frames, topic } = hands;
+      const image = new PImage(map, { guid: idOf('image') });
+      image.picture = { naturalWidth: 100, naturalHeight: 50 };
+      topic('B').imageLoadedAndReady(image);
+      settle();
+      const before = stateOf(map);
+      for (const { name, seed } of turns) {
+        const draw = new Draw(seed);
+        MOVES[name]?.(hands, draw);
+        frames.run(draw.below(500), 50);
+      }
+      machina.quit();
+      machina.setStateIdle();
+      settle();
+      const { reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle } = map.overlays;
+      const shown = [reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle];
+      expect(shown.filter(Boolean)).toEqual([]);
+      while (!stack.isOnZero) stack.undo();
+      settle();
+      expect(differences(before, stateOf(map), 20)).toEqual([]);
+    },
+  }),
+);
