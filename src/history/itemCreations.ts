@@ -68,23 +68,23 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     return created(replay, new PBoundary(replay.map, filteredParents(topics), id));
   },
 
-  [Method.method_Restore_Topic]: (replay, [text, brought]) => {
+  [Method.method_Restore_Topic]: (replay, [text, brought], guid) => {
     const stored = readStored(topicSchema, text);
     const pictures = readStored(picturesSchema, brought);
     // Pasted topics may bring pictures that this copy of the map does not know yet.
     const record = stored && pictures ? pictureKeeper(replay.map, pictures)(stored) : stored;
-    const topic = record && createTopicFromData(replay.map, record);
+    const topic = record && createTopicFromData(replay.map, { ...record, guid });
     // New topics take no layout from a record, but this one had it.
     topic?.layout.setNullableValue(record?.layout);
     return restored(replay, topic);
   },
-  [Method.method_Restore_Relation]: (replay, [text]) => {
+  [Method.method_Restore_Relation]: (replay, [text], guid) => {
     const record = readStored(relationshipSchema, text);
-    return restored(replay, record && createRelationFromData(replay.map, record));
+    return restored(replay, record && createRelationFromData(replay.map, { ...record, guid }));
   },
-  [Method.method_Restore_Boundary]: (replay, [text]) => {
+  [Method.method_Restore_Boundary]: (replay, [text], guid) => {
     const record = readStored(boundarySchema, text);
-    return restored(replay, record && createBoundaryFromData(replay.map, record));
+    return restored(replay, record && createBoundaryFromData(replay.map, { ...record, guid }));
   },
 
   [Method.method_Create_CustomProperty]: restoreCustomProperty,

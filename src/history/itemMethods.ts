@@ -6,6 +6,7 @@ import type { PBoundary } from '../model/live/boundary.ts';
 import { PCustomProperty } from '../model/live/customProperties.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
 import { positionFromMoveUndoRedoWith, positionFromReparentUndoRedoWith } from '../model/live/placement.ts';
+import { canHangOn } from '../model/live/reparent.ts';
 import type { PTopic } from '../model/live/topic.ts';
 import { setParent } from '../model/live/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
@@ -18,7 +19,10 @@ export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Rep
 
 /** Hangs a topic where an action says. When it hangs there already it still goes last, as it did in the first place. */
 export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
-  setParent(topic, replay.map.getMapItemByUID(parent), topicType);
+  const host = replay.map.getMapItemByUID(parent);
+  // Two people may have hung two topics on each other at the same moment.
+  if (host && !canHangOn(topic, host)) return;
+  setParent(topic, host, topicType);
   refreshVisibility(topic);
   replay.restoreOrder();
 }

@@ -2,7 +2,8 @@
  * Change records don't tell where among its siblings an item stood, and an item that comes back goes last. So the
  * history remembers, beside the records, the places that its own edits took items from.
  */
-import type { GuidD } from '../foundation/guid.ts';
+import { GuidD } from '../foundation/guid.ts';
+import { isTopic, type MapItem } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import type { TRMain } from './changeRecords.ts';
@@ -11,27 +12,16 @@ interface Listed {
   readonly guID: GuidD;
 }
 
-/** A list whose order people see: in the tree, in outlines and saved files, or as what is drawn over what. */
-interface OrderedList {
-  /** Stays the same when undo builds the owner anew. */
-  readonly key: string;
-  readonly items: Listed[];
-}
-
-function* orderedLists(map: PMapDocument): Generator<OrderedList> {
-  const list = (owner: Listed, name: string, items: Listed[]) => ({ key: `${owner.guID} ${name}`, items });
-  yield list(map, 'topics', map.topics);
-  yield list(map, 'floats', map.floats);
-  yield list(map, 'relationships', map.relationships);
-  yield list(map, 'boundaries', map.boundaries);
-  for (const topic of map.topics) {
-    if (topic.children.length) yield list(topic, 'children', topic.children);
-    if (topic.boundaries.length) yield list(topic, 'boundaries', topic.boundaries);
-    if (topic.icons.length) yield list(topic, 'icons', topic.icons);
+/** The lists whose order people see: in the tree, in outlines and saved files, or as what is drawn over what. */
+function listsOf(owner: PMapDocument | MapItem): Readonly<Record<string, Listed[]>> {
+  if ('floats' in owner) {
+    const { topics, floats, relationships, boundaries } = owner;
+    return { topics, floats, relationships, boundaries };
   }
-  for (const host of map.allMapItems) {
-    if (host.callouts.length) yield list(host, 'callouts', host.callouts);
-  }
+  const { callouts } = owner;
+  if (!isTopic(owner)) return { callouts };
+  const { children, boundaries, icons } = owner;
+  return { children, callouts, boundaries, icons };
 }
 
 /** The edits that take items out of such lists, or hang them elsewhere. */
@@ -48,38 +38,53 @@ const REORDERING = new Set<number>([
   TRMainNameEnum.method_Remove_All_Icons,
 ]);
 
-/** By list: the items that the edit touched or moved, with their former places. */
-type FormerPlaces = ReadonlyMap<string, ReadonlyMap<GuidD, number>>;
+/** The items of one list that an edit touched or moved, with their former places. */
+interface FormerPlaces {
+  /** Undo may build the owner anew, under the same identifier. */
+  readonly owner: GuidD;
+  readonly list: string;
+  readonly places: ReadonlyMap<GuidD, number>;
+}
 
 export class SiblingOrder {
-  readonly #kept = new WeakMap<TRMain, FormerPlaces>();
+  readonly #kept = new WeakMap<TRMain, readonly FormerPlaces[]>();
 
   constructor(private readonly map: PMapDocument) {}
 
   /** Notes the order before an edit; calling the result after it keeps what the edit's record needs. */
   watch(record: TRMain): () => void {
     if (!REORDERING.has(record.mainName ?? 0)) return () => {};
-    const before = Array.from(orderedLists(this.map), ({ key, items }) => ({ key, items: [...items] }));
-    return () => {
-      const now = new Map(Array.from(orderedLists(this.map), ({ key, items }) => [key, items]));
-      // These go last on the way back, also when the edit left them where they were.
-      const touched = new Set(record.actions.map(({ itemGuid }) => itemGuid));
-      const places = new Map<string, ReadonlyMap<GuidD, number>>();
-      for (const { key, items } of before) {
-        const left = placesLeft(items, now.get(key) ?? [], touched);
-        if (left.size) places.set(key, left);
+    const { map } = this;
+    const watched: { owner: Listed; list: string; items: Listed[]; before: Listed[] }[] = [];
+    for (const owner of [map, ...map.topics, ...map.relationships, ...map.boundaries]) {
+      const lists = listsOf(owner);
+      for (const list in lists) {
+        const items = lists[list];
+        if (items?.length) watched.push({ owner, list, items, before: [...items] });
       }
-      if (places.size) this.#kept.set(record, places);
+    }
+    return () => {
+      // These go last on the way back, also when the edit left them where they were.
+      const touched = new Set<unknown>(
+        record.actions.map(({ itemGuid }) => map.getMapItemByUID(itemGuid ?? GuidD.empty)),
+      );
+      const kept = watched.map(({ owner, list, items, before }) => {
+        return { owner: owner.guID, list, places: placesLeft(before, items, touched) };
+      });
+      this.#kept.set(
+        record,
+        kept.filter(({ places }) => places.size > 0),
+      );
     };
   }
 
   /** Puts what has come back to its former place; may be called again when more has come back. */
   restore(record: TRMain): void {
-    const places = this.#kept.get(record);
-    if (!places) return;
-    for (const { key, items } of orderedLists(this.map)) {
-      const left = places.get(key);
-      if (left) putBack(items, left);
+    const { map } = this;
+    for (const { owner: id, list, places } of this.#kept.get(record) ?? []) {
+      const owner = id === map.guID ? map : map.getMapItemByUID(id);
+      const items = owner && listsOf(owner)[list];
+      if (items) putBack(items, places);
     }
   }
 }
@@ -87,14 +92,14 @@ export class SiblingOrder {
 function placesLeft(
   before: readonly Listed[],
   now: readonly Listed[],
-  touched: ReadonlySet<GuidD | undefined>,
+  touched: ReadonlySet<unknown>,
 ): Map<GuidD, number> {
   const left = new Map<GuidD, number>();
   let next = 0;
   before.forEach((item, place) => {
     const isThere = item === now[next];
     if (isThere) next += 1;
-    if (!isThere || touched.has(item.guID)) left.set(item.guID, place);
+    if (!isThere || touched.has(item)) left.set(item.guID, place);
   });
   return left;
 }
