@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { isMain, recordFromJson, recordFromText, recordText, type TRMain } from './changeRecords.ts';
-import { merge_Complex_pos_moveType, split_Complex_pos_moveType, tryConvert } from './compositeValues.ts';
+import { split_Complex_pos_moveType, tryConvert } from './compositeValues.ts';
 import { invertize } from './inversion.ts';
 
 const ID = '11111111-1111-1111-1111-111111111111';
@@ -113,5 +113,5 @@ test('re-parenting, detaching and moving can be told in properties', () => {
   expect(convert(194, ['P', '4', '2', 'Q'])).toMatchObject([{ value: { oldValue: 'P;4', value: 'Q;2' } }]);
   expect(convert(195, ['1,2', '1', '3,4'])).toMatchObject([{ value: { oldValue: '1,2;1', value: '3,4;1' } }]);
   expect(convert(197, [])).toBeUndefined();
-  expect(split_Complex_pos_moveType(merge_Complex_pos_moveType(undefined, 3))).toEqual({ moveType: 3 });
+  expect(split_Complex_pos_moveType(';3')).toEqual({ moveType: 3 });
 });

@@ -12,12 +12,7 @@ import { newProperty, type TRMethod, type TRProperty } from './changeRecords.ts'
 
 const WHOLE_SUBTREE = 0;
 
-const merge = (first: Point | string | undefined, second: number | string | undefined) =>
-  `${first ?? ''};${second ?? ''}`;
-
-export const merge_Complex_id_type = (id?: string, type?: number | string): string => merge(id, type);
-export const merge_Complex_pos_moveType = (position?: Point | string, moveType?: number | string): string =>
-  merge(position, moveType);
+const merge = (first = '', second: number | string = '') => `${first};${second}`;
 
 export function split_Complex_id_type(text = ''): { id: GuidD; type: number } {
   const [id = '', type = ''] = text.split(';');

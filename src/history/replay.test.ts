@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
+import { getDB } from '../model/live/saveMap.ts';
 import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import { cellOf } from '../model/properties/property.ts';
 import { partsOf } from './propertyCells.ts';
@@ -8,6 +9,7 @@ import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { Draw } from './testing/draw.ts';
 import { livedInMap, styledMap } from './testing/maps.ts';
+import { openWithHistory } from './testing/openWithHistory.ts';
 
 const OTHER_VALUES: Partial<Record<TRPropertyTypeEnum, (value: unknown) => unknown>> = {
   [TRPropertyTypeEnum.string]: (value) => (String(value).startsWith('0x') ? '0x00ff00' : 'other'),
@@ -49,5 +51,18 @@ test.each([
       // The next command finds the map whole again.
       if (changes.length > 0) check.mine.stack.undo();
     }
+  }
+});
+
+test('a map that is saved in the midst of an undo is stored as it will be', () => {
+  const opened = openWithHistory(livedInMap());
+  for (const [name, command] of Object.entries(COMMANDS)) {
+    command(opened, new Draw(1));
+    opened.settle();
+    opened.stack.undo();
+    opened.frames.run(100);
+    const saved = getDB(opened.map);
+    opened.settle();
+    expect({ name, saved: getDB(opened.map) }).toEqual({ name, saved });
   }
 });

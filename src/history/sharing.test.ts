@@ -11,6 +11,7 @@ import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/re
 import { getDB } from '../model/live/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { allItems } from '../model/live/walks.ts';
 import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
@@ -98,4 +99,13 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
   expect(differences(before, look(mine))).toEqual([]);
   mine.stack.redo();
   expect(differences(after, look(mine))).toEqual([]);
+});
+
+test('two topics that two people hang on each other at the same moment stay in the tree', () => {
+  const { mine, sent } = openShared(OUTLINE);
+  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('B'));
+  const third = openWithHistory(OUTLINE);
+  full_Switch_Topic_Parent(third.topic('B'), third.topic('A'));
+  for (const record of sent) third.stack.replay(record);
+  expect(allItems(third.map)).toHaveLength(third.map.topics.length);
 });
