@@ -120,6 +120,20 @@ test('an error is shown once, and the map can still be saved', async () => {
   expect(await topicCount(page)).toBe(2);
 });
 
+test('a map that is opened for reading cannot be changed', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Read me');
+  const key = await call(page, 'getActiveMapKey');
+  const taken = await page.request.post(`/UserSpace/ForceOpen?mapKey=${key}&readOnly=true`);
+  await page.goto((await taken.json()).result);
+  await ready(page);
+  await page.keyboard.press('Insert');
+  await page.locator('#myCanvas').dblclick({ position: { x: 300, y: 300 } });
+  expect(await page.getByRole('button', { name: /Insert|Undo/ }).count()).toBe(0);
+  expect(await topicTexts(page)).toEqual([undefined]);
+  await close(page);
+});
+
 const NOT_STORED = '00000000';
 const STORED = expect.stringMatching(/-/);
 

@@ -116,6 +116,8 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     start() {
       const isDemoUser = backend.isDemoUser();
       fitToolbar(absentControls({ settings, device, isDemoUser }));
+      // A map that is opened for reading has a small toolbar of its own in this place.
+      if (settings.glassen === 1) show('menu', false);
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();

@@ -2,6 +2,7 @@
 
 import { legacyVersion, readDevice } from '../foundation/device.ts';
 import { createSettings } from '../foundation/settings.ts';
+import { parseRoute } from '../shell/route.ts';
 import { setLook } from './dress.ts';
 import { createFrontEnd } from './frontEnd.ts';
 
@@ -14,9 +15,12 @@ const scope = window as unknown as { orvella?: Host };
 scope.orvella ??= {};
 const host = scope.orvella;
 
+const settings = createSettings(host, location.href);
+if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
+
 setLook(document.documentElement);
 host.frontend = createFrontEnd({
-  settings: createSettings(host, location.href),
+  settings,
   device: readDevice(navigator),
   focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
 });

@@ -15,7 +15,6 @@ const LATER = [
   'exportHtml',
   'exportFree',
   'exportOPML',
-  'exportImage',
 ];
 
 export interface Situation {
@@ -38,6 +37,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],
+    [settings.glassen === 1, 'undo', 'redo'],
   ];
   return [...LATER, ...rules.flatMap(([applies, ...controls]) => (applies ? controls : []))];
 }
