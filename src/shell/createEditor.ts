@@ -64,11 +64,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
   });
-  const isListening = () => {
-    if (!controller.activeMap) return false;
-    const { keys, machina } = hands();
-    return (keys.ctrl || keys.super) && !machina.isIt('BlockedState');
-  };
+  const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
   Object.assign(services.manipulator, systemClipboard({ settings, activeMap, isListening }));
   const importing = new Importing({ controller, ports, frontEnd });
   const navigator = new AppNavigator(window, settings);

@@ -8,6 +8,7 @@ import { DragCreateTopicState } from '../states/dragCreateTopicState.ts';
 import { DragTopicState } from '../states/dragTopicState.ts';
 import { ForMultiPanMapState } from '../states/forMultiPanMapState.ts';
 import { HoverCreateRelationshipState } from '../states/hoverCreateRelationshipState.ts';
+import { IdleState } from '../states/idleState.ts';
 import { MultiDragTopicsState } from '../states/multiDragTopicsState.ts';
 import { MultiSelectionState } from '../states/multiSelectionState.ts';
 import { MultiSimplePanMapState } from '../states/multiSimplePanMapState.ts';
@@ -34,6 +35,7 @@ export const STATES = {
   DragCreateTopicState,
   DragTopicState,
   HoverCreateRelationshipState,
+  IdleState,
   MultiDragTopicsState,
   PreDragTopicState,
   QuickMenuInteractionState,

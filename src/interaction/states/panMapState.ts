@@ -58,6 +58,11 @@ export class PanMapState extends AState {
     if (!this.#isFlying) this.goHome();
   }
 
+  /** Whatever comes next finds the map at rest. */
+  override onExit(): void {
+    if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
+  }
+
   override touch(args: GestureArgs): void {
     if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
     if (this.signal.aborted) this.machina.handOn('touch', args);

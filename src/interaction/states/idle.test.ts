@@ -1,0 +1,179 @@
+import { describe, expect, it, vi } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createBoundary, createRelation } from '../../model/live/createLines.ts';
+import { selectionClear } from '../../model/live/selection.ts';
+import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { ReaderIdleState } from './readerIdleState.ts';
+import { NOWHERE, openIdle } from './testing/idleHands.ts';
+
+const FINGER = { isFinger: true };
+const OUTLINE = 'C\n  A\n    A1\n  B\nF';
+
+type Opened = ReturnType<typeof open>;
+
+function open(idle?: Parameters<typeof openIdle>[1]) {
+  const hands = openIdle(OUTLINE, idle);
+  selectionClear(hands.map);
+  hands.log.length = 0;
+  return hands;
+}
+
+const isMenuShown = ({ map }: Opened) => map.overlays.quickMenu !== null;
+
+describe('a press', () => {
+  it.each<[string, (hands: Opened) => void, string[], boolean]>([
+    ['selects', ({ click }) => click('A'), ['A'], false],
+    [
+      'selects another one alone',
+      ({ click }) => {
+        click('A');
+        click('B');
+      },
+      ['B'],
+      false,
+    ],
+    [
+      'of the mouse on the selected one clears the selection',
+      ({ click }) => {
+        click('A');
+        click('A');
+      },
+      [],
+      false,
+    ],
+    [
+      'that rests adds',
+      ({ click, hold }) => {
+        click('A');
+        hold('B');
+      },
+      ['A', 'B'],
+      false,
+    ],
+    [
+      'that rests takes out',
+      ({ click, hold }) => {
+        click('A');
+        hold('A');
+      },
+      [],
+      false,
+    ],
+    ['of a finger shows the quick menu', ({ click }) => click('F', FINGER), ['F'], true],
+    [
+      'of a finger beside everything takes it away',
+      ({ click }) => {
+        click('F', FINGER);
+        click(NOWHERE, FINGER);
+      },
+      [],
+      false,
+    ],
+    ['of a finger that rests shows none', ({ hold }) => hold('F', FINGER), ['F'], false],
+  ])('%s', (_, act, selected, hasMenu) => {
+    const hands = open();
+    act(hands);
+    expect(hands.selected()).toEqual(selected);
+    expect(isMenuShown(hands)).toBe(hasMenu);
+  });
+
+  it('selects lines and boundaries too, and marks the place for a topic beside everything', () => {
+    const { click, map, topic, selected, log } = open();
+    const relationship = createRelation(map, topic('B'), topic('F'));
+    const boundary = createBoundary(map, [topic('A')]);
+    if (!relationship || !boundary) throw new Error('Nothing was made');
+    relationship.reCalc();
+    const middle = relationship.bezier.pointOnBezier(0.5);
+    click(middle);
+    expect(selected()).toEqual(['relationship']);
+    click(topic('A').box.rect.LT.minus(new Point(5, 5)));
+    expect(selected()).toEqual(['boundary']);
+    click(NOWHERE);
+    expect([selected(), map.overlays.placeHolder?.getCenter(), log.includes('tap on map')]).toEqual([
+      [],
+      NOWHERE,
+      true,
+    ]);
+  });
+
+  it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {
+    const { click, map, topic, selected, settle } = open();
+    click('B');
+    const { from, to } = topic('A1').box.tie ?? {};
+    const middle = from?.plus(to ?? from).dividedBy(2) ?? NOWHERE;
+    click(middle);
+    expect([selected(), map.overlays.tieMenu]).toEqual([['B'], middle]);
+    click(middle);
+    settle();
+    expect([topic('A1').parent, map.overlays.tieMenu]).toEqual([null, null]);
+  });
+});
+
+it.each([
+  ['example.org/a\tShop;mailto:ada@example.org;', ['open http://example.org/a']],
+  ['mailto:ada@example.org;', ['open mailto:ada@example.org']],
+  ['javascript:alert(1)', ['open http://javascript:alert(1)']],
+  ['file://notes.txt;https://example.org;', []],
+  ['topic:6BA7B810-9DAD-11D1-80B4-00C04FD430C8#t;', []],
+])('the link indicator opens the first of %s, and selects nothing', (links, opened) => {
+  const { click, machina, topic, selected, log } = open();
+  topic('A').link.setValue(links);
+  machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.link;
+  click('A');
+  expect(selected()).toEqual([]);
+  expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
+});
+
+it('a double tap names a topic, or makes one', () => {
+  const { click, press, map, log, topic } = open();
+  click('A');
+  press(['touch', 'doubletap', 'release'], 'A');
+  expect(log).toContain('text box: A');
+  const hands = open();
+  hands.click(NOWHERE);
+  hands.press(['touch', 'doubletap', 'release'], NOWHERE);
+  expect(hands.map.lastSelectedTopic?.box.center.distanceTo(NOWHERE)).toBeLessThan(1);
+  expect(map.topics).toHaveLength(OUTLINE.split('\n').length);
+  expect(topic('A').isSelected).toBe(true);
+});
+
+describe('a drag', () => {
+  it('moves the map from the place that was pressed, whatever lies under the pointer by then', () => {
+    const { press, gesture, viewport, machina, placeOf } = open();
+    press(['touch'], NOWHERE);
+    const { x, y } = placeOf('A');
+    gesture('drag', x, y);
+    expect(viewport.transform(NOWHERE).distanceTo(new Point(x, y))).toBeLessThan(0.001);
+    gesture('dragend', x, y);
+    gesture('release', x, y);
+    expect(machina.isIt('IdleState')).toBe(true);
+  });
+});
+
+describe('a map that was opened for reading', () => {
+  const openReader = () => open(() => new ReaderIdleState());
+
+  it('can be looked at, and not changed', () => {
+    vi.useFakeTimers();
+    const { click, press, gesture, key, topic, selected, steps, log, machina, placeOf, map } = openReader();
+    click('A');
+    expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
+    press(['touch', 'doubletap', 'release'], 'A');
+    const before = placeOf('F');
+    press(['touch'], 'F');
+    gesture('drag', 100, 100);
+    gesture('dragend', 100, 100);
+    gesture('release', 100, 100);
+    for (const name of ['kb_any_letter_down', 'kb_enter', 'kb_insert', 'kb_delete', 'kb_ctrl_down'] as const)
+      key(name);
+    expect(machina.isIt('IdleState')).toBe(false);
+    expect([placeOf('F'), steps, map.topics.length]).toEqual([before, [], 5]);
+    machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.note;
+    click('B');
+    expect(log).not.toContain('notes');
+    vi.advanceTimersByTime(1);
+    expect([selected(), log.includes('notes')]).toEqual([['B'], true]);
+    expect(topic('B').isSelected).toBe(true);
+    vi.useRealTimers();
+  });
+});

@@ -1,0 +1,123 @@
+import { describe, expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createRelation } from '../../model/live/createLines.ts';
+import { KeyArgs } from '../machine/events.ts';
+import { NOWHERE, openIdle } from './testing/idleHands.ts';
+
+const OUTLINE = 'C\n  A\n  B\nF';
+
+function open(settings: { useSystemClipboard?: boolean } = {}) {
+  const hands = openIdle(OUTLINE);
+  const { keys, key, machina } = hands;
+  Object.assign(hands.settings, settings);
+  hands.map.selectedItems.length = 0;
+  const holdCtrl = () => {
+    keys.ctrl = true;
+    key('kb_ctrl_down');
+  };
+  const letGo = () => {
+    keys.ctrl = false;
+    key('kb_ctrl');
+  };
+  holdCtrl();
+  return { ...hands, letGo, isSelecting: () => machina.isIt('MultiSelectionState') };
+}
+
+describe('with Ctrl held', () => {
+  it('clicks add and take out, and the selection stays when it is let go', () => {
+    const { click, selected, letGo, machina } = open();
+    for (const name of ['A', 'B', 'F', 'A']) click(name);
+    click(NOWHERE);
+    letGo();
+    expect([selected(), machina.isIt('IdleState')]).toEqual([['B', 'F'], true]);
+  });
+
+  it('drags move what is selected, the map, or a rubber band with Shift; each comes back here', () => {
+    const { press, gesture, click, topic, keys, selected, isSelecting, viewport, steps, settle } = open();
+    const drag = (from: string | Point, x: number, y: number) => {
+      press(['touch'], from);
+      for (const name of ['drag', 'drag', 'dragend', 'release'] as const) gesture(name, x, y);
+      expect(isSelecting()).toBe(true);
+    };
+    click('A');
+    click('F');
+    const before = topic('A').box.center;
+    drag('F', 300, 600);
+    expect(topic('A').box.center).not.toEqual(before);
+    expect(steps).toHaveLength(1);
+    settle();
+    drag(NOWHERE, 750, 650);
+    expect(viewport.transform(new Point())).toEqual(new Point(50, 0));
+    keys.shift = true;
+    drag(NOWHERE, -100, -100);
+    expect(selected()).toHaveLength(4);
+  });
+
+  it.each([
+    ['a', {}, ['relationship', 'C', 'A', 'B', 'F']],
+    ['a', { shift: true }, ['C', 'A', 'B', 'F']],
+    ['a', { space: true }, ['relationship']],
+  ] as const)('%s selects all of a kind %o', (letter, held, expected) => {
+    const { map, topic, key, keys, selected } = open();
+    createRelation(map, topic('A'), topic('B'));
+    Object.assign(keys, held);
+    key(`kb_${letter}`);
+    expect(selected()).toEqual(expected);
+  });
+
+  it('letters cut, undo, redo, surround, join and take off', () => {
+    const { click, key, keys, map, topic, settle, steps } = open({ useSystemClipboard: false });
+    const shortcut = (letter: 'b' | 'r' | 'x' | 'y' | 'z', shift = false) => {
+      keys.shift = shift;
+      key(`kb_${letter}`);
+      settle();
+    };
+    click('A');
+    shortcut('x');
+    expect(map.topics).toHaveLength(3);
+    shortcut('z');
+    expect(map.topics).toHaveLength(4);
+    shortcut('y');
+    shortcut('z');
+    map.selectedItems.length = 0;
+    click('A');
+    click('B');
+    shortcut('r', true);
+    expect(map.relationships[0]).toMatchObject({ ref1: topic('A'), ref2: topic('B') });
+    shortcut('b', true);
+    expect(map.lastSelected).toBe(map.boundaries[0]);
+    click('B');
+    shortcut('x', true);
+    expect(topic('B').parent).toBeNull();
+    expect(steps).toHaveLength(4);
+  });
+
+  it('the browser keeps the shortcuts that are not answered', () => {
+    const { machina, keys } = open();
+    const isPrevented = (letter: 'a' | 'b' | 'c' | 'r' | 'z', shift = false) => {
+      keys.shift = shift;
+      const args = new KeyArgs(new Event('keydown', { cancelable: true }));
+      machina.process(`kb_${letter}_down`, args);
+      return args.original?.defaultPrevented;
+    };
+    expect([isPrevented('a'), isPrevented('z'), isPrevented('r', true)]).toEqual([true, true, true]);
+    expect([isPrevented('c'), isPrevented('r'), isPrevented('b')]).toEqual([false, false, false]);
+  });
+});
+
+it('by touch, taps select until the host ends it, and topics stay where they are', () => {
+  const { machina, click, press, gesture, selected, topic, letGo } = open();
+  letGo();
+  machina.go('MultiSimpleSelectState');
+  click('A', { isFinger: true });
+  click('B', { isFinger: true });
+  const before = topic('A').box.center;
+  press(['touch'], 'A');
+  for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 500, 500);
+  press(['touch'], NOWHERE);
+  for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 650, 650);
+  expect([topic('A').box.center, selected()]).toEqual([before, ['A', 'B']]);
+  expect(machina.isIt('MultiSimpleSelectState')).toBe(true);
+  machina.quit();
+  expect(machina.isIt('IdleState')).toBe(true);
+});

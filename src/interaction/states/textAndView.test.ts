@@ -1,0 +1,128 @@
+import { describe, expect, it } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createRelation } from '../../model/live/createLines.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { NOWHERE, openIdle } from './testing/idleHands.ts';
+
+const OUTLINE = 'C\n  A\n  B\nF';
+
+describe('text input', () => {
+  it('begins with the first letter, and is one step', () => {
+    const { click, key, machina, log, topic, steps, stack } = openIdle(OUTLINE);
+    click('A');
+    key('kb_any_letter_down');
+    expect(log).toContain('text box: A');
+    machina.invoke('doChangeTopicText', 'Alpha');
+    expect([topic('A').text.getValue(), steps, machina.isIt('IdleState')]).toEqual(['Alpha', [[1001]], true]);
+    stack.undo();
+    expect(topic('A').text.getValue()).toBe('A');
+  });
+
+  it('labels a relationship', () => {
+    const { map, topic, key, machina, steps } = openIdle(OUTLINE);
+    const relationship = createRelation(map, topic('A'), topic('B'));
+    selectOnly(map, relationship);
+    steps.length = 0;
+    key('kb_any_number_down');
+    machina.invoke('doChangeTopicText', '2 ways');
+    expect([relationship?.textNode.text.getValue(), steps]).toEqual(['2 ways', [[3010]]]);
+  });
+
+  it('that is given up changes nothing, and a native host hears of it', () => {
+    const { click, key, machina, log, topic, settings, steps } = openIdle(OUTLINE);
+    settings.isInWebView = true;
+    click('A');
+    key('kb_any_letter_down');
+    click('B');
+    expect(log).toContain("host's text input: A");
+    expect(log).not.toContain('dismissed');
+    machina.quit();
+    machina.invoke('doChangeTopicText', 'Too late');
+    expect([topic('A').text.getValue(), steps, log.includes('dismissed')]).toEqual(['A', [], true]);
+  });
+
+  it('ends with a press on another topic, which is selected by it, or dragged', () => {
+    const { press, gesture, click, key, machina, topic, selected, settle, placeOf } = openIdle(OUTLINE);
+    // As the page does when its text box closes.
+    machina.parts.page.touchDown = () => void machina.invoke('doChangeTopicText', 'Alpha');
+    click('A');
+    key('kb_any_letter_down');
+    settle();
+    click('B');
+    expect([topic('A').text.getValue(), selected()]).toEqual(['Alpha', ['B']]);
+    key('kb_any_letter_down');
+    settle();
+    press(['touch'], 'F');
+    for (const name of ['drag', 'drag', 'dragend', 'release'] as const) gesture(name, 700, 600);
+    expect(placeOf('F').distanceTo(new Point(700, 600))).toBeLessThan(0.001);
+  });
+});
+
+describe('keys', () => {
+  it('make topics where the user has clicked when nothing is selected, and one for keys pressed together', () => {
+    const { click, key, map, log } = openIdle(OUTLINE);
+    click(NOWHERE);
+    key('kb_enter');
+    key('kb_insert');
+    expect([map.topics.length, map.lastSelectedTopic?.box.center, log.includes('enter')]).toEqual([
+      5,
+      NOWHERE,
+      true,
+    ]);
+  });
+
+  it('make callouts with Shift, and delete', () => {
+    const { click, key, keys, topic, map, settle } = openIdle(OUTLINE);
+    click('A');
+    keys.shift = true;
+    key('kb_insert');
+    expect(map.lastSelected).toBe(topic('A').callouts[0]);
+    key('kb_backspace');
+    settle();
+    expect(topic('A').callouts).toEqual([]);
+  });
+});
+
+describe('the map', () => {
+  const start = (hands: ReturnType<typeof openIdle>) => {
+    hands.press(['touch'], NOWHERE);
+    hands.gesture('drag', 750, 650);
+    return () => hands.viewport.transform(new Point()).x;
+  };
+
+  it('flies on when it is let go in a swipe, and stays where a hand catches it', () => {
+    const hands = openIdle(OUTLINE);
+    const { gesture, frames, machina, click } = hands;
+    const offset = start(hands);
+    const throwIt = () => {
+      for (const name of ['swipe', 'dragend', 'release'] as const) gesture(name, 750, 650);
+    };
+    throwIt();
+    expect(offset()).toBe(50);
+    frames.run(300, 10);
+    expect([offset(), machina.isIt('IdleState')]).toEqual([250, true]);
+
+    hands.press(['touch'], NOWHERE);
+    gesture('drag', 750, 650);
+    throwIt();
+    frames.run(50, 10);
+    const caught = offset();
+    expect(caught).toBeGreaterThan(300);
+    click('A');
+    frames.run(300, 10);
+    expect([offset(), machina.isIt('IdleState')]).toEqual([caught, true]);
+  });
+
+  it('is zoomed by two fingers about the place of the press', () => {
+    const { press, gesture, viewport, machina } = openIdle(OUTLINE);
+    press(['touch'], NOWHERE);
+    for (const scale of [1.1, 1.5, 1.2]) {
+      gesture('pinch', 600, 600, { scale });
+      gesture('pinchout', 600, 600, { scale });
+    }
+    expect(viewport.scaleXY).toBeCloseTo(1.2);
+    expect(viewport.transform(NOWHERE).distanceTo(NOWHERE)).toBeLessThan(0.001);
+    gesture('release', 600, 600);
+    expect(machina.isIt('IdleState')).toBe(true);
+  });
+});
