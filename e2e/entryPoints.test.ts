@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { afterAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { newRecord, toJsonText } from '../src/model/records/kit.ts';
 import { boundarySchema, relationshipSchema } from '../src/model/records/lineRecords.ts';
@@ -347,7 +347,7 @@ test('the page stores the map and leaves it', async () => {
   await page.waitForURL('**/UserSpace/Index');
 });
 
-afterAll(() => {
+test('nothing was left out', () => {
   const missing = entryPoints.map(([name]) => name).filter((name) => !seen.has(name));
   expect(missing).toEqual([]);
 });
