@@ -32,6 +32,7 @@ export function createScene({ settings, host, errors, identity, data, activeMap 
     canvas,
     tourCanvas: canvasOf('myCanvasQT'),
     canvas3D: canvasOf('myCanvas3D'),
+    twins: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
       beforeResize: () => frontEnd.closeAllPanelsColorpickers(false),
       afterResize: () => void frontEnd.onBackendEvent('onResize', null),

@@ -9,7 +9,8 @@ import { MindMapView } from './mapView.ts';
 function open(outline: string) {
   const page = { beforeResize: vi.fn(), afterResize: vi.fn() };
   const canvas = document.createElement('canvas');
-  const view = new MindMapView({ settings: createSettings(), canvas, page });
+  const twins = document.createElement('div');
+  const view = new MindMapView({ settings: createSettings(), canvas, page, twins });
   const opened = openTestMap(outline, {
     draw: () => view.draw(),
     partsFor: (map) => ({ stack: new RecordingStack(), screen: view.viewportOf(map) }),
@@ -21,8 +22,25 @@ function open(outline: string) {
     const { x, y } = view.viewportOf(map).transform(point).times(view.ratio);
     return [...(canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
   };
-  return { ...opened, view, canvas, page, colorAt };
+  return { ...opened, view, canvas, twins, page, colorAt };
 }
+
+it('keeps an element of the page for each topic', async () => {
+  const { map, topic, view, frames, twins } = open('C\n  A\n  B');
+  const shown = () => [...twins.children].map(({ className, textContent }) => `${className} ${textContent}`);
+  await vi.waitFor(() => expect(shown()).toEqual(['centraltopic C', 'topic A', 'topic B']));
+  expect(twins.querySelector(`#topic${topic('C').int_UID}[ovguid="${topic('C').guID}"] > h1`)).not.toBeNull();
+
+  topic('A').text.setValue('Z');
+  topic('B').delete();
+  map.needsRender();
+  frames.run(16);
+  await vi.waitFor(() => expect(shown()).toEqual(['centraltopic C', 'topic Z']));
+
+  view.activate(openTestMap('D').map);
+  view.draw();
+  await vi.waitFor(() => expect(shown()).toEqual(['centraltopic D']));
+});
 
 it('shows changes at once, also between movements of the view', () => {
   const { map, topic, view, frames, colorAt } = open('C');

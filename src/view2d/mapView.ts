@@ -2,6 +2,7 @@ import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';
 import type { MapPicture } from './mapPicture.ts';
+import { PageTwins } from './pageTwins.ts';
 import { drawMap, drawOverlays, pictureOf } from './painter.ts';
 import { type Pane, resizeCanvas, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
@@ -20,6 +21,8 @@ export interface MapViewParts {
   /** Veils the map during the guided tour. A page may do without it, and without the 3D scene. */
   tourCanvas?: HTMLCanvasElement | null;
   canvas3D?: HTMLCanvasElement | null;
+  /** Where the page keeps elements for the topics; inside native hosts it keeps none. */
+  twins?: HTMLElement | null;
   page: {
     /** The page closes its panels and stops the guided tour, while everything still stands at its place. */
     beforeResize(): void;
@@ -35,6 +38,7 @@ export class MindMapView {
 
   readonly #parts: MapViewParts;
   readonly #surface: Surface;
+  readonly #twins: PageTwins | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   #pane: Pane;
   #map: PMapDocument | null = null;
@@ -44,6 +48,7 @@ export class MindMapView {
   constructor(parts: MapViewParts) {
     this.#parts = parts;
     this.#surface = new Surface(parts.canvas);
+    this.#twins = parts.twins ? new PageTwins(parts.twins) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
   }
@@ -84,6 +89,7 @@ export class MindMapView {
     const { frames } = map.ports;
     const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
     const picture = (frames.onlyViewMoved && this.#picture) || pictureOf(map);
+    if (picture !== this.#picture) this.#twins?.follow(map);
     this.#picture = frames.skipCalc ? undefined : picture;
     drawMap(pen, map, view, picture);
     drawOverlays(pen, map, view, this.toolTip);

@@ -65,12 +65,15 @@ export function drawOverlays(pen: CanvasPen, map: PMapDocument, { matrix, pane }
   drawToolTip(pen, map, tip, pane.ratio);
 }
 
+/** As two hex digits: a shadow as dark as ink would weigh more than the topic that casts it. */
+const SHADE = '50';
+
 /** Shadows grow with the map. */
 function shadowOf(map: PMapDocument, { matrix, pane: { ratio } }: View): Shadow | undefined {
   if (map.ports.frames.skipShadow) return undefined;
   const { scaleX, scaleY } = extract(matrix);
   return {
-    color: contrastColor(map),
+    color: contrastColor(map) + SHADE,
     blur: 10 * ratio * (scaleX + scaleY),
     dx: 5 * ratio * scaleX,
     dy: 5 * ratio * scaleY,

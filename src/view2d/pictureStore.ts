@@ -11,8 +11,8 @@ export interface PictureSources {
 
 export type PictureType = 'image' | 'icon';
 
-/** How long an item waits for its picture, in milliseconds. */
-const PATIENCE = 30_000;
+/** How long an item waits for its picture, in milliseconds. Nobody is held up meanwhile, and some networks are slow. */
+const PATIENCE = 300_000;
 
 /**
  * Loads the pictures on the map, each address once however many items show it. The items alone keep a loaded
@@ -20,6 +20,8 @@ const PATIENCE = 30_000;
  */
 export class PictureStore implements PictureLoader {
   readonly #loading = new Map<string, Promise<HTMLImageElement | undefined>>();
+  /** Nothing else keeps an element before its picture is there. */
+  readonly #awaited = new Map<string, HTMLImageElement>();
   readonly #elements = new Map<string, WeakRef<HTMLImageElement>>();
   /** Addresses whose picture nobody shows any more. */
   readonly #forgotten = new FinalizationRegistry<string>((address) => {
@@ -37,7 +39,10 @@ export class PictureStore implements PictureLoader {
     const element = this.#elements.get(address)?.deref();
     if (element && isLoaded(element)) return Promise.resolve(element);
 
-    const request = this.#inTime(this.#request(address, type)).finally(() => this.#loading.delete(address));
+    const request = this.#inTime(this.#request(address, type)).finally(() => {
+      this.#loading.delete(address);
+      this.#awaited.delete(address);
+    });
     this.#loading.set(address, request);
     return request;
   }
@@ -109,6 +114,7 @@ export class PictureStore implements PictureLoader {
 
   #newElement(address: string): HTMLImageElement {
     const element = new Image();
+    this.#awaited.set(address, element);
     this.#elements.set(address, new WeakRef(element));
     this.#forgotten.register(element, address);
     return element;

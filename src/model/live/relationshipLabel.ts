@@ -3,6 +3,7 @@ import { isPointInPolygon } from '../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { TextRect } from '../../foundation/textRect.ts';
 import { ERelationshipShape } from '../properties/enums.ts';
+import { lineWidth } from './penWidths.ts';
 import type { PRelationship } from './relationship.ts';
 import { getWebFont } from './webFont.ts';
 
@@ -93,9 +94,15 @@ export class RelationshipLabel {
     return new SplineCurvedText(this.relationship.bezier, baseline === 'bottom', spaced);
   }
 
-  /** The ring around the text. */
+  /** The text stands on the line and not in it, half the line's width from its middle. */
+  get lift(): number {
+    return lineWidth(this.relationship.lineWidth.getValue()) / 2;
+  }
+
+  /** The ring around the text, from the middle of the line. */
   area(): MapPoint[] {
-    const { height, width } = this.measure();
+    const { width, height: textHeight } = this.measure();
+    const height = textHeight + this.lift;
     const line = this.line();
     if (this.isCurved) return this.curve(line).polygon(height);
     return TextRect.create(line.anchor, line.angle, line.align, line.baseline, width, height);

@@ -106,6 +106,12 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
   const { web, alpha } = inkOf(textNode.fontColor.getValue());
   const { font, characters } = label.measure();
   const line = label.line();
+  const lift = line.baseline === 'top' ? label.lift : -label.lift;
+  const write = (text: string, { x, y }: Point, angle: number) => {
+    pen.turnAt(x, y, angle);
+    pen.fillText(text, x, y + lift, web, font);
+    pen.inMap();
+  };
   pen.fade(alphas[4], alpha);
   // Along a curve each character starts at its own point.
   pen.alignText(label.isCurved ? 'start' : line.align, line.baseline);
@@ -113,15 +119,9 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
     const { points, angles } = label.curve(line);
     characters.forEach((character, i) => {
       const point = points[i];
-      if (point) drawText(pen, character, point, angles[i] ?? 0, web, font);
+      if (point) write(character, point, angles[i] ?? 0);
     });
-  } else drawText(pen, label.text, line.anchor, line.angle, web, font);
-}
-
-function drawText(pen: Pen, text: string, { x, y }: Point, angle: number, color: string, font: string): void {
-  pen.turnAt(x, y, angle);
-  pen.fillText(text, x, y, color, font);
-  pen.inMap();
+  } else write(label.text, line.anchor, line.angle);
 }
 
 const HANDLE_SIZE = 5;

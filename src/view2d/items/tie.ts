@@ -2,6 +2,7 @@ import type { BBPath } from '../../foundation/outlinePath.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { tiePath } from '../../foundation/ties.ts';
 import { lineWidth } from '../../model/live/penWidths.ts';
+import { QPinSideEnum } from '../../model/live/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/tiePins.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
@@ -44,7 +45,7 @@ function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {
   if (known && known.width === width && known.startsHidden === startsHidden && isSameLine(known.tie, tie)) {
     return known.path;
   }
-  const drawn = plumb(topic, tie) ?? (startsHidden ? { ...tie, from: further(tie, width) } : tie);
+  const drawn = plumb(topic, tie) ?? (startsHidden ? { ...tie, from: further(tie, width, topic) } : tie);
   const path = tiePath(drawn.shape, drawn, width);
   bands.set(topic, { tie, width, startsHidden, path });
   return path;
@@ -68,16 +69,25 @@ function comesFromBehind({ pTarent }: PTopic, { shape }: TopicTie): boolean {
   return inkOf(pTarent.fillColor.getValue()).alpha === 1;
 }
 
-/** A slanted band begins a little under the parent: its square end would leave a notch at the parent's line. */
-const further = ({ from, angle }: TopicTie, width: number): MapPoint =>
-  new Point(from.x - width * Math.cos(angle), from.y - width * Math.sin(angle));
+/**
+ * A slanted band begins under the parent: its square end would leave a notch at the parent's line. One that comes
+ * straight from the middle may leave at a flat angle, and so has to begin further in.
+ */
+function further({ from, angle, side }: TopicTie, width: number, { parent }: PTopic): MapPoint {
+  const room = side === QPinSideEnum.any && parent ? from.distanceTo(parent.getRefCenter()) : 0;
+  const way = Math.max(width, Math.min(3 * width, room));
+  return new Point(from.x - way * Math.cos(angle), from.y - way * Math.sin(angle));
+}
 
 /** An elbow that comes from right above or below goes straight down or up: its bend would lie on the topic's edge. */
 function plumb({ box }: PTopic, tie: TopicTie): TopicTie | null {
   const { from, to, shape, vertical } = tie;
-  const { left, right } = box.rect;
+  const { left, right, top, bottom } = box.rect;
   if (!vertical || !ELBOWS.has(shape) || from.x <= left || from.x >= right) return null;
-  const edge = box.getClosestPoint(box.center.angle(new Point(from.x, to.y)));
-  const angle = from.y < to.y ? Math.PI / 2 : -Math.PI / 2;
+  const comesFromAbove = from.y < to.y;
+  // Not to the line under a text, through the text.
+  const nearSide = comesFromAbove ? top : bottom;
+  const edge = box.getClosestPoint(box.center.angle(new Point(from.x, nearSide)));
+  const angle = comesFromAbove ? Math.PI / 2 : -Math.PI / 2;
   return { ...tie, shape: straightTieShape, to: new Point(from.x, edge.y), angle };
 }

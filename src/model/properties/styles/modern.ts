@@ -409,6 +409,6 @@ export const MODERN_STYLES: readonly StylePalette[] = [
       { shape: 'underline', size: 10, ink: '0x3b4658', width: 1, tie: 1 },
     ],
     boundary: { shape: 'curved', pattern: 'dash' },
-    relationship: { shape: 'curved', pattern: 'dot', line: '0x7b8698', ends: ['none', 'triangle'] },
+    relationship: { shape: 'curved', pattern: 'dot', line: '0x7b8698', ends: ['none', 'arrow'] },
   },
 ];
