@@ -2,10 +2,9 @@ import type { MatrixF } from '../foundation/matrix.ts';
 import type { BBPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
-import type { Alpha } from '../presentation/liveliness/fades.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { heightOf, withStandIn } from './fontStack.ts';
-import { opacityOf, type Pen } from './pen.ts';
+import { type Pen, PenShorthands } from './pen.ts';
 import { isReadable } from './pictureStore.ts';
 import type { Area } from './surface.ts';
 
@@ -36,7 +35,7 @@ const LEGIBLE = 2;
 const PART_LEFT: Record<CanvasTextAlign, number> = { start: 0, left: 0, center: 0.5, end: 1, right: 1 };
 
 /** Draws on a canvas. It remembers what it has set there, so setting the same again costs nothing. */
-export class CanvasPen implements Pen {
+export class CanvasPen extends PenShorthands implements Pen {
   #view: PenView | undefined;
   #fill: string | CanvasGradient = '';
   #stroke = '';
@@ -53,7 +52,9 @@ export class CanvasPen implements Pen {
   #scale = 1;
   readonly #patterns = new WeakMap<HTMLImageElement, CanvasPattern>();
 
-  constructor(readonly context: CanvasRenderingContext2D) {}
+  constructor(readonly context: CanvasRenderingContext2D) {
+    super();
+  }
 
   /** Starts a picture: whatever the canvas was set to before counts no more. */
   begin(view: PenView): void {
@@ -114,14 +115,6 @@ export class CanvasPen implements Pen {
     this.#alpha = alpha;
   }
 
-  resetAlpha(): void {
-    this.setAlpha(1);
-  }
-
-  fade(layer: Alpha | undefined, own?: number): void {
-    this.setAlpha(opacityOf(layer, own));
-  }
-
   setDash(dash: readonly number[] = SOLID): void {
     if (dash === this.#dash) return;
     this.context.setLineDash([...dash]);
@@ -166,14 +159,6 @@ export class CanvasPen implements Pen {
       this.#width = width;
     }
     if (this.#cap !== this.#usedCap) this.context.lineCap = this.#usedCap = this.#cap;
-  }
-
-  fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
-    this.drawPath(path, color, null, 0, dx, dy);
-  }
-
-  strokePath(path: BBPath, color: string, width: number, dx = 0, dy = 0): void {
-    this.drawPath(path, null, color, width, dx, dy);
   }
 
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {

@@ -5,13 +5,13 @@
 import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { getIntersectedPBoundary } from '../model/live/boundaryOrder.ts';
-import { changeCollapseTopic } from '../model/live/collapse.ts';
+import { changeCollapseTopic, changeTopicStructure } from '../model/live/collapse.ts';
 import { copySelected, cutSelected } from '../model/live/copyTree.ts';
 import { createBoundary, createRelation } from '../model/live/createLines.ts';
 import { createCentralU, createFloatingU, createTopicByUser } from '../model/live/createTopics.ts';
 import { deleteSelected } from '../model/live/deleteSelected.ts';
 import { edit, group } from '../model/live/edit.ts';
-import { changeImageSize } from '../model/live/formats.ts';
+import { changeImageSize, changeLink } from '../model/live/formats.ts';
 import {
   getIntersectedCollapsedElement,
   getIntersectedPRelationship,
@@ -64,6 +64,7 @@ const ON_MAP = {
   createBoundary,
   createRelation,
   changeImageSize,
+  changeLink,
 
   setSelected: selectOnly,
   selectAll,
@@ -158,6 +159,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       return () => eventSelectionChanged.delete(listener);
     },
     changeCollapseTopic,
+    changeTopicStructure,
+    /** The left top corner of a topic. */
+    getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
     /** What a topic is dropped on. */
     getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
@@ -213,6 +217,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The viewer's toolbar stands in the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
     /** Each menu stands where it is set, in map units, and hides without a place. */
+    getQuickMenuPos: (): MapPoint | null => shownMap().overlays.quickMenu,
     setQuickMenuPos(place: MapPoint | null): void {
       shownMap().overlays.quickMenu = place;
     },
@@ -242,7 +247,12 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
+    /** Radians, as for the skews. */
+    rotateMap: (angle: number) => viewport().rotateMap(angle),
+    skewMapX: (angle: number) => viewport().skewMapX(angle),
+    skewMapY: (angle: number) => viewport().skewMapY(angle),
     resetMatrix: () => viewport().resetMatrix(),
+    resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
     fitTo: () => viewport().fitTo(),
   };
 }

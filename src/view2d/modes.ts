@@ -6,6 +6,7 @@ import { isMapItem } from '../model/live/walks.ts';
 /** The ways of working with a map that a command can begin; each is an interaction state. */
 type ModeState =
   | 'HoverCreateRelationshipState'
+  | 'MultiSelectionState'
   | 'FocusLensState'
   | 'OscillateState'
   | 'AnimateCreationState'
@@ -90,6 +91,10 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
     redo(): void {
       machine.quit();
       shownMap().stack.redo();
+    },
+    changeMultiSelectionState(isOn: boolean): void {
+      if (isOn) machine.go('MultiSelectionState');
+      else machine.setStateIdle();
     },
     /** From the first selected item to the second; else the user shows its ends. */
     startRelation(): void {

@@ -74,3 +74,25 @@ export function opacityOf(layer: Alpha | undefined, own = 1): number {
   const part = own < OPAQUE ? own : 1;
   return layer == null ? part : layer * part;
 }
+
+/** What every pen does by its other means. */
+export abstract class PenShorthands implements Pick<Pen, 'fillPath' | 'strokePath' | 'resetAlpha' | 'fade'> {
+  abstract drawPath(...args: Parameters<Pen['drawPath']>): void;
+  abstract setAlpha(alpha: number): void;
+
+  fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
+    this.drawPath(path, color, null, 0, dx, dy);
+  }
+
+  strokePath(path: BBPath, color: string, width: number, dx = 0, dy = 0): void {
+    this.drawPath(path, null, color, width, dx, dy);
+  }
+
+  resetAlpha(): void {
+    this.setAlpha(1);
+  }
+
+  fade(layer: Alpha | undefined, own?: number): void {
+    this.setAlpha(opacityOf(layer, own));
+  }
+}

@@ -1,21 +1,22 @@
 import type { BBPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
-import type { Alpha } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
-import { opacityOf, type Pen } from './pen.ts';
+import { type Pen, PenShorthands } from './pen.ts';
 
 type Stroke = (pen: CanvasPen) => void;
 
 /** Remembers how an item was drawn, to draw it again without asking the item. */
-export class Sketch implements Pen {
+export class Sketch extends PenShorthands implements Pen {
   readonly #strokes: Stroke[] = [];
   // Every item begins opaque, and ends so.
   #alpha = 1;
   #align: CanvasTextAlign = 'start';
   #baseline: CanvasTextBaseline = 'top';
 
-  constructor(private readonly castsShadows: boolean) {}
+  constructor(private readonly castsShadows: boolean) {
+    super();
+  }
 
   #add(stroke: Stroke): void {
     this.#strokes.push(stroke);
@@ -23,14 +24,6 @@ export class Sketch implements Pen {
 
   drawAgain(pen: CanvasPen): void {
     for (const stroke of this.#strokes) stroke(pen);
-  }
-
-  fillPath(path: BBPath, color: string, dx = 0, dy = 0): void {
-    this.drawPath(path, color, null, 0, dx, dy);
-  }
-
-  strokePath(path: BBPath, color: string, width: number, dx = 0, dy = 0): void {
-    this.drawPath(path, null, color, width, dx, dy);
   }
 
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
@@ -83,14 +76,6 @@ export class Sketch implements Pen {
     if (alpha === this.#alpha) return;
     this.#alpha = alpha;
     this.#add((pen) => pen.setAlpha(alpha));
-  }
-
-  resetAlpha(): void {
-    this.setAlpha(1);
-  }
-
-  fade(layer: Alpha | undefined, own?: number): void {
-    this.setAlpha(opacityOf(layer, own));
   }
 
   setDash(dash?: readonly number[]): void {

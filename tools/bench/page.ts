@@ -55,16 +55,26 @@ export function createPorts(): MapPorts {
   };
 }
 
-/** The middle one of several runs, each in a frame of its own, so that the browser paints in between. */
-async function timeOf(work: (run: number) => void, runs = 31): Promise<number> {
-  const times: number[] = [];
+/**
+ * The middle one of several runs, each in a frame of its own, so that the browser paints in between. Works that are
+ * to be compared take turns: whatever else keeps the computer busy then slows them all.
+ */
+async function timesOf(works: readonly ((run: number) => void)[], runs = 31): Promise<number[]> {
+  const times = works.map((): number[] => []);
   for (let run = 0; run < runs; run++) {
-    await new Promise(requestAnimationFrame);
-    const start = performance.now();
-    work(run);
-    times.push(performance.now() - start);
+    for (const [i, work] of works.entries()) {
+      await new Promise(requestAnimationFrame);
+      const start = performance.now();
+      work(run);
+      times[i]?.push(performance.now() - start);
+    }
   }
-  return times.sort((a, b) => a - b)[runs >> 1] ?? Number.NaN;
+  return times.map((each) => each.sort((a, b) => a - b)[runs >> 1] ?? Number.NaN);
+}
+
+async function timeOf(work: (run: number) => void, runs?: number): Promise<number> {
+  const [time = Number.NaN] = await timesOf([work], runs);
+  return time;
 }
 
 /** `zoom` is relative to the whole map in view; `x` is how far the map has been dragged, in page pixels. */
@@ -86,10 +96,11 @@ async function panningFrame(map: PMapDocument, zoom: number): Promise<{ frame: n
     return calls;
   });
   const at = <T>(list: readonly T[], run: number) => list[run % list.length] as T;
-  return {
-    frame: await timeOf((run) => drawMap(pen, map, at(views, run), picture)),
-    bare: await timeOf((run) => replay(pen.context, at(recordings, run))),
-  };
+  const [frame = Number.NaN, bare = Number.NaN] = await timesOf([
+    (run) => drawMap(pen, map, at(views, run), picture),
+    (run) => replay(pen.context, at(recordings, run)),
+  ]);
+  return { frame, bare };
 }
 
 export async function measure(count: number): Promise<Record<string, number>> {

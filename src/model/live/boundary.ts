@@ -4,30 +4,24 @@ import { GuidD } from '../../foundation/guid.ts';
 import { findClosestPoint } from '../../foundation/hull.ts';
 import type { BBPath } from '../../foundation/outlinePath.ts';
 import type { MapPoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, BOUNDARY_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
-import { ETieShape } from '../properties/enums.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS } from '../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues, userValues } from '../properties/property.ts';
 import type { DBoundary } from '../records/lineRecords.ts';
 import { outlineAround } from './boundaryOrder.ts';
-import { type IBalloonable, IMapItem, newAlphas } from './item.ts';
+import { CalloutHost } from './calloutHost.ts';
+import type { IBalloonable } from './item.ts';
 import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
 import { lineWidth } from './penWidths.ts';
-import type { PRelationship } from './relationship.ts';
 import type { PTopic } from './topic.ts';
 
 export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 
 /** An outline around a topic, or around siblings, and everything visible below them. */
-export class PBoundary extends IMapItem implements IBalloonable {
-  readonly alphas: Alpha[] = newAlphas();
-  readonly callouts: PTopic[] = [];
-  readonly relationships: PRelationship[] = [];
+export class PBoundary extends CalloutHost implements IBalloonable {
   /** As last calculated by `calcBoundaries`. */
   outline: BoundaryOutline;
   private enclosed: readonly PTopic[] = [];
@@ -90,10 +84,6 @@ export class PBoundary extends IMapItem implements IBalloonable {
     if (dictBoundaries.get(this.guID) === this) dictBoundaries.delete(this.guID);
   }
 
-  get isVisible(): boolean {
-    return this.visible.getValue();
-  }
-
   /** Half of its line lies outside the figure. */
   get lineThick(): number {
     return lineWidth(this.lineWidth.getValue());
@@ -115,32 +105,18 @@ export class PBoundary extends IMapItem implements IBalloonable {
     return findClosestPoint(this.outline.center, angle, this.outline.polygon);
   }
 
-  clearFormats(): void {
+  private get look() {
     const { boundaryShape, lineColor, linePattern, lineWidth, fillColor } = this;
-    for (const cell of [boundaryShape, lineColor, linePattern, lineWidth, fillColor])
-      cell.changeToAutomatic();
+    return [boundaryShape, lineColor, linePattern, lineWidth, fillColor];
+  }
+
+  clearFormats(): void {
+    for (const cell of this.look) cell.changeToAutomatic();
   }
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
   polish(): void {
-    const { fillColor, lineColor, lineWidth, linePattern, boundaryShape } = this;
-    for (const cell of [fillColor, lineColor, lineWidth, linePattern, boundaryShape]) cell.polish();
-  }
-
-  get bA_Parent(): IBalloonable {
-    return this;
-  }
-
-  readonly isCentral = false;
-  readonly isFloat = false;
-  readonly isNormalTopic = false;
-  readonly isCallout = false;
-  readonly mustHostCallouts = true;
-  readonly level = 0;
-  readonly tieShapeOfChildren = ETieShape.straightTieShape;
-
-  getYaspect(): number {
-    return 1;
+    for (const cell of this.look) cell.polish();
   }
 
   useAdditionalRelCalc(): boolean {
@@ -173,14 +149,6 @@ export class PBoundary extends IMapItem implements IBalloonable {
 
   getRefPointPinOut(angle: number): MapPoint {
     return this.getClosestPoint(angle);
-  }
-
-  getQMenuPoint(): MapPoint {
-    return this.getRefCenter();
-  }
-
-  getRefRect(): RectF {
-    return RectF.around(this.outline.center);
   }
 }
 defineCells(PBoundary.prototype, BOUNDARY_FIELDS);

@@ -1,30 +1,23 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
-import { RectF } from '../../foundation/rect.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, RELATIONSHIP_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../properties/edits.ts';
-import { ETieShape } from '../properties/enums.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { RELATIONSHIP_FIELDS } from '../properties/fields.ts';
 import { setUserValues, userValues } from '../properties/property.ts';
 import type { DRelationship } from '../records/lineRecords.ts';
-import { type IBalloonable, type IConnectable, newAlphas } from './item.ts';
+import type { IBalloonable, IConnectable } from './item.ts';
 import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
 import { RelationshipGeometry } from './relationshipGeometry.ts';
 import { RelationshipLabel } from './relationshipLabel.ts';
 import { PTextNode } from './textParts.ts';
-import type { PTopic } from './topic.ts';
 
 /** A line that the user drew between two items, or from an item to itself. */
 export class PRelationship extends RelationshipGeometry implements IBalloonable {
-  readonly alphas: Alpha[] = newAlphas();
   readonly textNode: PTextNode;
   readonly label = new RelationshipLabel(this);
-  readonly callouts: PTopic[] = [];
-  readonly relationships: PRelationship[] = [];
 
   /** A new relationship, or one from its record; the ends are told apart from it. */
   constructor(
@@ -85,10 +78,6 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     if (isText) this.map.ports.page.onSelectionChanged();
   }
 
-  get isVisible(): boolean {
-    return this.visible.getValue();
-  }
-
   get hasText(): boolean {
     return this.label.text !== '';
   }
@@ -104,18 +93,13 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   /** All but the fill colour. */
-  clearOtherFormats(): void {
+  private get look() {
     const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
-    for (const cell of [
-      relationshipShape,
-      lineColor,
-      linePattern,
-      lineWidth,
-      ref1PointShape,
-      ref2PointShape,
-    ]) {
-      cell.changeToAutomatic();
-    }
+    return [relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape];
+  }
+
+  clearOtherFormats(): void {
+    for (const cell of this.look) cell.changeToAutomatic();
     // The curve that a straight line may turn into has its handles elsewhere.
     this.refreshAutomaticControlPoints();
   }
@@ -127,42 +111,8 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
   polish(): void {
-    const {
-      fillColor,
-      lineColor,
-      lineWidth,
-      linePattern,
-      relationshipShape,
-      ref1PointShape,
-      ref2PointShape,
-    } = this;
-    const look = [
-      fillColor,
-      lineColor,
-      lineWidth,
-      linePattern,
-      relationshipShape,
-      ref1PointShape,
-      ref2PointShape,
-    ];
-    for (const cell of look) cell.polish();
+    for (const cell of [this.fillColor, ...this.look]) cell.polish();
     this.refreshAutomaticControlPoints();
-  }
-
-  get bA_Parent(): IBalloonable {
-    return this;
-  }
-
-  readonly isCentral = false;
-  readonly isFloat = false;
-  readonly isNormalTopic = false;
-  readonly isCallout = false;
-  readonly mustHostCallouts = true;
-  readonly level = 0;
-  readonly tieShapeOfChildren = ETieShape.straightTieShape;
-
-  getYaspect(): number {
-    return 1;
   }
 
   /** A relationship that ends here ends in a point of this line. */
@@ -196,14 +146,6 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   getRefPointPinOut(): MapPoint {
     return this.getPoint50();
-  }
-
-  getQMenuPoint(): MapPoint {
-    return this.getPoint50();
-  }
-
-  getRefRect(): RectF {
-    return RectF.around(this.getPoint50());
   }
 }
 

@@ -12,7 +12,8 @@ import { ERelationshipShape } from '../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../properties/property.ts';
 import { storedHandle } from '../records/placement.ts';
-import { type IConnectable, IMapItem } from './item.ts';
+import { CalloutHost } from './calloutHost.ts';
+import type { IConnectable } from './item.ts';
 import type { PMapDocument } from './map.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
@@ -34,7 +35,7 @@ export interface RelationshipGeometry extends CellsOf<typeof RELATIONSHIP_FIELDS
  * Where a relationship runs. Its two control points are kept as offsets from the ends that turn with the line between
  * them; all other points follow from these and from where the ends stand, and are out of date until `reCalc`.
  */
-export abstract class RelationshipGeometry extends IMapItem {
+export abstract class RelationshipGeometry extends CalloutHost {
   readonly bezier = new Bezier();
   /** Stand in for the ends while the line is shown growing. */
   forcedStartPoint: MapPoint | null = null;
