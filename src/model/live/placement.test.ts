@@ -49,6 +49,19 @@ test.each([
   expect(placesOn(topic(name), kind, places.length)).toEqual(places);
 });
 
+test('new topics never cover others', () => {
+  const { map, topic } = openTestMap('C');
+  selectOnly(map, topic('C'));
+  const mains = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  for (const main of mains) {
+    selectOnly(map, main);
+    for (const kind of [child, child, child, callout]) createTopicByUser(map, kind);
+  }
+  const rects = map.topics.map(({ box }) => box.rect);
+  const covered = rects.filter((rect) => rects.some((other) => other !== rect && other.isIntersecting(rect)));
+  expect(covered).toEqual([]);
+});
+
 test('subtopics go on to the left of a topic that stands left of its parent', () => {
   const { topic } = openTestMap('C\n  A');
   topic('A').box.setCenter(new Point(-400, 0));

@@ -21,12 +21,31 @@ const PASTED = { aside: 100, step: 80 };
 /** Where a topic goes that brings its subtopics to a new parent. */
 const REPARENT_SHIFT = new Point(200, 0);
 
+/** How far on a topic goes when its place is taken, how often, and the room that it keeps around itself. */
+const TAKEN = { calloutStep: -40, tries: 40, room: 3 };
+
 /** The place of a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
 export function afterTopicCreated(topic: PTopic): void {
   const { parent, pTarent, box } = topic;
   if (topic.isCentral) box.setCenter(Point.empty);
-  else if (topic.isCallout && parent) box.setCenter(calloutPlace(parent));
-  else if (pTarent) box.setCenter(isRoot(pTarent) ? mainTopicPlace(pTarent) : subtopicPlace(pTarent));
+  else if (topic.isCallout && parent) settleAt(topic, calloutPlace(parent), TAKEN.calloutStep);
+  else if (pTarent && isRoot(pTarent)) settleAt(topic, mainTopicPlace(pTarent), MAIN.step);
+  else if (pTarent) settleAt(topic, subtopicPlace(pTarent), SUBTOPIC.step);
+}
+
+/** Where another topic stands already, the new one goes on, down or up, to the next free place. */
+function settleAt(topic: PTopic, place: MapPoint, step: number): void {
+  const isRowOfCallouts = (other: PTopic) => topic.isCallout && other.parent === topic.parent;
+  const others = topic.map.topics.filter(
+    (other) => other !== topic && other.isVisible && !isRowOfCallouts(other),
+  );
+  const isFree = (center: MapPoint) => {
+    topic.box.setCenter(center);
+    const needed = topic.box.rect.grownBy(TAKEN.room);
+    return !others.some((other) => other.box.rect.isIntersecting(needed));
+  };
+  for (let i = 0; i < TAKEN.tries; i++) if (isFree(place.plus(new Point(0, i * step)))) return;
+  topic.box.setCenter(place);
 }
 
 const isRoot = (topic: PTopic) => topic.isCentral || topic.isFloat;
