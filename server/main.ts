@@ -1,15 +1,22 @@
 import { createService } from './service.ts';
-import { readSettings } from './settings.ts';
+import { readSettings, type ServiceSettings } from './settings.ts';
 
 /** Runs the service until it is told to end, and prints where it listens. */
 export async function start(): Promise<void> {
-  const settings = readSettings();
+  try {
+    await run(readSettings());
+  } catch (error) {
+    console.error(`Tessaly cannot start: ${error instanceof Error ? error.message : error}`);
+    process.exit(1);
+  }
+}
+
+async function run(settings: ServiceSettings): Promise<void> {
   const app = await createService(settings);
   const { host, port } = settings;
   const address = await app.listen({ host, port }).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'EADDRINUSE') throw error;
-    console.error(`Something else listens on port ${port}. The setting PORT chooses another.`);
-    process.exit(1);
+    throw new Error(`something else listens on port ${port}. The setting PORT chooses another.`);
   });
   console.log(`Tessaly listens on ${address}/`);
   for (const signal of ['SIGINT', 'SIGTERM'] as const) {

@@ -107,6 +107,13 @@ describe('a map that one window has open', () => {
   });
 });
 
+test('a damaged file of who has a map keeps neither that map shut nor the list', async () => {
+  const { mapKey } = await create('Damaged');
+  await writeFile(join(service.dataFolder, 'maps', mapKey, 'window.json'), '');
+  expect(await (await service.get('/UserSpace/Index')).text()).toContain('>Damaged</a>');
+  expect(await load((await open(mapKey)) ?? { mapKey, mapInstanceId: '' })).toMatchObject({ error: 0 });
+});
+
 test('a discarded map is free at once, and a kept address opens it anew', async () => {
   const ids = await create();
   const { headers } = await service.get(`/UserSpace/Open/${ids.mapKey}`);

@@ -1,7 +1,7 @@
 import type { Call } from './call.ts';
 import { fetchPicture } from './fetchPicture.ts';
 import { readId } from './ids.ts';
-import { Refusal, statusOf } from './refusal.ts';
+import { Refusal, refusalFor } from './refusal.ts';
 import { parseObject } from './store/mapText.ts';
 
 const UPLOAD_PATH = /^resources\\(?:images|foreground|background)\\([^\\]+)$/;
@@ -22,7 +22,7 @@ export async function uploadFile(call: Call): Promise<unknown> {
     await call.service.pictures.add(pictureId(call), bytes);
     return 'The picture is stored.';
   } catch (error) {
-    if (statusOf(error) >= 500) console.error('An upload failed:', error);
+    if (refusalFor(error).status >= 500) console.error('An upload failed:', error);
     return call.reply.redirect('/Editor/UploadErrorFormat', 303);
   }
 }

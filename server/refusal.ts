@@ -8,9 +8,25 @@ export class Refusal extends Error {
   }
 }
 
-/** The status under which an error is answered: faults of a request carry theirs, any other is ours. */
-export function statusOf(error: unknown): number {
-  if (error instanceof Refusal) return error.status;
-  const status = error instanceof Error && 'statusCode' in error ? error.statusCode : 500;
-  return typeof status === 'number' && status >= 400 ? status : 500;
+const FULL = new Refusal(507, 'The disk is full.');
+const LOCKED = new Refusal(507, 'The service may not use its data folder.');
+
+/** Faults of the disk, by the system's word for them. Only the user can mend these. */
+const DISK_FAULTS: Readonly<Record<string, Refusal>> = {
+  ENOSPC: FULL,
+  EDQUOT: FULL,
+  EROFS: LOCKED,
+  EACCES: LOCKED,
+  EPERM: LOCKED,
+};
+
+export const diskFault = (error: unknown): Refusal | undefined =>
+  error instanceof Error && 'code' in error ? DISK_FAULTS[String(error.code)] : undefined;
+
+/** How an error is answered: faults of a request carry their status and may be told, any other is ours. */
+export function refusalFor(error: unknown): Refusal {
+  if (error instanceof Refusal) return error;
+  const status = error instanceof Error && 'statusCode' in error ? Number(error.statusCode) : 500;
+  if (error instanceof Error && status >= 400 && status !== 500) return new Refusal(status, error.message);
+  return diskFault(error) ?? new Refusal(500, 'Something went wrong in the service.');
 }

@@ -5,7 +5,7 @@ import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { Call, type Service } from './call.ts';
 import { guardFor } from './guards.ts';
-import { statusOf } from './refusal.ts';
+import { refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { removeDrafts, Turns } from './store/files.ts';
@@ -49,10 +49,8 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
   });
   app.setErrorHandler((error, request, reply) => {
-    const status = statusOf(error);
+    const { status, message } = refusalFor(error);
     if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
-    const message =
-      status === 500 ? 'Something went wrong in the service.' : String((error as Error).message);
     return reply.code(status).send({ error: status, message });
   });
   app.setNotFoundHandler((_request, reply) =>

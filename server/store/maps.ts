@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream, existsSync, mkdirSync } from 'node:fs';
-import { readdir, readFile, stat } from 'node:fs/promises';
+import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
@@ -32,8 +32,14 @@ export class MapStore {
   /** Stores a new map, under the wanted key when that is free. */
   async create(map: MapText, wanted?: string): Promise<string> {
     const key = wanted && !existsSync(this.folderOf(wanted)) ? wanted : randomUUID();
-    mkdirSync(this.folderOf(key));
-    await this.replace(key, map);
+    const folder = this.folderOf(key);
+    mkdirSync(folder);
+    try {
+      await this.replace(key, map);
+    } catch (error) {
+      await rm(folder, { recursive: true, force: true });
+      throw error;
+    }
     await flushFolder(this.folder);
     return key;
   }

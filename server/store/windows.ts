@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { diskFault } from '../refusal.ts';
 import { isMissing, replaceFile } from './files.ts';
 
 /** A window that has been silent for so long may be replaced by another. */
@@ -19,6 +20,8 @@ interface Holder {
 export class Windows {
   /** Ids that stand in a page address and have not opened their map yet. */
   private readonly tickets = new Map<string, { key: string; readOnly: boolean }>();
+  /** By map, while the disk is full or locked: its maps can be opened all the same. */
+  private readonly unwritten = new Map<string, Holder>();
 
   constructor(private readonly folderOf: (key: string) => string) {}
 
@@ -70,16 +73,25 @@ export class Windows {
   }
 
   private async holder(key: string): Promise<Holder | undefined> {
+    const unwritten = this.unwritten.get(key);
+    if (unwritten) return unwritten;
     try {
       return JSON.parse(await readFile(this.fileOf(key), 'utf8')) as Holder;
     } catch (error) {
-      if (isMissing(error)) return undefined;
+      // A damaged file must not keep the map shut.
+      if (isMissing(error) || error instanceof SyntaxError) return undefined;
       throw error;
     }
   }
 
   private async write(key: string, holder: Holder): Promise<void> {
-    await replaceFile(this.fileOf(key), JSON.stringify(holder));
+    try {
+      await replaceFile(this.fileOf(key), JSON.stringify(holder));
+      this.unwritten.delete(key);
+    } catch (error) {
+      if (!diskFault(error)) throw error;
+      this.unwritten.set(key, holder);
+    }
   }
 
   private fileOf(key: string): string {
