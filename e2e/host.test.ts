@@ -134,6 +134,7 @@ test('an Android host brings its maps, and hears of all that concerns it', async
   expect(await heard(page)).toEqual([
     ['Android onError', expect.any(String), expect.any(String), expect.any(Number), text],
   ]);
+  await expect.poll(() => errors).toHaveLength(1);
   errors.length = 0;
 });
 

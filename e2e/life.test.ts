@@ -70,6 +70,10 @@ test('a reloaded page shows its map again, and a closed one leaves it to others'
   const { page, context } = product;
   await openNewMap(page, 'Again');
   await page.goto('/UserSpace/Index');
+  // The page that made the map makes no second one.
+  await page.goBack();
+  await page.waitForURL('**/Editor/Edit/**');
+  await page.goto('/UserSpace/Index');
   await openFromList(page, 'Again');
   await page.reload();
   await ready(page);
@@ -114,6 +118,7 @@ test('an error is shown once, and the map can still be saved', async () => {
   });
   await expect.poll(() => alerts).toHaveLength(1);
   expect(alerts[0]).toMatch(/^Error occured: .*Something broke\n\d+\n/);
+  await expect.poll(() => errors).toHaveLength(1);
   errors.length = 0;
   await close(page, '#btnOK');
   await openFromList(page, 'Faulty');

@@ -10,9 +10,9 @@ import { cleanName, DEFAULT_NAME } from './titles.ts';
 
 const LIST = '/UserSpace/Index';
 
-/** Pages change with the product and with the maps, so a browser asks for them each time. */
+/** What a page shows depends on the map's life, so a browser asks each time, also when the user goes back to it. */
 const sendPage = (reply: FastifyReply, file: string): FastifyReply =>
-  reply.header('cache-control', 'no-cache').sendFile(file, { cacheControl: false });
+  reply.header('cache-control', 'no-store').sendFile(file, { cacheControl: false });
 
 /** Whether a window has the map. One that leaves for this very page has given it back just before. */
 const isHeld = ({ turns, windows }: Service, key: string): Promise<boolean> =>
