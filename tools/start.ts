@@ -4,7 +4,19 @@ import { buildAll } from './build.ts';
 type Service = typeof import('../server/main.ts');
 
 export async function main(_args: string[], load: (file: string) => Promise<Service>): Promise<void> {
+  if (process.env.npm_lifecycle_event) endWithParent();
   await buildAll();
   const { start } = await load('dist/server/main.js');
   await start();
+}
+
+/** Who ends npm ends only the shell in which npm runs this program; that would leave the service listening. */
+function endWithParent(): void {
+  const parent = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === parent) return;
+    clearInterval(watch);
+    process.kill(process.pid, 'SIGTERM');
+  }, 500);
+  watch.unref();
 }
