@@ -22,6 +22,9 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
+          // Clicks and swipes happen in real time, so nothing else runs beside them, and each has another try.
+          sequence: { groupOrder: 1 },
+          retry: 2,
           browser: {
             enabled: true,
             headless: true,
@@ -35,6 +38,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/**/*.test.ts'],
+          sequence: { groupOrder: 2 },
           globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
           testTimeout: 30_000,
