@@ -121,4 +121,5 @@ test('a text file fills a map', () => {
   textFiles.read('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n')(other.map);
   expect(writeOutline(other.map)).toBe('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n');
   expect(other.map.floats).toHaveLength(2);
+  expect(() => textFiles.read('PNG\r\n\0\0\0\rIHDR')).toThrow('no text');
 });

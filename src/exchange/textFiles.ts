@@ -5,6 +5,7 @@ import { addOutline } from './pasteText.ts';
 /** A text file with an outline becomes a map, and the other way round. */
 export const textFiles: Importer & TextExporter = {
   read(text) {
+    if (text.includes('\0')) throw new Error('Pictures, archives and programs are no text');
     const ideas = readOutline(text);
     return (map) => void addOutline(map, ideas);
   },

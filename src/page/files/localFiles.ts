@@ -1,11 +1,16 @@
-export function readDataUrl(file: File): Promise<string> {
+function read(file: File, how: 'readAsText' | 'readAsDataURL'): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(String(reader.result));
     reader.onerror = () => reject(reader.error);
-    reader.readAsDataURL(file);
+    reader[how](file);
   });
 }
+
+/** Spreadsheets write UTF-16, which `file.text()` may not know. */
+export const readText = (file: File): Promise<string> => read(file, 'readAsText');
+
+export const readDataUrl = (file: File): Promise<string> => read(file, 'readAsDataURL');
 
 /** The Base64 text of a file; the header before it differs from browser to browser. */
 export async function readBase64(file: File): Promise<string> {

@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import type { Page } from '../page.ts';
 import { isNativeFile, mapNameOf } from './fileNames.ts';
-import { readBase64, readDataUrl } from './localFiles.ts';
+import { readBase64, readDataUrl, readText } from './localFiles.ts';
 import { mayReplaceMap } from './replacing.ts';
 
 export const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
@@ -27,7 +27,7 @@ export async function importFile(page: Page, file: File | undefined): Promise<vo
   page.progress.begin('loading');
   try {
     const { type, asText } = page.importing;
-    const content = await (asText ? file.text() : readDataUrl(file));
+    const content = await (asText ? readText(file) : readDataUrl(file));
     page.replacesMap();
     backend.coreImport(type, backend.getActiveMapKey() ?? '', file.name, content);
   } catch {
