@@ -107,6 +107,12 @@ export class Bezier {
     return pointOnCurve(this.startPoint, this.controlPoint1, this.controlPoint2, this.endPoint, t);
   }
 
+  /** False for points that are certainly farther away than that, from the curve and from all lines by its points. */
+  isNear(point: Point, distance: number): boolean {
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = this;
+    return isNearCurve(startPoint, controlPoint1, controlPoint2, endPoint, point, distance);
+  }
+
   /** The middle of the first of 100 chords that passes nearer to the point than `minDist`. */
   getIntersection(point: Point, minDist: number): Point | null {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this;
@@ -185,7 +191,19 @@ export function hitCurve(
   point: Point,
   minDist: number,
 ): Point | null {
-  // A curve stays within the box of its four points: most curves of a map are far from the pointer.
-  const reach = RectF.around(start, cp1, cp2, end).grownBy(minDist);
-  return reach.contains(point) ? closestPoint(sampleCurve(start, cp1, cp2, end), point, minDist) : null;
+  if (!isNearCurve(start, cp1, cp2, end, point, minDist)) return null;
+  return closestPoint(sampleCurve(start, cp1, cp2, end), point, minDist);
+}
+
+/**
+ * A curve stays within the box of its four points. Most curves of a map are far from the pointer, so this is asked
+ * thousands of times before anything else.
+ */
+function isNearCurve(a: Point, b: Point, c: Point, d: Point, { x, y }: Point, distance: number): boolean {
+  return (
+    x >= Math.min(a.x, b.x, c.x, d.x) - distance &&
+    x <= Math.max(a.x, b.x, c.x, d.x) + distance &&
+    y >= Math.min(a.y, b.y, c.y, d.y) - distance &&
+    y <= Math.max(a.y, b.y, c.y, d.y) + distance
+  );
 }

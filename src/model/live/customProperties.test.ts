@@ -88,7 +88,8 @@ test('moves of the user are recorded with the place before and after, and only w
     editor.movePosition(a, true),
     editor.movePosition(c, false),
     editor.movePositionBeforeOrAfter(a, b, true),
-  ]).toEqual([false, false, false]);
+    editor.movePositionBeforeOrAfter(b, b, true),
+  ]).toEqual([false, false, false, false]);
   expect(stack.steps.length).toBe(3);
   expect([editor.movePosition(b, true), order(editor)]).toEqual([true, 'BAC']);
   expect(stack.last).toMatchObject({

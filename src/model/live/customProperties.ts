@@ -153,7 +153,7 @@ export class CustomizeProperties {
   }
 
   movePositionBeforeOrAfter(id: GuidD, other: GuidD, up: boolean): boolean {
-    return this.moveByUser(id, up ? this.beforeMe(other) : other);
+    return id !== other && this.moveByUser(id, up ? this.beforeMe(other) : other);
   }
 
   /** One place up or down. */

@@ -88,11 +88,10 @@ function arrangeHidden(topics: readonly PTopic[]): void {
   }
 }
 
-/** For a map with stored places: arranges the hidden parts of these trees, or of all. */
-export function balance(map: PMapDocument, roots = rootsOf(map)): void {
-  for (const root of roots) arrangeHidden(root.isCentral ? columnOf(root) : [root]);
-  if (roots.length === 0 && map.topics.length > 0) return;
-  if (roots.some(({ isCentral }) => isCentral)) arrangeCalloutsOfLines(map);
+/** For a map with stored places: arranges the hidden parts of these trees, or of the whole map. */
+export function balance(map: PMapDocument, roots?: readonly PTopic[]): void {
+  for (const root of roots ?? rootsOf(map)) arrangeHidden(root.isCentral ? columnOf(root) : [root]);
+  if (!roots || roots.some(({ isCentral }) => isCentral)) arrangeCalloutsOfLines(map);
 }
 
 /** For a map without stored places: arranges all of it. */

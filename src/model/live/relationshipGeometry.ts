@@ -149,6 +149,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   isLineHit(point: MapPoint): boolean {
+    if (!this.bezier.isNear(point, HIT_DISTANCE)) return false;
     const hit = CORNERED.has(this.relationshipShape.getValue())
       ? closestPoint(this.getPolyLine(), point, HIT_DISTANCE)
       : this.bezier.getIntersection(point, HIT_DISTANCE);

@@ -109,7 +109,11 @@ export class RelationshipLabel {
   }
 
   isHit(point: MapPoint): boolean {
-    return this.text !== '' && isPointInPolygon(this.area(), point);
+    if (this.text === '') return false;
+    const { width, height, characters } = this.measure();
+    // A text may be longer than its line, and goes on beyond the end.
+    const reach = width + height * (1 + LETTER_SPACE * characters.length);
+    return this.relationship.bezier.isNear(point, reach) && isPointInPolygon(this.area(), point);
   }
 }
 
