@@ -164,6 +164,17 @@ test('what was hidden when it was copied is seen where it is pasted', () => {
   expect([...topics, ...relationships].map((item) => item.isVisible)).toEqual([true, true, true]);
 });
 
+test('what is pasted onto a collapsed topic is seen', () => {
+  const { map, topic, frames } = openTestMap(MAP);
+  select(map, 'F');
+  copySelected(map);
+  changeCollapseTopic(topic('A'));
+  frames.run(400);
+  select(map, 'A');
+  const { topics } = added(map, () => pasteSelected(map));
+  expect([topics[0]?.parent, topics[0]?.isVisible, topic('A1').isVisible]).toEqual([topic('A'), true, true]);
+});
+
 test('pictures and custom properties come along into another map', () => {
   const { map: source } = openTestMap(fullMap());
   select(source, 'A');

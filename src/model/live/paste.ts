@@ -3,8 +3,9 @@ import { animateAlphaIn } from '../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import type { MapItemRecord } from '../records/mapItems.ts';
 import { type ClipboardData, clipboard } from './clipboard.ts';
+import { expandAlong } from './collapse.ts';
 import { edit, settle } from './edit.ts';
-import { isTopic } from './item.ts';
+import { isTopic, type MapItem } from './item.ts';
 import { deleteItems, recordArrival } from './itemRecords.ts';
 import { createItemFromData } from './itemsFromData.ts';
 import type { PMapDocument } from './map.ts';
@@ -12,6 +13,7 @@ import { countPictures, pictureKeeper, picturesOf } from './pastedPictures.ts';
 import { prepareForPaste } from './pastePreparation.ts';
 import { type PastedGroup, placerOfPasted } from './placement.ts';
 import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
+import type { PTopic } from './topic.ts';
 import { settleVisibility } from './visibility.ts';
 import { forDestruction, isMapItem } from './walks.ts';
 
@@ -21,6 +23,9 @@ const { method_Create_CutPaste, method_Create_CopyPaste } = TRMainNameEnum;
 export function pasteSelected(map: PMapDocument): void {
   if (clipboard.object) applyPaste(map, clipboard.object, clipboard.lastActionWasCut);
 }
+
+const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
+  isTopic(item) && item.pTarent === parent && !item.isCallout;
 
 /** Makes new items each time; the copied content stays as it is. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
@@ -50,10 +55,14 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
     };
     const hasTarget = target !== null;
     const count = paste.topics.length;
-    animateAlphaIn(map.ports.frames, [
+    const pasted = [
       ...take(paste.boundary, { hasTarget, isBranch: false }),
       ...paste.topics.flatMap((items, index) => take(items, { hasTarget, isBranch: true, index, count })),
       ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
-    ]);
+    ];
+    // Who pastes onto a collapsed topic wants to see it.
+    const isFolded = isTopic(target) && target.collapsed.getValue() && pasted.some(isSubtopicOf(target));
+    const revealed = isFolded ? expandAlong(step, target) : [];
+    animateAlphaIn(map.ports.frames, [...new Set([...pasted, ...revealed])]);
   });
 }
