@@ -292,6 +292,10 @@ test('maps come from hosts, files and the page itself, and leave as files', asyn
   const download = page.waitForEvent('download');
   await use(page, 'webExport', 'thumb');
   expect((await download).suggestedFilename()).toBe('Plan.png');
+  const refusal = page.waitForEvent('dialog');
+  const tooLarge = use(page, 'webExport', 'image', '99999', '99999');
+  await (await refusal).accept();
+  await tooLarge;
 
   const file = await page.request.post('/Editor/SaveAsAnonymous?mapKey=k', { data: knownMap() });
   const { base64 } = await file.json();

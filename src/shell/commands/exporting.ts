@@ -34,6 +34,7 @@ export const exportCommands = ({ png }: Editor) => {
       const picture = pictureOf(map, type, { width, height });
       const bytes = picture && base64.decodeToBytes(picture);
       if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
+      if (picture === '') alert('The map cannot be drawn as a picture of this size.');
       const exporter = picture === undefined && textExporter(type);
       if (exporter) saveAs(fileName(name, exporter.ending), exporter.mediaType, exporter.write(map));
     },
