@@ -25,5 +25,9 @@ export type TextExportType = 'opml' | 'free' | 'txt';
 
 export const importers: { readonly [T in ImportType]?: Importer } = { txt: textFiles };
 
-/** Types that are not in the table are written as plain text. */
-export const exportTable: { readonly [T in TextExportType]?: TextExporter } = { txt: textFiles };
+/** Null for what the editor cannot write yet. Types that are not in the table are written as plain text. */
+export const exportTable: { readonly [T in TextExportType]: TextExporter | null } = {
+  opml: null,
+  free: null,
+  txt: textFiles,
+};

@@ -92,6 +92,10 @@ export class Machina {
     this.#current?.onPressLost();
   }
 
+  get isBlocked(): boolean {
+    return this.#blocks > 0;
+  }
+
   /** Answers nothing until `unblock` was called as often. */
   block(): void {
     if (this.#blocks === 0) {

@@ -3,6 +3,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
 import type { MapPoint, Size } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import type { SharingChannel } from '../../history/channel.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
@@ -69,6 +70,8 @@ export interface EditStack extends ChangeRecorder {
   redo(): void;
   /** Forgets everything, so that an import cannot be undone. */
   clear_IAmSure(): void;
+  /** To those who edit the map at the same time. */
+  readonly channel: Pick<SharingChannel, 'clearAfterSave'>;
 }
 
 /** What the map asks of the window that shows it. */

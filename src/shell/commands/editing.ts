@@ -34,7 +34,12 @@ export const editingCommands = ({ hands }: Editor) => {
     ['1', adders.addSibling],
     ['3', adders.addCallout],
   ]);
-  const submitText = (text = '') => void hands().machina.invoke('doChangeTopicText', text);
+  /** A host that sends no text has given up the input. */
+  const submitText = (text: string | undefined) => {
+    const { machina } = hands();
+    if (text !== undefined) machina.invoke('doChangeTopicText', text);
+    else if (machina.isIt('UserInputMenuState')) machina.quit();
+  };
   return {
     ...adders,
     addRelationship: () => hands().mapVC.startRelation(),

@@ -10,8 +10,10 @@ import { exportTable, type TextExporter } from '../foreignFormats.ts';
 const NOT_YET: ReadonlySet<string> = new Set(['html_minimal', 'html_free', 'html_clone', 'aviary']);
 
 /** Whatever is no other format is written as an outline. */
-const textExporter = (type: string): TextExporter | undefined =>
-  Object.entries(exportTable).find(([word]) => word === type)?.[1] ?? exportTable.txt;
+function textExporter(type: string): TextExporter | null {
+  const row = Object.entries(exportTable).find(([word]) => word === type);
+  return row ? row[1] : exportTable.txt;
+}
 
 /** Maps that came from a file may still carry its ending. */
 const fileName = (map: string, ending: string) => (map.endsWith(ending) ? map : map + ending);
@@ -35,7 +37,7 @@ export const exportCommands = ({ png }: Editor) => {
       const bytes = picture && base64.decodeToBytes(picture);
       if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
       if (picture === '') alert('The map cannot be drawn as a picture of this size.');
-      const exporter = picture === undefined && textExporter(type);
+      const exporter = picture === undefined ? textExporter(type) : null;
       if (exporter) saveAs(fileName(name, exporter.ending), exporter.mediaType, exporter.write(map));
     },
   } satisfies Partial<Commands>;

@@ -106,6 +106,7 @@ export class RecordingStack implements EditStack {
   readonly steps: RecordedStep[] = [];
   /** How many steps each group joined. */
   readonly groups: number[] = [];
+  readonly channel = { clearAfterSave: (onCleared?: () => void) => onCleared?.() };
   #groupStart: number | undefined;
 
   get last(): RecordedStep | undefined {
