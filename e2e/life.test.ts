@@ -78,12 +78,27 @@ test('a reloaded page shows its map again, and a closed one leaves it to others'
   await page.reload();
   await ready(page);
   expect(await call(page, 'getActiveMapName')).toBe('Again');
+  // What nobody saved is gone with the page.
+  await call(page, 'addTopic');
   await page.close();
 
   const other = await context.newPage();
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
   expect(await call(other, 'getActiveMapName')).toBe('Again');
+});
+
+test('a file that was imported and saved is the map of the page from then on', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Before');
+  await call(page, 'coreImport', 'txt', '', 'Imported', 'Plan\n\tFirst');
+  await call(page, 'webSaveMap', 'false');
+  await ready(page);
+  await call(page, 'addTopic');
+  await page.reload();
+  await ready(page);
+  expect(await page.title()).toBe('Imported');
+  expect(await topicTexts(page)).toContain('First');
 });
 
 test('without a connection the map stays, and is saved later', async () => {

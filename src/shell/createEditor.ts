@@ -59,7 +59,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
       view.activate(map);
-      machina.setStateIdle();
+      if (!machina.isBlocked) machina.setStateIdle();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
@@ -71,9 +71,15 @@ export function createEditor({ settings, host, errors }: Around): Editor {
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
   const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
+  const letGoUnlessChanged = () => {
+    if (!controller.hasChanges) savedMaps.letGo();
+  };
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
-  navigator.whenLeaving = () => savedMaps.letGo();
-  window.addEventListener('pagehide', () => savedMaps.letGo());
+  navigator.whenLeaving = letGoUnlessChanged;
+  window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
+    if (mayComeBack) letGoUnlessChanged();
+    else savedMaps.letGo();
+  });
   return {
     settings,
     host,

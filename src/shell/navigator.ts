@@ -1,5 +1,7 @@
 /** Leaves the editor for other pages of the service, and asks before unsaved work is left by any other way. */
 import type { Settings } from '../foundation/settings.ts';
+import type { ServiceIds } from './identity.ts';
+import { addressOfMap } from './route.ts';
 
 export type Place = 'landing' | 'userSpace' | 'marketingSite';
 
@@ -8,6 +10,7 @@ const QUESTION = 'Do you really want to leave without Save?';
 /** The browser's window, as far as the life of a map needs it. */
 export interface PageWindow {
   location: { readonly href: string; assign(address: string): void };
+  history: { replaceState(data: null, unused: string, address: string): void };
   document: { title: string };
   /** Outlives the page: the instance id of the last map that this window has loaded. */
   name: string;
@@ -43,6 +46,13 @@ export class AppNavigator {
     if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return;
     this.guardOff();
     this.page.location.assign(address);
+  }
+
+  /** The open map has just been stored: a reload must bring that one, whatever the page was opened for. */
+  stayAt(map: ServiceIds, title: string): void {
+    this.page.name = map.mapInstanceId;
+    this.page.document.title = title;
+    this.page.history.replaceState(null, '', addressOfMap(map, title));
   }
 
   guardOn(): void {

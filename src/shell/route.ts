@@ -1,5 +1,6 @@
 /** What the page's address asks the editor to open. */
 import { base64urlsafe } from '../foundation/codecs.ts';
+import type { ServiceIds } from './identity.ts';
 
 /** The key of a map that the service has not stored yet. */
 export const CREATION_ID = '00000000';
@@ -69,10 +70,22 @@ export function parseRoute(address: string): Route {
     const place = findPlace(path, form);
     if (place < 0) continue;
     const rest = path.slice(place + `/Editor/${form.word}/`.length).split('/');
-    return readParts(form, rest);
+    return readParts(form, rest.map(unescapePart));
   }
   return NOTHING_STORED;
 }
+
+function unescapePart(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The address that opens a stored map. */
+export const addressOfMap = ({ mapKey, mapInstanceId }: ServiceIds, title: string): string =>
+  `/Editor/Edit/${[mapKey, mapInstanceId, base64urlsafe.encode(title)].map(encodeURIComponent).join('/')}`;
 
 function readParts({ flow, parts, user }: RouteForm, texts: readonly string[]): Route {
   const found = Object.fromEntries(parts.map((part, place) => [part, texts[place] ?? '']));

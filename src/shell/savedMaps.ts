@@ -52,7 +52,7 @@ export class SavedMaps {
   }
 
   async #saveFirst(map: PMapDocument, close: boolean): Promise<void> {
-    const { answers, controller, frontEnd, service } = this.parts;
+    const { answers, controller, frontEnd, navigator, service } = this.parts;
     const reply = await service.call('firstSave', { close }, controller.textOf(map));
     if (!answers.isDone('firstSave', 'creating', reply)) return;
     const { mapKey, mapInstanceId, name } = reply.record;
@@ -62,6 +62,7 @@ export class SavedMaps {
     }
     Object.assign(controller.identity, { mapKey, mapInstanceId });
     if (typeof name === 'string') map.name.setValue(name);
+    navigator.stayAt({ mapKey, mapInstanceId }, map.name.getValue());
     takeMeta(controller.identity, frontEnd, JSON.stringify(reply.record));
     void service.call('mapCreated', {});
     this.#finish('creating', close);
@@ -72,7 +73,9 @@ export class SavedMaps {
     const { mapKey, mapInstanceId } = controller.identity;
     const query = { mapKey, mapInstanceId, overwrite: false, close };
     const reply = await service.call('save', query, controller.textOf(map));
-    if (answers.isDone('save', 'saving', reply)) this.#finish('saving', close);
+    if (!answers.isDone('save', 'saving', reply)) return;
+    // Others who edit the map may still be reading what this window has sent them.
+    map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
   }
 
   #finish(progress: string, close: boolean): void {
@@ -82,20 +85,21 @@ export class SavedMaps {
 
   /** Gives the map back to the service as it was saved last, and leaves. */
   async webCleanMap(): Promise<void> {
-    const { controller, navigator, service } = this.parts;
+    const { answers, controller, navigator, service } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
-    if (!controller.activeMap) navigator.goTo('userSpace');
+    if (!controller.activeMap) {
+      this.letGo();
+      navigator.goTo('userSpace');
+      return;
+    }
     const reply = await service.call('discard', { mapKey, mapInstanceId });
-    navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
+    if (reply.kind === 'failed') answers.refuse('discard', 'closing', reply);
+    else navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
-  /**
-   * The page may be going: others can open the map. Should it stay, its next sign of life takes the map again. What is
-   * unsaved keeps it taken.
-   */
+  /** Others can open the map. Should this window stay, its next sign of life takes the map again. */
   letGo(): void {
     const { controller, settings } = this.parts;
-    const isOurs = settings.web && !settings.isAnonymousUser && controller.identity.isStored;
-    if (isOurs && !controller.hasChanges) letGo(controller.identity);
+    if (settings.web && !settings.isAnonymousUser && controller.identity.isStored) letGo(controller.identity);
   }
 }

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { toJson } from '../model/records/kit.ts';
 import { mapSchema } from '../model/records/mapDocument.ts';
+import { parseRoute } from './route.ts';
 import { openShell } from './testing/openShell.ts';
 
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
@@ -89,6 +90,10 @@ test('a new map is stored at once, and takes the name that the service has given
   expect(shell.controller.activeMap?.name.getValue()).toBe('Plan');
   expect(shell.controller.hasChanges).toBe(false);
   expect(shell.progress).toEqual(['creating', 'end']);
+  // A reload brings this map, and may take it back from the window that was.
+  const route = { flow: 'edit', mapKey: 'k 2&a=b', instanceId: 'i2', title: 'Plan' };
+  expect(parseRoute(shell.page.location.href)).toMatchObject(route);
+  expect(shell.page.name).toBe('i2');
 
   await shell.saved.webSaveMap(true);
   const query = { mapKey: 'k 2&a=b', mapInstanceId: 'i2', overwrite: 'false', close: 'true' };
@@ -144,15 +149,16 @@ test('who has no account stores nothing: one saves files, the other is led to th
 });
 
 test.each([
-  [{ error: 1 }, LANDING],
-  [{ error: 4 }, LIST],
-  ['lost', LIST],
-] as const)('a map is given back; the answer %o leads on to %s', async (reply, place) => {
+  [{ error: 1 }, [LANDING], 0],
+  [{ error: 4 }, [LIST], 0],
+  ['lost', [], 1],
+] as const)('a map is given back; the answer %o leads on to %j', async (reply, places, warnings) => {
   const shell = openShell(EDIT, { Load: stored('Plan'), Discard: reply });
   await shell.web.beginFromQuery();
   await shell.saved.webCleanMap();
   expect(shell.requests.at(-1)).toEqual({ call: 'Discard', query: { mapKey: 'k1', mapInstanceId: 'i1' } });
-  expect(shell.visited).toEqual([place]);
+  expect(shell.visited).toEqual(places);
+  expect(shell.warnings).toHaveLength(warnings);
 });
 
 test('an error while the map is written is told, and the next save goes on', async () => {

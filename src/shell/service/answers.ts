@@ -13,13 +13,18 @@ const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> }
 /** Reasons why a map can be saved no more. The page has words for them, and leaves by itself. */
 const SAVES_NO_MORE: ReadonlySet<number> = new Set([1, 2, 3, 4]);
 
-const SAVING: ReadonlySet<CallName> = new Set(['save', 'firstSave']);
 export const NOT_SAVED = 'Sorry, but your map could not be saved.';
 export const NOT_OPENED = 'Sorry, but the map could not be opened.';
+/** What has not happened; the other calls open maps. */
+const FAILURES: { readonly [N in CallName]?: string } = {
+  save: NOT_SAVED,
+  firstSave: NOT_SAVED,
+  discard: 'Sorry, but your map could not be closed.',
+};
 const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
 
 function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarning {
-  const what = SAVING.has(call) ? NOT_SAVED : NOT_OPENED;
+  const what = FAILURES[call] ?? NOT_OPENED;
   if (reply.kind === 'loggedOut') return { unauthorized: true };
   if (reply.kind === 'error') {
     const { error } = reply;
@@ -27,7 +32,7 @@ function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarn
     return { message: [what, `The server answered with error ${error}.`] };
   }
   if (reply.reason) return { message: [what, reply.reason] };
-  return SAVING.has(call) ? { noconnection: true } : { message: [what, NO_ANSWER] };
+  return what === NOT_SAVED ? { noconnection: true } : { message: [what, NO_ANSWER] };
 }
 
 export class Answers {
@@ -41,8 +46,12 @@ export class Answers {
     if (reply.kind === 'done') return true;
     const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
     if (place) this.navigator.goTo(place);
-    else this.warn(progress, warningFor(call, reply));
+    else this.refuse(call, progress, reply);
     return false;
+  }
+
+  refuse(call: CallName, progress: string, reply: Exclude<Reply, Done>): void {
+    this.warn(progress, warningFor(call, reply));
   }
 
   warn(progress: string, warning: ConstraintWarning): void {

@@ -37,8 +37,14 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
   const warnings: ConstraintWarning[] = [];
   const released: ServiceIds[] = [];
   let leaving: ((event: BeforeUnloadEvent) => void) | undefined;
+  const location = { href: ORIGIN + path, assign: (address: string) => void visited.push(address) };
   const page: PageWindow = {
-    location: { href: ORIGIN + path, assign: (address) => visited.push(address) },
+    location,
+    history: {
+      replaceState: (_data, _unused, address) => {
+        location.href = ORIGIN + address;
+      },
+    },
     document: { title: 'Tessaly' },
     name: '',
     addEventListener: (_type, listener) => {
