@@ -386,9 +386,9 @@ export const MODERN_STYLES: readonly StylePalette[] = [
         line: '0x2f3b52',
         bold: true,
         width: 2.25,
-        tie: 4.5,
+        tie: 6,
       },
-      { shape: 'underline', size: 11, ink: '0x2b3444', width: 1.5, tie: 1.5 },
+      { shape: 'underline', size: 11, ink: '0x2b3444', width: 1.5, tie: 2.25 },
       { shape: 'underline', size: 10, ink: '0x3b4658', width: 1, tie: 1 },
     ],
     callout: [
