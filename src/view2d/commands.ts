@@ -20,7 +20,7 @@ import {
   getIntersectedRelationshipCP,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
-import { keyboardMove } from '../model/live/keyboardMove.ts';
+import { keyboardMove, type MoveDirection } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { pasteSelected } from '../model/live/paste.ts';
 import { getPlaceHolder, setPlaceHolder } from '../model/live/placement.ts';
@@ -74,7 +74,6 @@ const ON_MAP = {
   selectionAddOrRemove,
   letSomeTopicBeSelected,
   setSelectionRectangle,
-  keyboardMove,
 
   maybePositionAlternateMenu,
   hideAlternateMenu,
@@ -121,6 +120,11 @@ export function createCommands(view: ShownView, modes: ModeParts) {
   };
   const viewport = () => view.viewportOf(shownMap());
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
+  /** What the user has not pointed at may lie beyond the window. */
+  const inSight = <T extends PTopic | null>(topic: T): T => {
+    if (topic) viewport().bringIntoSight(topic.box.rect);
+    return topic;
+  };
 
   type MapCommand = (map: PMapDocument, ...args: unknown[]) => unknown;
   const mapCommands = wrapped(
@@ -158,6 +162,11 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       eventSelectionChanged.add(listener);
       return () => eventSelectionChanged.delete(listener);
     },
+    /** An arrow key goes to the nearest topic on that side. */
+    keyboardMove(direction: MoveDirection): void {
+      keyboardMove(shownMap(), direction);
+      inSight(shownMap().lastSelectedTopic);
+    },
     changeCollapseTopic,
     changeTopicStructure,
     /** The left top corner of a topic. */
@@ -176,15 +185,17 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       setPlaceHolder(map, null);
       return createFloatingU(map, place);
     },
-    createTopic: (kind: PUserWantedTopicType, point?: SurfacePoint | null) =>
-      createTopicByUser(shownMap(), kind, point && onMap(point)),
+    createTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
+      const topic = createTopicByUser(shownMap(), kind, point && onMap(point));
+      return point ? topic : inSight(topic);
+    },
     /** The first topic at the mark becomes the central one. */
     createCentralOrTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
       const map = shownMap();
       const mark = getPlaceHolder(map);
       setPlaceHolder(map, null);
       if (!map.central && mark) return createCentralU(map, mark.getCenter());
-      return createTopicByUser(map, kind, point && onMap(point));
+      return this.createTopic(kind, point);
     },
     /** Marks the place of a new topic around a point, or none. Answers like `getPlaceHolder`. */
     setPlaceHolder(point: SurfacePoint | null): PagePoint | null {
@@ -241,6 +252,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
+    panMapBackFromText: () => viewport().panMapBackFromText(),
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),

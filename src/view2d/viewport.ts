@@ -30,6 +30,8 @@ const PAN_STEP = 4;
 
 /** Half of the page's text box, in page pixels. */
 const HALF_TEXT_BOX = new Point(130, 40);
+/** Free room around a topic that is brought into sight: the page's tools stand there; in page pixels. */
+const SIGHT_MARGIN = new Point(84, 72);
 /** Free room around a map that is fitted into the window, in map units. */
 const FIT_MARGIN = 100;
 
@@ -48,6 +50,8 @@ export class Viewport implements MapScreen {
   /** Where a gliding view will come to rest. */
   #target: MatrixF | undefined;
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
+  /** Where the view was before it glided to a text, and where that glide leads. */
+  #awayForText: { from: MatrixF; to: MatrixF } | undefined;
 
   /** The map's origin starts in the middle. */
   constructor(map: PMapDocument, pane: () => Pane) {
@@ -162,11 +166,38 @@ export class Viewport implements MapScreen {
 
   /** Brings the place of a text to where the page's text box opens. */
   panMapAtText(textPoint: MapPoint): void {
-    const place = this.startPoint.minus(HALF_TEXT_BOX);
-    this.#glideTo((from) => {
-      const offset = this.#onMap(place, from).minus(textPoint);
-      return from.getCopy().translatePrepend(offset.x, offset.y);
-    }, GLIDE.short);
+    const from = this.#target ?? this.#matrix;
+    this.#glideTo(
+      (before) => this.#panned(before, textPoint, this.startPoint.minus(HALF_TEXT_BOX)),
+      GLIDE.short,
+    );
+    this.#awayForText = this.#target && { from, to: this.#target };
+  }
+
+  /** Takes the last `panMapAtText` back, unless the view has gone elsewhere since. */
+  panMapBackFromText(): void {
+    const away = this.#awayForText;
+    this.#awayForText = undefined;
+    if (away?.to.equals(this.#target ?? this.#matrix)) this.#glideTo(() => away.from, GLIDE.short);
+  }
+
+  /** Moves the view just as far as it takes to show a place on the map, with some room around it. */
+  bringIntoSight({ LT, RT, RB, LB }: RectF): void {
+    const from = this.#target ?? this.#matrix;
+    const seen = RectF.around(...([LT, RT, RB, LB].map((corner) => from.transform(corner)) as [Point]));
+    const { width, height } = this.windowSize;
+    const offset = new Point(
+      wayInto(seen.left, seen.right, SIGHT_MARGIN.x, width - SIGHT_MARGIN.x),
+      wayInto(seen.top, seen.bottom, SIGHT_MARGIN.y, height - SIGHT_MARGIN.y),
+    );
+    if (offset.length > 0)
+      this.#glideTo((before) => this.#panned(before, LT, before.transform(LT).plus(offset)), GLIDE.short);
+  }
+
+  /** The view in which a point of the map stands at that place of the page. */
+  #panned(from: MatrixF, point: MapPoint, place: PagePoint): MatrixF {
+    const offset = this.#onMap(place, from).minus(point);
+    return from.getCopy().translatePrepend(offset.x, offset.y);
   }
 
   /** In natural size, upright. */
@@ -238,6 +269,12 @@ function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
   const step = Math.log(meanScale(extract(matrix))) / Math.log(ZOOM_STEP);
   const next = within(step + steps, -MOST_STEPS, MOST_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
+}
+
+/** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
+function wayInto(start: number, end: number, first: number, last: number): number {
+  if (end > last) return Math.max(last - end, first - start);
+  return Math.max(first - start, 0);
 }
 
 function panStep(position: number, length: number): number {

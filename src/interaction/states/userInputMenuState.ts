@@ -15,9 +15,12 @@ const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : it
 /** The text of an item is typed, in the page's text box or in that of a native host. */
 export class UserInputMenuState extends AState {
   #text: string | undefined;
+  /** The view follows a branch that grows under the keyboard. After any other text it goes back to where it was. */
+  #stays: boolean;
 
   constructor(private readonly item: PTopic | PRelationship) {
     super();
+    this.#stays = isTopic(item) && item.pTarent !== null && item.text.isAutomatic();
   }
 
   override onEntry(): void {
@@ -36,6 +39,7 @@ export class UserInputMenuState extends AState {
   override onExit(): void {
     if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
     else changeTopicText(this.item, this.#text, this.machina.parts);
+    if (!this.#stays) this.mapVC.panMapBackFromText();
   }
 
   /** Typing goes on when the press or the window goes elsewhere. */
@@ -48,6 +52,8 @@ export class UserInputMenuState extends AState {
 
   /** A press on the map closes the page's text box, which hands its text in; then it means what it hits. */
   override touch(args: GestureArgs): void {
+    // What was pressed must not glide away.
+    this.#stays = true;
     super.touch(args);
     if (this.signal.aborted) this.machina.handOn('touch', args);
   }

@@ -2,7 +2,6 @@
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
 import { createBoundary } from '../../model/live/createLines.ts';
-import { createTopicByUser } from '../../model/live/createTopics.ts';
 import { deleteSelected } from '../../model/live/deleteSelected.ts';
 import { changeLinks, changeNotes } from '../../model/live/formats.ts';
 import { isRelationship, isTopic } from '../../model/live/item.ts';
@@ -21,7 +20,7 @@ export const editingCommands = ({ hands }: Editor) => {
     selectOnly(map, create(map));
     hands().machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   };
-  const ofKind = (kind: Wanted) => adding((map) => createTopicByUser(map, kind));
+  const ofKind = (kind: Wanted) => adding(() => hands().mapVC.createTopic(kind));
   const adders = {
     addTopic: ofKind(Wanted.child),
     addSibling: ofKind(Wanted.sibling),
