@@ -1,5 +1,5 @@
 import { IMapItem } from '../model/live/item.ts';
-import type { EditStack, MapUser, OpenStep } from '../model/live/ports.ts';
+import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
 import { lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
@@ -49,6 +49,7 @@ export class UndoRedoStack implements EditStack, IReplay {
   #open: { readonly record: TRMain; readonly onClosed: () => void } | undefined;
   #lastKind = 0;
   #mode = UndoRedoEnum.NO;
+  #reach: HistoryReach | undefined;
   /** Where the group began that will be undone as one. */
   #groupStart: number | undefined;
 
@@ -70,9 +71,19 @@ export class UndoRedoStack implements EditStack, IReplay {
     return this.#open !== undefined;
   }
 
+  get reach(): HistoryReach {
+    const isOpen = this.#open !== undefined;
+    this.#reach ??= {
+      canUndo: isOpen || this.#index > 0,
+      canRedo: !isOpen && this.#index < this.#records.length,
+    };
+    return this.#reach;
+  }
+
   clear_IAmSure(): void {
     this.#records.length = 0;
     this.#index = 0;
+    this.#reach = undefined;
     if (this.#groupStart !== undefined) this.#groupStart = 0;
   }
 
@@ -81,6 +92,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     this.#closeOpenStep();
     const record = newMain(kind, this.#parts.user());
     this.#open = { record, onClosed: this.#parts.watch(record) };
+    this.#reach = undefined;
     this.#lastKind = kind;
     return {
       addMethod: (item, values, alias = kind) => {
@@ -159,6 +171,7 @@ export class UndoRedoStack implements EditStack, IReplay {
 
   #apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     this.#mode = mode;
+    this.#reach = undefined;
     try {
       return this.#parts.apply(mode, record);
     } finally {
@@ -194,6 +207,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     const open = this.#open;
     if (!open) return;
     this.#open = undefined;
+    this.#reach = undefined;
     open.onClosed();
     // What is closed while another record is being applied belongs to no place in the history.
     if (this.#mode === UndoRedoEnum.NO) {

@@ -8,7 +8,7 @@ import { ColourPickers } from './colours/pickers.ts';
 import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
-import type { ConstraintWarning, FrontEnd } from './hooks.ts';
+import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
@@ -75,6 +75,16 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
     colours.setColour('colorPickerTopicBoundaryFillColor', fill);
     colours.setColour(t ? 'colorPickerTopicFillColor' : 'colorPickerBoundaryFillColor', fill);
   } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
+}
+
+/** Undo and redo, the open panel and the toolbar show how things are after a change. */
+function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
+  find('undo')?.setAttribute('aria-disabled', String(!canUndo));
+  find('redo')?.setAttribute('aria-disabled', String(!canRedo));
+  const selection = backend.getSelectionStates();
+  showColours(parts, selection);
+  showForSelection(selection);
+  parts.panels.refresh();
 }
 
 export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontEnd {
@@ -157,6 +167,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     },
     onBackendEvent(name, value) {
       if (name === 'canSocial') show('social_share', Boolean(value));
+      if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
     },
 

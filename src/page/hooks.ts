@@ -10,6 +10,12 @@ export interface ConstraintWarning {
   readonly message?: readonly string[];
 }
 
+/** What comes with the event "onChangedHistory", when a change has come to rest on the map. */
+export interface HistoryState {
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+}
+
 export interface PageHooks {
   /** Builds the page's controls; once, before a map exists. */
   create(): void;

@@ -3,7 +3,7 @@ import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
 import { GlobalLibrary } from '../model/live/library.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { MapPorts } from '../model/live/ports.ts';
+import type { HistoryReach, MapPorts } from '../model/live/ports.ts';
 import { GlobalStyleLibrary } from '../model/live/styleLibrary.ts';
 import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
 import { MindMapView } from '../view2d/mapView.ts';
@@ -41,9 +41,20 @@ export function createScene({ settings, host, errors, identity, data, activeMap 
   const frames = new FrameLoop({
     frames: pageFrames,
     clock: pageClock,
-    draw: () => view.draw(),
+    draw() {
+      view.draw();
+      tellOfHistory();
+    },
     report: (error) => errors.report(error),
   });
+  let toldReach: HistoryReach | undefined;
+  /** Once a change has come to rest on the map, the page can show what is now. */
+  const tellOfHistory = () => {
+    const reach = activeMap()?.stack.reach;
+    if (reach === toldReach || frames.animation.changesMap) return;
+    toldReach = reach;
+    frontEnd.onBackendEvent('onChangedHistory', reach);
+  };
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),

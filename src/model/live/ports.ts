@@ -56,6 +56,12 @@ export interface OpenStep {
   flush(): void;
 }
 
+/** Where undo and redo can lead. */
+export interface HistoryReach {
+  readonly canUndo: boolean;
+  readonly canRedo: boolean;
+}
+
 /** The map's edit history. Only `edit.ts` opens steps; cells record into the open one. */
 export interface EditStack extends ChangeRecorder {
   begin(kind: number): OpenStep;
@@ -66,6 +72,8 @@ export interface EditStack extends ChangeRecorder {
   readonly isOnZero: boolean;
   /** A step is open: an edit is still gliding to its end. */
   readonly stillGoingForward: boolean;
+  /** Another object after every change of the history. */
+  readonly reach: HistoryReach;
   undo(): void;
   redo(): void;
   /** Forgets everything, so that an import cannot be undone. */

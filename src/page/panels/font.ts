@@ -56,15 +56,24 @@ export function buildFontPanel(panels: Panels, colours: ColourPickers): Prepare 
     panels.closeAll();
   });
 
+  /** A value that the list lacks is shown, but cannot be chosen. */
+  const showValue = (list: HTMLSelectElement, value: string) => {
+    list.querySelector('option[hidden]')?.remove();
+    list.value = value;
+    if (list.value === value) return;
+    const other = make('option', '', value);
+    Object.assign(other, { value: '', hidden: true, selected: true });
+    list.prepend(other);
+  };
+
   return () => {
     if (!backend.hasSelectedTopic() && !backend.hasSelectedRelationship()) return false;
     const font = backend.getMenuFont_States();
     press(byId('font_bold'), font.bold);
     press(byId('font_italic'), font.italic);
     colours.setColour('colorPickerFontColor', font.color);
-    // A font or size that the lists lack leaves them without a selection.
-    names.value = font.name;
-    sizes.value = font.size;
+    showValue(names, font.name);
+    showValue(sizes, font.size);
     refreshClearing();
     return true;
   };

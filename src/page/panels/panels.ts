@@ -19,12 +19,14 @@ export class Panels {
   private main: OpenPanel | null = null;
   private list: OpenPanel | null = null;
   private readonly closingWork = new Map<string, () => void>();
+  private prepare: Partial<Record<string, Prepare>> = {};
 
   /** `panelClosing` puts away what floats above a panel; `mapGetsKeys` gives the keyboard back to the map. */
   constructor(private readonly around: { panelClosing(): void; mapGetsKeys(): void }) {}
 
   /** Lets every opener open its panel. */
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
+    this.prepare = prepare;
     for (const opening of OPENINGS) {
       const opener = byId(opening.opener);
       const panel = byId(opening.panel);
@@ -32,7 +34,7 @@ export class Panels {
       panel.ariaLabel ??= panel.querySelector('h2')?.textContent ?? null;
       opener.ariaHasPopup = 'dialog';
       opener.ariaExpanded = 'false';
-      opener.addEventListener('click', () => this.toggle(opening, opener, prepare[opening.opener]));
+      opener.addEventListener('click', () => this.toggle(opening, opener));
     }
   }
 
@@ -54,6 +56,12 @@ export class Panels {
   /** Work that must happen when the panel closes next, on whatever way it closes. */
   whenClosing(panel: PanelId, work: () => void): void {
     this.closingWork.set(panel, work);
+  }
+
+  /** Shows in what is open how things are now. */
+  refresh(): void {
+    const openers = [this.main, this.list].map((open) => open?.opener?.id ?? '');
+    if (openers.some((opener) => this.prepare[opener]?.() === false)) this.closeAll();
   }
 
   /** Opens a panel that no control opens; the interaction on the map goes on. */
@@ -91,7 +99,7 @@ export class Panels {
     this.around.mapGetsKeys();
   }
 
-  private toggle({ panel, inside }: Opening, opener: HTMLElement, prepare: Prepare | undefined): void {
+  private toggle({ panel, inside }: Opening, opener: HTMLElement): void {
     const isOpen = (inside ? this.list : this.main)?.opener === opener;
     // A click of the mouse leaves the keyboard with the map, so a focused opener was pressed by a key.
     const byKeyboard = document.activeElement === opener;
@@ -100,7 +108,7 @@ export class Panels {
     if (isOpen) return;
     // What the closed panels had to hand in is in; only now may the interaction on the map end.
     backend.machinaQuit();
-    if (prepare?.() === false) {
+    if (this.prepare[opener.id]?.() === false) {
       this.closeAll();
       return;
     }

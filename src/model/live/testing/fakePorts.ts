@@ -107,6 +107,7 @@ export class RecordingStack implements EditStack {
   /** How many steps each group joined. */
   readonly groups: number[] = [];
   readonly channel = { clearAfterSave: (onCleared?: () => void) => onCleared?.() };
+  readonly reach = { canUndo: false, canRedo: false };
   #groupStart: number | undefined;
 
   get last(): RecordedStep | undefined {
