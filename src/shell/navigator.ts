@@ -40,12 +40,13 @@ export class AppNavigator {
     this.goToAddress(this.#places[place]);
   }
 
-  /** An address that the service has given. Only pages count: others would run as a script. */
-  goToAddress(address: string): void {
+  /** An address that the service has given. Only pages count: others would run as a script. Answers whether it goes there. */
+  goToAddress(address: string): boolean {
     const { href } = this.page.location;
-    if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return;
+    if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return false;
     this.guardOff();
     this.page.location.assign(address);
+    return true;
   }
 
   /** The open map has just been stored: a reload must bring that one, whatever the page was opened for. */

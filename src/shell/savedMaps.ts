@@ -5,7 +5,7 @@ import type { PageHooks } from '../page/hooks.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
-import { type Answers, NOT_SAVED } from './service/answers.ts';
+import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
 import { letGo, type ServiceClient } from './service/client.ts';
 
 export interface SavedMapsParts {
@@ -57,7 +57,7 @@ export class SavedMaps {
     if (!answers.isDone('firstSave', 'creating', reply)) return;
     const { mapKey, mapInstanceId, name } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string') {
-      answers.warn('creating', { message: [NOT_SAVED, 'The server did not say where the map is.'] });
+      answers.warn('creating', { message: [NOT_SAVED, NO_PLACE] });
       return;
     }
     Object.assign(controller.identity, { mapKey, mapInstanceId });

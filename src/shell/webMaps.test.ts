@@ -38,12 +38,17 @@ test.each([
   expect(shell.controller.activeMap).toBeNull();
 });
 
-test('a window that has shown a map takes it back from another', async () => {
-  const shell = openShell(EDIT, { Load: { error: 3 }, ForceOpen: { result: '/Editor/Edit/k1/i2/x' } });
+test.each([
+  [{ result: '/Editor/Edit/k1/i2/x' }, ['/Editor/Edit/k1/i2/x'], 0],
+  [{}, [], 1],
+  [{ result: 'javascript:alert(1)' }, [], 1],
+])('a window that has shown a map takes it back from another: %o', async (reply, places, warnings) => {
+  const shell = openShell(EDIT, { Load: { error: 3 }, ForceOpen: reply });
   shell.page.name = 'i0';
   await shell.web.beginFromQuery();
   expect(shell.requests.at(-1)).toEqual({ call: 'ForceOpen', query: { mapKey: 'k1', readOnly: 'false' } });
-  expect(shell.visited).toEqual(['/Editor/Edit/k1/i2/x']);
+  expect(shell.visited).toEqual(places);
+  expect(shell.warnings).toHaveLength(warnings);
 });
 
 test.each([

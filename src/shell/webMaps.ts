@@ -13,7 +13,7 @@ import type { MainController } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
-import { type Answers, NOT_OPENED } from './service/answers.ts';
+import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
 import type { ReplyRecord, ServiceClient } from './service/client.ts';
 
 /** Another window has the map. */
@@ -53,14 +53,14 @@ export class WebMaps {
     settings.isAnonymousUser = route.user === 'anonymous';
     if (route.title !== undefined) page.document.title = route.title;
     if (!settings.isDemoUser) navigator.guardOn();
-    return this.#open(route);
+    return this.#uncovering(this.#run(route));
   }
 
-  async #open(route: Route): Promise<void> {
+  /** An error is told elsewhere, but the message of progress must not stay on the page. */
+  async #uncovering(work: Promise<void>): Promise<void> {
     try {
-      await this.#run(route);
+      await work;
     } catch (error) {
-      // The error is told elsewhere; the page must not stay covered.
       this.parts.frontEnd.onProgressFinishing('loading', true);
       throw error;
     }
@@ -127,7 +127,11 @@ export class WebMaps {
   }
 
   /** A native file of the user becomes the open map: the service reads it. */
-  async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
+  webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
+    return this.#uncovering(this.#openFile(name, mapKey, file));
+  }
+
+  async #openFile(name: string, mapKey: string, file: string): Promise<void> {
     const { answers, controller, frontEnd, page, ports, service } = this.parts;
     const reply = await service.call('openFile', { mapKey }, file);
     if (!answers.isDone('openFile', 'loading', reply)) return;
@@ -146,7 +150,10 @@ export class WebMaps {
     }
     const { mapKey } = controller.identity;
     const reply = await service.call('forceOpen', { mapKey, readOnly: settings.glassen === 1 });
-    if (answers.isDone('forceOpen', 'loading', reply)) navigator.goToAddress(String(reply.record.result));
+    if (!answers.isDone('forceOpen', 'loading', reply)) return;
+    const { result } = reply.record;
+    if (typeof result === 'string' && navigator.goToAddress(result)) return;
+    answers.warn('loading', { message: [NOT_OPENED, NO_PLACE] });
   }
 
   /** Takes the record of an answer for the open map. */

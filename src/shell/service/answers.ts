@@ -15,6 +15,7 @@ const SAVES_NO_MORE: ReadonlySet<number> = new Set([1, 2, 3, 4]);
 
 export const NOT_SAVED = 'Sorry, but your map could not be saved.';
 export const NOT_OPENED = 'Sorry, but the map could not be opened.';
+export const NO_PLACE = 'The server did not say where the map is.';
 /** What has not happened; the other calls open maps. */
 const FAILURES: { readonly [N in CallName]?: string } = {
   save: NOT_SAVED,
