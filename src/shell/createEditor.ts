@@ -71,13 +71,10 @@ export function createEditor({ settings, host, errors }: Around): Editor {
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
   const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
-  const letGoUnlessChanged = () => {
-    if (!controller.hasChanges) savedMaps.letGo();
-  };
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
-  navigator.whenLeaving = letGoUnlessChanged;
+  navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
-    if (mayComeBack) letGoUnlessChanged();
+    if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();
   });
   return {

@@ -97,7 +97,12 @@ export class SavedMaps {
     else navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
-  /** Others can open the map. Should this window stay, its next sign of life takes the map again. */
+  /** For a page that may yet stay: its next sign of life takes the map again, but what is unsaved could be locked out. */
+  letGoUnlessChanged(): void {
+    if (!this.parts.controller.hasChanges) this.letGo();
+  }
+
+  /** Others can open the map. */
   letGo(): void {
     const { controller, settings } = this.parts;
     if (settings.web && !settings.isAnonymousUser && controller.identity.isStored) letGo(controller.identity);

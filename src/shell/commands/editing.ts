@@ -65,7 +65,9 @@ export const editingCommands = ({ hands }: Editor) => {
       add(map);
       hands().editText();
     },
-    submitNotes: (map, html = '') => changeNotes(map, html),
+    submitNotes(map, html) {
+      if (html !== undefined) changeNotes(map, html);
+    },
     getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
     changeLinks,
     getValueForLinks: (map) => map.selectedTopics.at(-1)?.link.getValue() ?? null,
