@@ -78,7 +78,7 @@ export class Keys implements HeldKeys {
     if (event.defaultPrevented || isTakenByControl(event, key)) return;
     const entry = this.#tellPress(key, event);
     // Shortcuts act at once: people let go of Ctrl first, and beside the command key browsers tell of no release.
-    const isShortcut = event.ctrlKey ? key.length === 1 : event.metaKey && key !== 'super';
+    const isShortcut = this.ctrl ? key.length === 1 : event.metaKey && key !== 'super';
     if (isShortcut) this.#tell(entry.up.splice(0), event);
   }
 

@@ -109,6 +109,25 @@ describe('keys', () => {
     expect(names()).toEqual(['kb_super']);
   });
 
+  it('acts on letters with Ctrl at once, since people let go of Ctrl first', async () => {
+    await typist.down('Control');
+    await typist.down('z', 'KeyZ');
+    expect(names()).toEqual(['kb_ctrl_down', 'kb_any_letter_down', 'kb_z_down', 'kb_any_letter', 'kb_z']);
+    await typist.up('Control');
+    await typist.up('z', 'KeyZ');
+    expect(names()).toEqual(['kb_ctrl']);
+  });
+
+  it('takes AltGr for no Ctrl, which some systems report with it', async () => {
+    await typist.down('Control');
+    const altGr = { key: 'AltGraph', ctrlKey: true, altKey: true, modifierAltGraph: true };
+    window.dispatchEvent(new KeyboardEvent('keydown', altGr));
+    expect(names()).toEqual(['kb_ctrl_down', 'kb_ctrl']);
+    window.dispatchEvent(new KeyboardEvent('keydown', { ...altGr, key: '@', code: 'KeyQ' }));
+    expect(names()).toEqual(['kb_any_letter_down', 'kb_q_down']);
+    await typist.up('Control');
+  });
+
   it('lets go of modifiers, and of nothing else, when the window is left', async () => {
     await typist.down('Control');
     await typist.down('Enter');
@@ -157,6 +176,17 @@ describe('pointer and wheel', () => {
     const tap = heard.find(({ name }) => name === 'tap')?.args as GestureArgs | undefined;
     expect(tap?.center.x).toBeCloseTo(200, 0);
     expect(document.activeElement).not.toBe(field);
+  });
+
+  it('counts a modifier that was pressed while a control had the keys', async () => {
+    focusOn('<input>');
+    await typist.down('Control');
+    const press = { bubbles: true, ctrlKey: true, pointerId: 9 };
+    surface.dispatchEvent(new PointerEvent('pointerdown', press));
+    surface.dispatchEvent(new PointerEvent('pointerup', press));
+    expect(names()).toEqual(['kb_ctrl_down', 'touch', 'tap', 'release']);
+    await typist.up('Control');
+    expect(names()).toEqual(['kb_ctrl']);
   });
 
   it('tells the page of each press once, on the map and beside it', async () => {

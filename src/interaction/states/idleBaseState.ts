@@ -9,7 +9,7 @@ import { YUrl } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
-interface Press {
+export interface Press {
   readonly start: SurfacePoint;
   /** On the page's clock. */
   readonly time: number;

@@ -9,9 +9,8 @@ import {
   PQuickMenuActionEnum,
 } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, HoverArgs } from '../machine/events.ts';
+import type { Press } from './idleBaseState.ts';
 import { IdleKeysState } from './idleKeysState.ts';
-
-type Press = NonNullable<IdleKeysState['press']>;
 
 /** The map rests and may be edited. */
 export class IdleState extends IdleKeysState {

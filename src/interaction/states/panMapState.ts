@@ -63,6 +63,10 @@ export class PanMapState extends AState {
     if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
   }
 
+  override onPressLost(): void {
+    this.goHome();
+  }
+
   override touch(args: GestureArgs): void {
     if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
     if (this.signal.aborted) this.machina.handOn('touch', args);
