@@ -147,7 +147,6 @@ export abstract class IdleBaseState extends AState {
     this.mapVC.updateToolTipPosition(args.center);
   }
 
-  /** Both, so that small and large steps of the fingers follow each other smoothly. */
   pinchin(args: GestureArgs): void {
     this.go('PinchToZoomState', args);
   }
