@@ -15,11 +15,6 @@ function depthOf(topic: PTopic): number {
 const isShown = ({ parents }: PBoundary) => parents[0]?.isVisible ?? false;
 const byParents = (a: PBoundary, b: PBoundary) => a.parents.length - b.parents.length;
 
-/** A topic's boundaries from the inside out. */
-export function stableOrderBoundaries(topic: PTopic): PBoundary[] {
-  return topic.boundaries.filter(isShown).sort(byParents);
-}
-
 /** The map's boundaries from the inside out, without those whose first topic is hidden; to be drawn in reverse order. */
 export function stableOrderAllBoundariesByLevel(map: PMapDocument): PBoundary[] {
   if (map.boundaries.length < 2) return map.boundaries.filter(isShown);

@@ -35,17 +35,26 @@ export function afterTopicCreated(topic: PTopic): void {
 
 /** Where another topic stands already, the new one goes on, down or up, to the next free place. */
 function settleAt(topic: PTopic, place: MapPoint, step: number): void {
-  const isRowOfCallouts = (other: PTopic) => topic.isCallout && other.parent === topic.parent;
-  const others = topic.map.topics.filter(
-    (other) => other !== topic && other.isVisible && !isRowOfCallouts(other),
-  );
-  const isFree = (center: MapPoint) => {
-    topic.box.setCenter(center);
-    const needed = topic.box.rect.grownBy(TAKEN.room);
-    return !others.some((other) => other.box.rect.isIntersecting(needed));
+  const { map, box } = topic;
+  const neededAt = (steps: number) => {
+    box.setCenter(place.plus(new Point(0, steps * step)));
+    return box.rect.grownBy(TAKEN.room);
   };
-  for (let i = 0; i < TAKEN.tries; i++) if (isFree(place.plus(new Point(0, i * step)))) return;
-  topic.box.setCenter(place);
+  const searched = neededAt(TAKEN.tries);
+  searched.union(neededAt(0));
+  const isRowOfCallouts = (other: PTopic) => topic.isCallout && other.parent === topic.parent;
+  const inTheWay = map.topics.filter(
+    (other) =>
+      other.box.rect.isIntersecting(searched) &&
+      other !== topic &&
+      other.isVisible &&
+      !isRowOfCallouts(other),
+  );
+  for (let steps = 0; steps < TAKEN.tries; steps++) {
+    const needed = neededAt(steps);
+    if (!inTheWay.some((other) => other.box.rect.isIntersecting(needed))) return;
+  }
+  neededAt(0);
 }
 
 const isRoot = (topic: PTopic) => topic.isCentral || topic.isFloat;
