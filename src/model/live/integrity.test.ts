@@ -12,8 +12,8 @@ import { allItems } from './walks.ts';
 
 const OUTLINE = 'C\n  A\n    A1\n    A2\n      A21\n    (A3)\n  B\n    B1\n  D\nF\n  F1\n  F2';
 
-/** Those that change what hangs where. */
-const STRUCTURAL = [
+/** Those that change what hangs where, or the look of everything. */
+const FAR_REACHING = [
   'createTopic',
   'createTopic',
   'createRelation',
@@ -21,6 +21,7 @@ const STRUCTURAL = [
   'createBoundary',
   'createSharedBoundary',
   'collapse',
+  'mapStyle',
   'detach',
   'reparent',
   'delete',
@@ -45,7 +46,7 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   const { map, settle, stack } = opened;
   const draw = new Draw(seed);
   for (let i = 0; i < 30; i++) {
-    const name = draw.oneOf(STRUCTURAL) ?? '';
+    const name = draw.oneOf(FAR_REACHING) ?? '';
     COMMANDS[name]?.(opened, draw);
     if (draw.below(5) === 0) stack.undo();
     if (draw.below(2)) continue;

@@ -8,7 +8,7 @@ import { TRPropertyNameEnum } from '../properties/edits.ts';
 import { ELayoutType } from '../properties/enums.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, cellsOf, setUserValues, userValues } from '../properties/property.ts';
+import { cellsOf, setUserValues, userValues } from '../properties/property.ts';
 import { getMyStyle } from '../properties/styleRules.ts';
 import { loadPosition, storedPositions } from '../records/placement.ts';
 import { type DFont, type DNote, htmlOfNote } from '../records/smallRecords.ts';
@@ -205,7 +205,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   /** Takes over the look of a new place or map style, as far as the user has not set it. */
   polish(): void {
     this.ownFont?.polish();
-    for (const cell of cellsOf(this)) if (FOLLOWS_STYLE.has(cell.name)) cell.polish();
+    for (const cell of cellsOf(this)) cell.polish();
     this.box.forget();
   }
 
@@ -285,18 +285,4 @@ const CHANGES_SIZE: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_iconPosition,
   TRPropertyNameEnum.property_Change_Topic_imagePosition,
   TRPropertyNameEnum.property_Change_Topic_imageSize,
-]);
-
-/** The cells that are computed anew when the topic moves in the tree, or the map takes another style. */
-const FOLLOWS_STYLE: ReadonlySet<string> = new Set<keyof CellsOf<typeof TOPIC_FIELDS>>([
-  'fillColor',
-  'lineColor',
-  'lineWidth',
-  'linePattern',
-  'fontColor',
-  'text',
-  'shape',
-  'tieWidth',
-  'tieShape',
-  'layout',
 ]);
