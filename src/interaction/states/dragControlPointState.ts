@@ -1,7 +1,7 @@
 import type { MapPoint } from '../../foundation/point.ts';
-import { isAlive } from '../../model/live/createLines.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { RelationshipHandle } from '../../model/live/hitTests.ts';
+import { isAlive } from '../../model/live/item.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
 import { animatePoint, animatePointFlickOutElastic } from '../../presentation/liveliness/tweens.ts';

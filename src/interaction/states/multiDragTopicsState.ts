@@ -1,5 +1,5 @@
-import { isAlive } from '../../model/live/createLines.ts';
 import { edit } from '../../model/live/edit.ts';
+import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';

@@ -1,5 +1,5 @@
-import { isAlive } from '../../model/live/createLines.ts';
 import { edit } from '../../model/live/edit.ts';
+import { isAlive } from '../../model/live/item.ts';
 import type { DragTopicValues } from '../../model/live/placement.ts';
 import { switch_Topic_Parent } from '../../model/live/reparent.ts';
 import type { PTopic } from '../../model/live/topic.ts';

@@ -1,6 +1,5 @@
-import { isAlive } from '../../model/live/createLines.ts';
 import { edit } from '../../model/live/edit.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/relationship.ts';
 import type { PTopic } from '../../model/live/topic.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';

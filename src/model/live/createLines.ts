@@ -8,15 +8,12 @@ import { ERelationshipShape } from '../properties/enums.ts';
 import { canCreateBoundary, PBoundary } from './boundary.ts';
 import { MRelationshipStyle } from './creationStyle.ts';
 import { edit, settle } from './edit.ts';
-import type { MapItem } from './item.ts';
+import { isAlive, type MapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
 import { PRelationship } from './relationship.ts';
 import type { PTopic } from './topic.ts';
 import { settleVisibility } from './visibility.ts';
-
-/** False for an item that was deleted while somebody still held it. */
-export const isAlive = (item: MapItem): boolean => item.map.getMapItemByUID(item.guID) === item;
 
 /** Looks like the relationship that was formatted last. Nothing without both ends. */
 export function createRelation(

@@ -115,3 +115,6 @@ export const isRelationship = (item: IMapItem | null | undefined): item is PRela
   item?.itemType === TRItemTypeEnum.relation;
 export const isBoundary = (item: IMapItem | null | undefined): item is PBoundary =>
   item?.itemType === TRItemTypeEnum.boundary;
+
+/** False for an item that was deleted while somebody still held it. */
+export const isAlive = (item: MapItem): boolean => item.map.getMapItemByUID(item.guID) === item;

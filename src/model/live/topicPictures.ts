@@ -1,9 +1,8 @@
 /** Loads the pictures that a topic's record names. They may come late: until then the topic does without them. */
+import { isAlive } from './item.ts';
 import { loadPicture } from './loadPicture.ts';
 import type { PIcon, PImage } from './resources.ts';
 import type { PTopic } from './topic.ts';
-
-const isAlive = (topic: PTopic) => topic.map.getTopicByUID(topic.guID) === topic;
 
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
