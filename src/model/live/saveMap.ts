@@ -19,6 +19,8 @@ export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {
   map.ports.frames.animation.maybeFlushOnGoingAnimation();
   return addHiddenCentral(
     newRecord(mapSchema, {
+      // A map without an identifier is stored without one.
+      guid: undefined,
       ...userValues(map, MAP_FIELDS),
       _metadata_: map._metadata_,
       backgroundImage: map.backgroundImage.getDB(pictures),
