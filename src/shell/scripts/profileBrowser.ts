@@ -1,4 +1,4 @@
+/** Takes the place of whatever configuration the page had before. */
 import { createProfile } from '../../foundation/settings.ts';
-import { orvella } from '../hostPage.ts';
 
-Object.assign(orvella(), createProfile('browser'));
+Object.assign(globalThis, { orvella: createProfile('browser') });
