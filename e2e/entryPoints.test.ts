@@ -340,6 +340,22 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
   }
 });
 
+test('a map that comes while the hands are held off waits for them too', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await use(page, 'enterBlockedState');
+  await use(page, 'coreLoadMap', '{}', idOf('map'), '', knownMap());
+  await select(page, '');
+  type Place = Record<'x' | 'y' | 'w', number>;
+  const { x, y, w } = await use<Place>(page, 'function', 'getCentralTopicGeometry', '');
+  await page.mouse.click(x + 5, y + 5);
+  expect(await use(page, 'hasSelectedTopic')).toBe(false);
+  await use(page, 'leaveBlockedState');
+  // Far enough away to be no double click.
+  await page.mouse.click(x + w - 5, y + 5);
+  expect(await use(page, 'hasSelectedTopic')).toBe(true);
+});
+
 test('the page stores the map and leaves it', async () => {
   const { page } = product;
   await openNewMap(page);

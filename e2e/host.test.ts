@@ -100,7 +100,8 @@ test('an Android host brings its maps, and hears of all that concerns it', async
     topics: [{}, {}],
   });
   await call(page, 'submitTextThenAddTopicThenEnterUserInputMenuState', 'First', '1');
-  await call(page, 'machinaQuit');
+  // No text at all gives the input up, and the topic keeps its own.
+  await call(page, 'submitText');
   expect(await topicTexts(page)).toEqual([undefined, 'First', undefined]);
   expect((await heard(page)).map(([name]) => name)).toEqual([
     ...['Android doShowUserInputMenu', 'Android onInputTextDismissed'],

@@ -59,7 +59,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
       view.activate(map);
-      if (!machina.isBlocked) machina.setStateIdle();
+      machina.setStateIdle();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,

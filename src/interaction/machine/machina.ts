@@ -32,8 +32,10 @@ export class Machina {
     this.setStateIdle();
   }
 
+  /** While the map is blocked, this is how it rests. */
   setStateIdle(item?: unknown): void {
-    this.setState(this.parts.idle(item));
+    if (this.#blocks > 0) this.go('BlockedState');
+    else this.setState(this.parts.idle(item));
   }
 
   /** Enters the state of this name, made with these arguments. */
@@ -90,10 +92,6 @@ export class Machina {
   losePress(): void {
     this.parts.settings.actionDown = false;
     this.#current?.onPressLost();
-  }
-
-  get isBlocked(): boolean {
-    return this.#blocks > 0;
   }
 
   /** Answers nothing until `unblock` was called as often. */

@@ -59,6 +59,8 @@ export class ServiceClient {
       const response = await this.fetch(addressOf(name, query), {
         method,
         cache: 'no-store',
+        // Short requests arrive also when the page leaves right after them.
+        keepalive: body === undefined,
         signal: AbortSignal.timeout(PATIENCE),
         ...(body !== undefined && {
           body,
