@@ -37,6 +37,8 @@ export type Done = Extract<Reply, { kind: 'done' }>;
 
 /** A request that takes longer has failed: the message of progress must not stay for ever. */
 const PATIENCE = 60_000;
+/** Characters that even a slow line takes in a millisecond: a large map gets the time that it needs. */
+const SLOW_LINE = 10;
 
 export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): string {
   const [, path] = CALLS[name];
@@ -59,9 +61,7 @@ export class ServiceClient {
       const response = await this.fetch(addressOf(name, query), {
         method,
         cache: 'no-store',
-        // Short requests arrive also when the page leaves right after them.
-        keepalive: body === undefined,
-        signal: AbortSignal.timeout(PATIENCE),
+        signal: AbortSignal.timeout(PATIENCE + Math.ceil((body?.length ?? 0) / SLOW_LINE)),
         ...(body !== undefined && {
           body,
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
