@@ -109,12 +109,15 @@ describe('places', () => {
   });
 });
 
-test('20,000 topics in one long chain', () => {
-  const stored = mapOf('C');
+test('20,000 topics in one long chain, where each follows the one above', () => {
+  const stored = mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() });
   for (let i = 0; i < 20_000; i++) {
     const guid = idOf(`topic ${i}`);
     const topicType = ETopicType.topicElement;
     stored.topics.push(newRecord(topicSchema, { guid, topicType, refId: stored.topics.at(-1)?.guid }));
   }
-  expect(openTestMap(stored).map.topics.length).toBe(20_001);
+  const { topics } = openTestMap(stored).map;
+  expect(topics.length).toBe(20_001);
+  expect(topics.at(-1)?.lineColor.getValue()).toBe(topics.at(-2)?.lineColor.getValue());
+  expect(topics.at(-1)?.tieWidth.getValue()).toBe(0);
 });

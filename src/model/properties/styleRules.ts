@@ -69,6 +69,17 @@ export function getMyStyle(topic: StyledTopic): TopicStyleEntry | undefined {
 /** Whether an entry speaks for this very depth, and is not the deepest one standing in for all below. */
 const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level.getValue() === topic.level;
 
+/** A topic whose value others follow. Trees may be deeper than calls can nest, so the value is settled from above. */
+function settled(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTopic {
+  const waiting: StyledTopic[] = [];
+  for (let above: StyledTopic | null = topic; above; above = above.pTarent) {
+    if (!above[name].isAutomatic() || above[name].isPolished()) break;
+    waiting.push(above);
+  }
+  for (const above of waiting.reverse()) above[name].getValue();
+  return topic;
+}
+
 /** A subtopic follows its parent, unless the style has a colour for its depth and nobody changed the parent's. */
 export function lineColorByLogic(entry: TopicStyleEntry, topic: StyledTopic): string {
   const parent = topic.pTarent;
@@ -78,7 +89,7 @@ export function lineColorByLogic(entry: TopicStyleEntry, topic: StyledTopic): st
     parent.lineColor.isAutomatic() &&
     isForDepthOf(entry, topic) &&
     !entry.lineColor.isAutomatic();
-  return (styleDecides ? entry : parent).lineColor.getValue();
+  return (styleDecides ? entry : settled(parent, 'lineColor')).lineColor.getValue();
 }
 
 const ROOT_TIE_WIDTHS: Partial<Record<ETopicType, EPenWidth>> = {
@@ -98,7 +109,9 @@ export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPe
   if (!parent) return EPenWidth.twoAndAQuarterPenWidth;
   const styleDecides =
     parent.tieWidth.isAutomatic() && isForDepthOf(entry, topic) && !entry.tieWidth.isAutomatic();
-  return toPenWidth(styleDecides ? entry.tieWidth.getValue() : parent.tieWidth.getValue() - 1);
+  return toPenWidth(
+    styleDecides ? entry.tieWidth.getValue() : settled(parent, 'tieWidth').tieWidth.getValue() - 1,
+  );
 }
 
 /** On a rainbow map floating topics look like the central one. */
