@@ -115,6 +115,7 @@ export class Panels {
     const element = byId(panel);
     element.hidden = false;
     moveBeside(element, opener);
+    element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
     opener.ariaExpanded = 'true';
     const open = { id: panel, opener, byKeyboard };
     if (inside) this.list = open;
