@@ -15,16 +15,17 @@ const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : it
 export class UserInputMenuState extends AState {
   #text: string | undefined;
   /** The view follows a branch that grows under the keyboard. After any other text it goes back to where it was. */
-  #stays: boolean;
+  #stays = false;
 
   constructor(private readonly item: PTopic | PRelationship) {
     super();
-    this.#stays = isTopic(item) && item.pTarent !== null && item.text.isAutomatic();
   }
 
   override onEntry(): void {
     const { item, mapVC } = this;
     const { host, page } = this.machina.parts;
+    const isNewBranch = isTopic(item) && item.pTarent !== null && item.text.isAutomatic();
+    this.#stays = isNewBranch && !this.settings.actionWasFinger;
     const center = item.getRefCenter();
     // Where the text stands now, before the view glides to it.
     const { x, y } = mapVC.transform(center);
