@@ -100,7 +100,9 @@ export class MindMapView {
   onResize(): void {
     const { page } = this.#parts;
     page.beforeResize();
+    const before = this.#pane;
     this.#pane = this.#fitSurfaces();
+    if (this.#map) this.viewportOf(this.#map).keepMiddle(before);
     this.#map?.needsRender();
     page.afterResize();
   }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import type { Pane } from './surface.ts';
@@ -105,6 +106,24 @@ describe('Viewport', () => {
     view.panMapAtText(ORIGIN);
     frames.run(300);
     expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
+    view.panMapBackFromText();
+    frames.run(300);
+    expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
+    Object.assign(shown, { width: 800, height: 400 });
+    view.keepMiddle({ width: 400, height: 800 });
+    expect(view.transform(new Point(10, 20)).equals(new Point(400, 200))).toBe(true);
+  });
+
+  it('goes no further than it takes to show a place beside the tools', () => {
+    const { view, frames } = open();
+    const shownAt = (x: number, y: number) => {
+      view.bringIntoSight(new RectF(x, y, 100, 20));
+      frames.run(300);
+      return view.transform(new Point(x, y)).toString();
+    };
+    expect(shownAt(0, 0)).toBe('500,350');
+    expect(shownAt(600, -400)).toBe('816,72');
+    expect(shownAt(-900, 0)).toBe('84,472');
   });
 
   it('goes as far with two quick steps as with two slow ones', () => {

@@ -200,6 +200,14 @@ export class Viewport implements MapScreen {
     return from.getCopy().translatePrepend(offset.x, offset.y);
   }
 
+  /** After the window had another size, as when a phone is turned: what stood in its middle stands there again. */
+  keepMiddle({ width, height }: Area): void {
+    this.#takeOver();
+    const middle = new Point(width / 2, height / 2);
+    if (!middle.equals(this.startPoint))
+      this.setMatrix(this.#panned(this.#matrix, this.#onMap(middle), this.startPoint));
+  }
+
   /** In natural size, upright. */
   centerMapAt(point: MapPoint, onEnd?: () => void): void {
     this.#glideTo(() => resetedAt(this.startPoint, point), GLIDE.short, onEnd);
