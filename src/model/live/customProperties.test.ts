@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import type { DCustomProperty } from '../records/smallRecords.ts';
 import type { CustomizeProperties, PCustomProperty } from './customProperties.ts';
+import { deleteSelected } from './deleteSelected.ts';
+import { select } from './testing/commands.ts';
 import type { RecordingStack } from './testing/fakePorts.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -41,6 +43,13 @@ test('a new property is recorded with its topic and what brings it back', () => 
     name: 'onChangedCustomProperties',
     value: editor.simpleCustomProperties(),
   });
+  expect([editor.createNew('A'), stack.steps.length]).toEqual([null, 1]);
+});
+
+test('a topic that is just fading away takes no property', () => {
+  const { map, editor, stack } = sample();
+  select(map, 'C');
+  deleteSelected(map);
   expect([editor.createNew('A'), stack.steps.length]).toEqual([null, 1]);
 });
 

@@ -10,7 +10,7 @@ import { PCustomPropertyTypeEnum } from '../properties/viewEnums.ts';
 import { toJsonText } from '../records/kit.ts';
 import { SimpleCP } from '../records/simpleCP.ts';
 import { customPropertySchema, type DCustomProperty } from '../records/smallRecords.ts';
-import { edit } from './edit.ts';
+import { edit, settle } from './edit.ts';
 import { removeFrom } from './lists.ts';
 import type { PMapDocument } from './map.ts';
 import { storedItem } from './storedItem.ts';
@@ -97,9 +97,11 @@ export class CustomizeProperties {
     return true;
   }
 
-  /** Nothing when the topic has a property of that name. */
+  /** Nothing when the topic has a property of that name, or has just been deleted. */
   createNew(name: string): PCustomProperty | null {
     const { topic, customProperties } = this;
+    settle(topic.map);
+    if (topic.map.getTopicByUID(topic.guID) !== topic) return null;
     if (customProperties.some((property) => property.name.getValue() === name)) return null;
     const type = PCustomPropertyTypeEnum.text;
     const record = { name, type, listItems: '', basic: true, editable: true };

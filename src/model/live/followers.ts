@@ -1,11 +1,13 @@
 import { TRPropertyNameEnum } from '../properties/edits.ts';
 import { type IMapItem, isRelationship, isTopic } from './item.ts';
 import type { PTopic } from './topic.ts';
+import { allItems } from './walks.ts';
 
 const {
   property_Change_Topic_lineColor: LINE_COLOR,
   property_Change_Topic_tieWidth: TIE_WIDTH,
   property_Change_Relation_relationshipShape: RELATIONSHIP_SHAPE,
+  property_Change_Map_hasRainbowStyle: HAS_RAINBOW,
 } = TRPropertyNameEnum;
 
 /** The properties that subtopics take from their parent; whether it follows the map's style counts as well. */
@@ -19,6 +21,10 @@ export function settleFollowers(item: IMapItem, id: number): void {
   const inherited = INHERITED[id];
   if (isTopic(item) && inherited) settleBelow(item, inherited);
   if (isRelationship(item) && id === RELATIONSHIP_SHAPE) item.refreshAutomaticControlPoints();
+  // On a rainbow map subtopics follow their branch, elsewhere perhaps the style.
+  if (item.map && id === HAS_RAINBOW) {
+    for (const topic of allItems(item.map).filter(isTopic)) topic.lineColor.polish();
+  }
 }
 
 /** A subtopic with a value of its own hands that down, so nothing changes below it. */

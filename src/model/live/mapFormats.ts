@@ -5,6 +5,7 @@ import { animateLayerOutIn } from '../../presentation/liveliness/fades.ts';
 import type { Property } from '../properties/property.ts';
 import { chooseValue } from './chooseValue.ts';
 import { edit, editDuring } from './edit.ts';
+import { settleFollowers } from './followers.ts';
 import type { PMapDocument } from './map.ts';
 import { changeLineColorByRainbow } from './rainbow.ts';
 
@@ -47,9 +48,11 @@ export function changeBgColor(map: PMapDocument, color = OVColor.randomOVColor()
 
 /** Gives every main branch a colour of its own. Switched off, the branches keep theirs. */
 export function changeHasRainbowStyle(map: PMapDocument, hasRainbow = false): void {
-  edit(map, map.hasRainbowStyle.field.id, () => {
+  const { id } = map.hasRainbowStyle.field;
+  edit(map, id, () => {
     chooseValue(map.hasRainbowStyle, hasRainbow);
     if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
+    settleFollowers(map, id);
   });
   map.needsRender();
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { EBackgroundPlacement } from '../properties/enums.ts';
 import { changeBgColor, changeBgImagePlacement, changeHasRainbowStyle } from './mapFormats.ts';
 import { changeMapStyle } from './mapStyle.ts';
+import { getDB } from './saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { styledMap } from './testing/styledMap.ts';
 
@@ -43,4 +44,16 @@ test('each change of the map is one step, also in quick succession', () => {
   ]);
   expect(topic('A1').lineColor.getValue()).toBe(topic('A').lineColor.getValue());
   expect(topic('B').lineColor.getValue()).not.toBe(topic('A').lineColor.getValue());
+});
+
+test('without its rainbow a map looks as it will when it is opened again', () => {
+  const opened = openTestMap(styledMap());
+  // Has a line colour for each depth.
+  changeMapStyle(opened.map, 22);
+  for (const hasRainbow of [true, false]) changeHasRainbowStyle(opened.map, hasRainbow);
+  const reopened = openTestMap(getDB(opened.map));
+  const [now, later] = [opened, reopened].map(({ topic }) =>
+    ['A', 'A1', 'A11', 'F1'].map((name) => topic(name).lineColor.getValue()),
+  );
+  expect(now).toEqual(later);
 });
