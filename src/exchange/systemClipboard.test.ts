@@ -1,5 +1,6 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
+import { GuidD } from '../foundation/guid.ts';
 import { clipboard } from '../model/live/clipboard.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
@@ -81,7 +82,7 @@ test('a browser with a single text gets a mark, which only this page can follow'
   const paste = (text = '') => onPasteFromClipboard({ text, html: text }, true);
   expect(paste(copied?.text)).toBe(true);
   expect([stack.last?.kind, topic('F').children.length]).toEqual([185, 1]);
-  expect(paste(`${copied?.text.slice(0, -2)}00`)).toBe(false);
+  expect(paste(copied?.text.replace(/[^=]+$/, GuidD.create()))).toBe(false);
   expect(paste('')).toBe(false);
   expect(paste('x\ny')).toBe(true);
   expect(topic('F').children).toHaveLength(3);
