@@ -150,7 +150,11 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     isNotesDialogOpen: () => false,
 
     onProgressStarting: (kind) => page.progress.begin(kind),
-    onProgressFinishing: () => page.endProgress(),
+    onProgressFinishing() {
+      page.endProgress();
+      // The map may have got the keyboard under the message, which gives it back to whoever had it before.
+      if (document.activeElement === document.body) mapGetsKeys();
+    },
     showConstraintWarning: warn,
 
     onSelectionChanged(selection) {

@@ -5,4 +5,4 @@ import { byId } from '../dom.ts';
 export const click = (id: string, part = ''): Promise<void> =>
   userEvent.click(part ? (byId(id).querySelector(part) ?? byId(id)) : byId(id));
 
-export const isOpen = (id: string): boolean => byId(id).getClientRects().length > 0;
+export const isOpen = (id: string): boolean => byId(id).offsetWidth > 0;
