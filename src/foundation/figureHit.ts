@@ -2,16 +2,22 @@ import { pointOnCurve } from './bezier.ts';
 import { isPointInPolygon } from './hull.ts';
 import type { BBPath, PathTarget } from './outlinePath.ts';
 import { Point } from './point.ts';
-import { closestPoint } from './polyline.ts';
+import { area, closestPoint } from './polyline.ts';
+import type { RectF } from './rect.ts';
 
 /** Straight pieces that stand in for one curve. */
 const PIECES = 8;
 
-/** Kept with the path, which is only asked where the pointer is near. */
-const rings = new WeakMap<BBPath, readonly Point[]>();
-
 /** The corners of a figure that consists of one ring, with the first again at the end. */
-function ringOf(path: BBPath): readonly Point[] {
+interface Ring {
+  readonly corners: readonly Point[];
+  readonly area: RectF | null;
+}
+
+/** Kept with the path, which is asked at every move of the pointer. */
+const rings = new WeakMap<BBPath, Ring>();
+
+function ringOf(path: BBPath): Ring {
   const known = rings.get(path);
   if (known) return known;
   const ring: Point[] = [];
@@ -43,12 +49,14 @@ function ringOf(path: BBPath): readonly Point[] {
     },
   };
   path.draw(recorder);
-  rings.set(path, ring);
-  return ring;
+  const made = { corners: ring, area: area(ring) };
+  rings.set(path, made);
+  return made;
 }
 
 /** Whether a figure covers a point, drawn with a line that reaches that far out. */
 export function isOnFigure(path: BBPath, point: Point, lineThick: number): boolean {
-  const ring = ringOf(path);
-  return isPointInPolygon(ring, point) || closestPoint(ring, point, lineThick) !== null;
+  const { corners, area } = ringOf(path);
+  if (!area?.grownBy(lineThick).contains(point)) return false;
+  return isPointInPolygon(corners, point) || closestPoint(corners, point, lineThick) !== null;
 }

@@ -36,7 +36,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
     this.setParents(parents);
     // Lines and callouts may ask for it before the first frame.
-    this.outline = outlineAround(this, new Set(map.boundaries));
+    this.outline = outlineAround(this, { has: (other) => other !== this });
     map.boundaries.push(this);
     map.dictBoundaries.set(this.guID, this);
   }

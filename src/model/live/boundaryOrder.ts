@@ -16,11 +16,14 @@ const isShown = ({ parents }: PBoundary) => parents[0]?.isVisible ?? false;
 const byParents = (a: PBoundary, b: PBoundary) => a.parents.length - b.parents.length;
 
 /** The map's boundaries from the inside out, without those whose first topic is hidden; to be drawn in reverse order. */
-export function stableOrderAllBoundariesByLevel(map: PMapDocument): PBoundary[] {
-  if (map.boundaries.length < 2) return map.boundaries.filter(isShown);
-  const depths = new Map(map.boundaries.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
+export const stableOrderAllBoundariesByLevel = (map: PMapDocument): PBoundary[] =>
+  fromInside(map.boundaries.filter(isShown));
+
+function fromInside(boundaries: PBoundary[]): PBoundary[] {
+  if (boundaries.length < 2) return boundaries;
+  const depths = new Map(boundaries.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
   const depth = ({ parents }: PBoundary) => depths.get(parents[0]) ?? 0;
-  return map.boundaries.filter(isShown).sort((a, b) => depth(b) - depth(a) || byParents(a, b));
+  return boundaries.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
 /** Runs in every frame but those that keep the outlines. Most find everything where it was. */
@@ -33,6 +36,8 @@ export function calcBoundaries(map: PMapDocument): void {
   }
 }
 
+type Boundaries = Pick<ReadonlySet<PBoundary>, 'has'>;
+
 /** The shape and the boxes that an outline was drawn for. */
 const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
 
@@ -42,7 +47,7 @@ const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
  */
 export function outlineAround(
   boundary: PBoundary,
-  finished: ReadonlySet<PBoundary>,
+  finished: Boundaries,
   last?: BoundaryOutline,
 ): BoundaryOutline {
   const shape = boundary.boundaryShape.getValue();
@@ -74,12 +79,7 @@ function cornersOf(boxes: readonly number[]): Point[] {
  * Adds the boxes of a topic and of everything visible below it. Where a topic has a boundary of its own, that outline
  * stands for all it encloses.
  */
-function addBoxesInside(
-  boundary: PBoundary,
-  parent: PTopic,
-  finished: ReadonlySet<PBoundary>,
-  boxes: number[],
-): void {
+function addBoxesInside(boundary: PBoundary, parent: PTopic, finished: Boundaries, boxes: number[]): void {
   const waiting = [parent];
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     if (!topic.isVisible) continue;
@@ -111,6 +111,6 @@ const isInside = (inner: PBoundary, outer: PBoundary) =>
 
 /** The innermost boundary at a point. */
 export function getIntersectedPBoundary(map: PMapDocument, point: MapPoint): PBoundary | null {
-  if (map.boundaries.length === 0) return null;
-  return stableOrderAllBoundariesByLevel(map).find((boundary) => boundary.isIntersected(point)) ?? null;
+  const hit = map.boundaries.filter((boundary) => isShown(boundary) && boundary.isIntersected(point));
+  return fromInside(hit)[0] ?? null;
 }
