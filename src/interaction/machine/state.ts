@@ -1,6 +1,6 @@
 import type { Settings } from '../../foundation/settings.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
-import type { GestureArgs, KeyArgs, WheelArgs } from './events.ts';
+import { type GestureArgs, KeyArgs, type WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
 import type { States } from './states.ts';
@@ -63,10 +63,15 @@ export abstract class AState {
     if (!this.signal.aborted) this.machina.setStateIdle(item);
   }
 
-  /** To where presses begin: those of people who hold Ctrl or the command key go on selecting. */
+  /**
+   * To where presses begin. Whoever holds Ctrl or the command key all the while goes on selecting, where the resting
+   * state allows it: maps that are only read know no such commands.
+   */
   protected goHome(): void {
-    if (this.keys.ctrl || this.keys.super) this.go('MultiSelectionState');
-    else this.goIdle();
+    if (this.signal.aborted) return;
+    const { machina, keys } = this;
+    this.goIdle();
+    if (keys.ctrl || keys.super) machina.handOn('kb_ctrl_down', new KeyArgs());
   }
 
   /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */

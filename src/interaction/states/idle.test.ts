@@ -155,7 +155,8 @@ describe('a map that was opened for reading', () => {
 
   it('can be looked at, and not changed', () => {
     vi.useFakeTimers();
-    const { click, press, gesture, key, topic, selected, steps, log, machina, placeOf, map } = openReader();
+    const { click, press, gesture, key, keys, topic, selected, steps, log, machina, placeOf, map } =
+      openReader();
     click('A');
     expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
     press(['touch', 'doubletap', 'release'], 'A');
@@ -168,6 +169,9 @@ describe('a map that was opened for reading', () => {
       key(name);
     expect(machina.isIt('IdleState')).toBe(false);
     expect([placeOf('F'), steps, map.topics.length]).toEqual([before, [], 5]);
+    keys.ctrl = true;
+    press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
+    expect(machina.isIt('MultiSelectionState')).toBe(false);
     machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.note;
     click('B');
     expect(log).not.toContain('notes');
