@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
 import { clipboard } from '../model/live/clipboard.ts';
+import { changeCollapseTopic } from '../model/live/collapse.ts';
 import { copySelected } from '../model/live/copyTree.ts';
 import { createBoundary, createRelation } from '../model/live/createLines.ts';
 import { createTopicByUser } from '../model/live/createTopics.ts';
+import { deleteSelected } from '../model/live/deleteSelected.ts';
 import { edit } from '../model/live/edit.ts';
 import { addIcon } from '../model/live/icons.ts';
 import { applyPaste } from '../model/live/paste.ts';
@@ -108,4 +110,19 @@ test('two topics that two people hang on each other at the same moment stay in t
   full_Switch_Topic_Parent(third.topic('B'), third.topic('A'));
   for (const record of sent) third.stack.replay(record);
   expect(allItems(third.map)).toHaveLength(third.map.topics.length);
+});
+
+test('a line comes back hidden when somebody has collapsed the branch at its end', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  const line = createRelation(mine.map, mine.topic('C'), mine.topic('A'));
+  look(mine);
+  if (line) select(mine.map, line);
+  deleteSelected(mine.map);
+  look(mine);
+  changeCollapseTopic(theirs.topic('C'));
+  mine.stack.undo();
+  for (const opened of [mine, theirs]) {
+    look(opened);
+    expect(opened.map.relationships.map(({ isVisible }) => isVisible)).toEqual([false]);
+  }
 });

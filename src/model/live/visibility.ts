@@ -15,7 +15,7 @@ function isLetSeen(item: MapItem): boolean {
 
 /** For an item that has just been made from its record; a line or boundary may be stored as hidden. */
 export function settleVisibility(item: MapItem): void {
-  if (isTopic(item) || item.visible.isAutomatic()) item.visible.setValue(isLetSeen(item));
+  if (isTopic(item) || item.isVisible) item.visible.setValue(isLetSeen(item));
 }
 
 /** Settles the item and everything that hangs on it. A topic without a parent has nobody to hide it any more. */
