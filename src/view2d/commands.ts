@@ -2,13 +2,18 @@
  * What the interaction states can do with the map that is shown. Points come from events, so they are surface points;
  * whatever shall stand beside the map in the page comes back as a page point.
  */
-import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
+import type { MapPoint, PagePoint, SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { getIntersectedPBoundary } from '../model/live/boundaryOrder.ts';
 import { changeCollapseTopic, changeTopicStructure } from '../model/live/collapse.ts';
 import { copySelected, cutSelected } from '../model/live/copyTree.ts';
 import { createBoundary, createRelation } from '../model/live/createLines.ts';
-import { createCentralU, createFloatingU, createTopicByUser } from '../model/live/createTopics.ts';
+import {
+  createCentralU,
+  createFloatingInMiddle,
+  createFloatingU,
+  createTopicByUser,
+} from '../model/live/createTopics.ts';
 import { deleteSelected } from '../model/live/deleteSelected.ts';
 import { edit, group } from '../model/live/edit.ts';
 import { changeImageSize, changeLink } from '../model/live/formats.ts';
@@ -181,9 +186,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Where the next floating topic would go: there, or at the mark, or else in the middle of the map. */
     createFloating(point?: SurfacePoint | null): PTopic {
       const map = shownMap();
-      const place = point ? onMap(point) : (getPlaceHolder(map)?.getCenter() ?? Point.empty);
+      const place = point ? onMap(point) : getPlaceHolder(map)?.getCenter();
       setPlaceHolder(map, null);
-      return createFloatingU(map, place);
+      return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
     },
     createTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
       const topic = createTopicByUser(shownMap(), kind, point && onMap(point));

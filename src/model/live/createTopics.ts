@@ -8,7 +8,7 @@ import { expandAlong } from './collapse.ts';
 import { edit, settle } from './edit.ts';
 import { type IBalloonable, isTopic, type MapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
-import { afterTopicCreated, positionFloating } from './placement.ts';
+import { afterTopicCreated, positionFloating, positionInMiddle } from './placement.ts';
 import type { OpenStep } from './ports.ts';
 import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
 import { idOfParent } from './reparent.ts';
@@ -48,6 +48,11 @@ export function createFloatingU(map: PMapDocument, point?: MapPoint | null): PTo
   return create(map, floating, { type: floatingElement, parent: null }, (topic) =>
     positionFloating(topic, point),
   );
+}
+
+/** Where nobody has pointed at a place. */
+export function createFloatingInMiddle(map: PMapDocument): PTopic {
+  return create(map, floating, { type: floatingElement, parent: null }, positionInMiddle);
 }
 
 /** For a map that has no central topic. */

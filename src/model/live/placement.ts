@@ -92,10 +92,19 @@ function growsRight({ map, pTarent, box }: PTopic): boolean {
   return !before || box.center.x > before.box.center.x;
 }
 
-/** Without a point the topic goes to some place on the screen. */
+/** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
 export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
-  topic.box.setCenter(point ?? topic.map.screen.randomPointOnScreenInWorld());
+  const { map, box } = topic;
+  if (point) box.setCenter(point);
+  for (let attempt = 0; !point && attempt < TAKEN.tries; attempt++) {
+    box.setCenter(map.screen.randomPointOnScreenInWorld());
+    const covers = (other: PTopic) => other.isVisible && other.box.rect.isIntersecting(box.rect);
+    if (!map.topics.some((other) => other !== topic && covers(other))) return;
+  }
 }
+
+/** To the middle of the map, or below what stands there. */
+export const positionInMiddle = (topic: PTopic): void => settleAt(topic, Point.empty, MAIN.step);
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {
