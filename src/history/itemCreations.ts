@@ -13,7 +13,7 @@ import {
 import { pictureKeeper, picturesSchema } from '../model/live/pastedPictures.ts';
 import { PRelationship } from '../model/live/relationship.ts';
 import { PTopic } from '../model/live/topic.ts';
-import { settleVisibility } from '../model/live/visibility.ts';
+import { refreshVisibility } from '../model/live/visibility.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
@@ -25,14 +25,15 @@ import type { Replay } from './replay.ts';
 type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
 
 const created = (replay: Replay, item: MapItem) => {
-  settleVisibility(item);
+  refreshVisibility(item);
   replay.create(item);
   return item;
 };
 
 const restored = (replay: Replay, item: MapItem | null | undefined) => {
   if (!item) return item;
-  settleVisibility(item);
+  // Whatever its record says: somebody may have collapsed or expanded a branch meanwhile.
+  refreshVisibility(item);
   replay.restore(item);
   return item;
 };

@@ -112,17 +112,22 @@ test('two topics that two people hang on each other at the same moment stay in t
   expect(allItems(third.map)).toHaveLength(third.map.topics.length);
 });
 
-test('a line comes back hidden when somebody has collapsed the branch at its end', () => {
-  const { mine, theirs } = openShared(OUTLINE);
-  const line = createRelation(mine.map, mine.topic('C'), mine.topic('A'));
-  look(mine);
-  if (line) select(mine.map, line);
-  deleteSelected(mine.map);
-  look(mine);
-  changeCollapseTopic(theirs.topic('C'));
-  mine.stack.undo();
-  for (const opened of [mine, theirs]) {
-    look(opened);
-    expect(opened.map.relationships.map(({ isVisible }) => isVisible)).toEqual([false]);
-  }
-});
+test.each([true, false])(
+  'a line comes back to ends that somebody has collapsed meanwhile: %s',
+  (isCollapsed) => {
+    const { mine, theirs } = openShared(OUTLINE);
+    createRelation(mine.map, mine.topic('A1'), mine.topic('B'));
+    look(mine);
+    if (!isCollapsed) changeCollapseTopic(mine.topic('A'));
+    look(mine);
+    select(mine.map, 'B');
+    deleteSelected(mine.map);
+    look(mine);
+    changeCollapseTopic(theirs.topic('A'));
+    mine.stack.undo();
+    for (const opened of [mine, theirs]) {
+      look(opened);
+      expect(opened.map.relationships.map(({ isVisible }) => isVisible)).toEqual([!isCollapsed]);
+    }
+  },
+);
