@@ -49,7 +49,8 @@ export function keyName(event: KeyboardEvent): KeyName | undefined {
   // Other scripts, and input methods that hide the key: the place on the keyboard tells.
   const place = code.replace(/^Key/, '').toLowerCase();
   if (isLetter(place)) return place;
+  if (!isPrintable) return undefined;
   if (code.startsWith('Digit')) return 'any_number';
   if (/^Numpad(\d|Decimal)$/.test(code)) return 'any_specials2';
-  return isPrintable ? 'any_specials1' : undefined;
+  return 'any_specials1';
 }

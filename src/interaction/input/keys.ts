@@ -77,8 +77,8 @@ export class Keys implements HeldKeys {
     }
     if (event.defaultPrevented || isTakenByControl(event, key)) return;
     const entry = this.#tellPress(key, event);
-    // Shortcuts act at once: people let go of Ctrl first, and beside the command key browsers tell of no release.
-    const isShortcut = this.ctrl ? key.length === 1 : event.metaKey && key !== 'super';
+    // Shortcuts act at once: people let go of either key first, and beside the command key browsers tell of no release.
+    const isShortcut = !(key in MODIFIERS) && (this.shift || this.ctrl || this.super);
     if (isShortcut) this.#tell(entry.up.splice(0), event);
   }
 
