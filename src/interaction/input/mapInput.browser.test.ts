@@ -118,6 +118,15 @@ describe('keys', () => {
     expect(names()).toEqual(['kb_ctrl']);
   });
 
+  it('counts Shift for the key that was pressed with it, whichever is let go first', async () => {
+    await typist.down('Shift');
+    await typist.down('Tab', 'Tab');
+    expect(names()).toEqual(['kb_shift_down', 'kb_insert_down', 'kb_insert']);
+    await typist.up('Shift');
+    await typist.up('Tab', 'Tab');
+    expect(names()).toEqual(['kb_shift']);
+  });
+
   it('takes AltGr for no Ctrl, which some systems report with it', async () => {
     await typist.down('Control');
     const altGr = { key: 'AltGraph', ctrlKey: true, altKey: true, modifierAltGraph: true };
@@ -211,7 +220,8 @@ describe('pointer and wheel', () => {
   });
 
   it('zooms in by one step for each notch upwards, unless the page wants the wheel', async () => {
-    await mouse.wheel(100, 50, -100);
+    // Fingers on a trackpad never go quite straight.
+    await mouse.wheel(100, 50, -100, 3);
     await vi.waitFor(() => expect(log.join()).toContain('zoom 1 at'));
     heard.length = 0;
     page.wheel.mockReturnValueOnce(false);

@@ -10,5 +10,7 @@ export function notchesOf(event: WheelEvent): { x: number; y: number } {
   const notch = NOTCH[event.deltaMode] ?? NOTCH[0];
   const y = 0 - event.deltaY;
   if (event.ctrlKey) return { x: 0, y: Math.min(1, Math.max(-1, y / PINCH_NOTCH)) };
-  return { x: (0 - event.deltaX) / notch, y: y / notch };
+  const x = 0 - event.deltaX;
+  // Fingers on a trackpad never go quite straight.
+  return Math.abs(x) > Math.abs(y) ? { x: x / notch, y: 0 } : { x: 0, y: y / notch };
 }

@@ -77,8 +77,11 @@ describe('with Ctrl held', () => {
     expect(map.topics).toHaveLength(3);
     shortcut('z');
     expect(map.topics).toHaveLength(4);
-    shortcut('y');
-    shortcut('z');
+    for (const [letter, shift] of [['y'], ['z', true]] as const) {
+      shortcut(letter, shift);
+      expect(map.topics).toHaveLength(3);
+      shortcut('z');
+    }
     map.selectedItems.length = 0;
     click('A');
     click('B');

@@ -1,4 +1,4 @@
-import type { GestureArgs, KeyArgs } from '../machine/events.ts';
+import type { GestureArgs, KeyArgs, WheelArgs } from '../machine/events.ts';
 import { MultiBaseState } from './multiBaseState.ts';
 
 /**
@@ -22,6 +22,11 @@ export class MultiSelectionState extends MultiBaseState {
     this.mapVC.unSelectAll();
   }
 
+  /** As without Ctrl: else the browser would enlarge its controls with the map. */
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+
   kb_ctrl(): void {
     this.goIdle();
   }
@@ -36,7 +41,8 @@ export class MultiSelectionState extends MultiBaseState {
   }
 
   kb_z(): void {
-    this.mapVC.undo();
+    if (this.keys.shift) this.mapVC.redo();
+    else this.mapVC.undo();
   }
 
   kb_super_z_down(args: KeyArgs): void {
@@ -44,7 +50,7 @@ export class MultiSelectionState extends MultiBaseState {
   }
 
   kb_super_z(): void {
-    this.mapVC.undo();
+    this.kb_z();
   }
 
   kb_y_down(args: KeyArgs): void {
