@@ -254,6 +254,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     transform: (point: MapPoint): PagePoint => viewport().transform(point),
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
+    bringIntoSight: inSight,
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),

@@ -70,12 +70,13 @@ export class QuickMenuInteractionState extends AState {
     const { mapVC } = this;
     const start = this.#previous ?? item;
     if (start === item) {
-      return mapVC.group(() => {
+      const end = mapVC.group(() => {
         const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
         mapVC.createRelation(item, floating);
-        mapVC.setSelected(floating);
         return floating;
       });
+      mapVC.setSelected(end);
+      return mapVC.bringIntoSight(end);
     }
     if (isTopic(start) || isTopic(item)) {
       mapVC.createRelation(start, item);
