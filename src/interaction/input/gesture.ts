@@ -30,6 +30,8 @@ export interface Gesture {
   /** How far two fingers have spread since they came down; 1 for a single pointer. */
   readonly scale: number;
   readonly isFinger: boolean;
+  /** The press came so soon after a tap, and so near, that it may become a double tap. */
+  readonly isSecondTap: boolean;
   /** The press began with the right mouse button. */
   readonly isRight: boolean;
   readonly source: PointerEvent;

@@ -11,8 +11,8 @@ export const THRESHOLDS = {
   /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
   mouseDrag: 5,
   fingerDrag: 10,
-  /** A drag is let go in flight when it has kept this speed (pixels a millisecond) over its last moments. */
-  swipeSpeed: 0.5,
+  /** A drag is let go in flight when it has gone so far in its last moments. */
+  swipe: 30,
   lastMoments: 80,
   /** Fingers must spread or close by this share before they pinch. */
   pinch: 0.03,
@@ -33,7 +33,7 @@ interface Press {
   phase: 'resting' | 'held' | 'dragging' | 'spreading' | 'pinching';
   /** Distance between two fingers when they were down. */
   spread: number;
-  /** The last places and their times, for the speed at the end. */
+  /** The last places and their times, which tell how it is let go. */
   trail: { at: Point; time: number }[];
   source: PointerEvent;
 }
@@ -119,7 +119,7 @@ export class Gestures {
         start.distanceTo(tap.at) <= THRESHOLDS.doubleTapDistance,
       phase: 'resting',
       spread: 0,
-      trail: [],
+      trail: [{ at: start, time: event.timeStamp }],
       source: event,
     };
     this.#lastTap = undefined;
@@ -217,6 +217,7 @@ export class Gestures {
       angle: (press.start.angle(center) * 180) / Math.PI,
       scale: scaleOf(press),
       isFinger: press.isFinger,
+      isSecondTap: press.isSecondTap,
       isRight: press.isRight,
       source: press.source,
     });
@@ -238,10 +239,7 @@ function scaleOf(press: Press): number {
   return press.spread > 0 ? spreadOf(press.pointers) / press.spread : 1;
 }
 
-function isSwipe(press: Press, time: number): boolean {
-  const recent = press.trail.filter((step) => time - step.time <= THRESHOLDS.lastMoments);
-  const first = recent[0];
-  const last = recent.at(-1);
-  if (!first || !last || first === last) return false;
-  return last.at.distanceTo(first.at) / (time - first.time) >= THRESHOLDS.swipeSpeed;
+function isSwipe({ trail, pointers }: Press, time: number): boolean {
+  const recent = trail.find((step) => time - step.time <= THRESHOLDS.lastMoments);
+  return recent !== undefined && middleOf(pointers).distanceTo(recent.at) >= THRESHOLDS.swipe;
 }

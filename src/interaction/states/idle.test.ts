@@ -124,10 +124,10 @@ it.each([
   expect(log.filter((line) => line.startsWith('open '))).toEqual(opened);
 });
 
-it('a double tap names a topic, or makes one', () => {
+it('a double tap names a topic, also where the menu has come up under the finger, or makes one', () => {
   const { click, press, map, log, topic } = open();
-  click('A');
-  press(['touch', 'doubletap', 'release'], 'A');
+  click('A', FINGER);
+  press(['touch', 'doubletap', 'release'], 'A', { ...FINGER, isSecondTap: true });
   expect(log).toContain('text box: A');
   const hands = open();
   hands.click(NOWHERE);

@@ -26,8 +26,8 @@ export abstract class IdleBaseState extends AState {
   #wasTapped = false;
 
   /** Moves on when something is pressed that has a state of its own. */
-  protected pressOn(place: SurfacePoint): void {
-    const folded = this.mapVC.getCollapseTopic(place);
+  protected pressOn({ center }: GestureArgs): void {
+    const folded = this.mapVC.getCollapseTopic(center);
     if (folded) this.go('CollapseTopicInteractionState', folded);
   }
 
@@ -67,7 +67,7 @@ export abstract class IdleBaseState extends AState {
     super.touch(args);
     this.mapVC.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
-    this.pressOn(args.center);
+    this.pressOn(args);
     // The menu of a finger stays until the finger leaves, which may mean that menu.
     if (!this.signal.aborted) this.hideMenus(!args.isFinger());
   }

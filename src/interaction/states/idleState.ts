@@ -56,10 +56,13 @@ export class IdleState extends IdleKeysState {
     if (!this.#quickAction) this.#hideQuickMenu();
   }
 
-  protected override pressOn(place: SurfacePoint): void {
+  protected override pressOn(args: GestureArgs): void {
     const { mapVC } = this;
+    const { center: place, gesture } = args;
     const searchAction = mapVC.hitTestAlternateMenu(place);
-    this.#quickAction = mapVC.hitTestQuickMenuWithSet(place);
+    // The menu has just come up under a finger that taps its topic twice.
+    const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getTopic(place) === this.#menuItem;
+    this.#quickAction = isOnTopic ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
     this.#isTiePressed = !this.settings.hideTieMenu && mapVC.hitTestTieMenu(place);
     const handle = mapVC.getIntersectedRelationshipCP(place);
     if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
@@ -67,7 +70,7 @@ export class IdleState extends IdleKeysState {
       this.go('QuickMenuInteractionState', this.#quickAction, this.#menuItem, place);
     } else if (this.#isTiePressed) this.go('TieMenuInteractionState', this.#tieTopic);
     else if (handle) this.go('DragControlPointState', handle);
-    else super.pressOn(place);
+    else super.pressOn(args);
   }
 
   protected dragTopic(topic: PTopic, { start, time }: Press, here: SurfacePoint): void {

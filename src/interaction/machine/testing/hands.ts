@@ -139,6 +139,7 @@ export function gestureArgs(
     angle: 0,
     scale: 1,
     isFinger: false,
+    isSecondTap: false,
     isRight: false,
     // Node has no pointer events; handlers only prevent and stop them.
     source: cancelable('pointer') as PointerEvent,
