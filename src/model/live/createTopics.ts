@@ -8,7 +8,7 @@ import { expandAlong } from './collapse.ts';
 import { edit, settle } from './edit.ts';
 import { type IBalloonable, isTopic, type MapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
-import { afterTopicCreated, positionFloating, positionInMiddle } from './placement.ts';
+import { afterTopicCreated, placeForNow, positionFloating, positionInMiddle } from './placement.ts';
 import type { OpenStep } from './ports.ts';
 import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
 import { idOfParent } from './reparent.ts';
@@ -62,9 +62,9 @@ export function createCentralU(map: PMapDocument, point?: MapPoint | null): PTop
   );
 }
 
-/** The next subtopic of this very topic, whatever is selected. */
+/** The next subtopic of this very topic, whatever is selected. Its place is for whoever makes many of them. */
 export function createSubtopic(parent: PTopic): PTopic {
-  return create(parent.map, child, { type: topicElement, parent }, afterTopicCreated);
+  return create(parent.map, child, { type: topicElement, parent }, placeForNow);
 }
 
 interface Host {

@@ -24,13 +24,31 @@ const REPARENT_SHIFT = new Point(200, 0);
 /** How far on a topic goes when its place is taken, how often, and the room that it keeps around itself. */
 const TAKEN = { calloutStep: -40, tries: 40, room: 3 };
 
-/** The place of a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
+/** Places a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
 export function afterTopicCreated(topic: PTopic): void {
-  const { parent, pTarent, box } = topic;
-  if (topic.isCentral) box.setCenter(Point.empty);
-  else if (topic.isCallout && parent) settleAt(topic, calloutPlace(parent), TAKEN.calloutStep);
-  else if (pTarent && isRoot(pTarent)) settleAt(topic, mainTopicPlace(pTarent), MAIN.step);
-  else if (pTarent) settleAt(topic, subtopicPlace(pTarent), SUBTOPIC.step);
+  const slot = slotOf(topic);
+  if (slot) settleAt(topic, slot.place, slot.step);
+}
+
+/** For thousands of topics that are arranged when all are there: nobody looks for a free place. */
+export function placeForNow(topic: PTopic): void {
+  const slot = slotOf(topic);
+  if (slot) topic.box.setCenter(slot.place);
+}
+
+interface Slot {
+  place: MapPoint;
+  /** How far down it is to the next one. */
+  step: number;
+}
+
+function slotOf(topic: PTopic): Slot | null {
+  const { parent, pTarent } = topic;
+  if (topic.isCentral) return { place: Point.empty, step: MAIN.step };
+  if (topic.isCallout && parent) return { place: calloutPlace(parent), step: TAKEN.calloutStep };
+  if (!pTarent) return null;
+  if (isRoot(pTarent)) return { place: mainTopicPlace(pTarent), step: MAIN.step };
+  return { place: subtopicPlace(pTarent), step: SUBTOPIC.step };
 }
 
 /** Where another topic stands already, the new one goes on, down or up, to the next free place. */
