@@ -14,7 +14,7 @@ const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : it
 /** The text of an item is typed, in the page's text box or in that of a native host. */
 export class UserInputMenuState extends AState {
   #text: string | undefined;
-  /** The view follows a branch that grows under the keyboard. After any other text it goes back to where it was. */
+  /** The view follows a branch that grows under the keyboard. After any other text, or a finger, it goes back. */
   #stays = false;
 
   constructor(private readonly item: PTopic | PRelationship) {
@@ -25,7 +25,7 @@ export class UserInputMenuState extends AState {
     const { item, mapVC } = this;
     const { host, page } = this.machina.parts;
     const isNewBranch = isTopic(item) && item.pTarent !== null && item.text.isAutomatic();
-    this.#stays = isNewBranch && !this.settings.actionWasFinger;
+    this.#stays = isNewBranch && !this.settings.openKeyboardOnNewTopic;
     const center = item.getRefCenter();
     // Where the text stands now, before the view glides to it.
     const { x, y } = mapVC.transform(center);

@@ -6,6 +6,10 @@ export function openLayer(name: string, className: string, ...content: Node[]): 
   layer.id = `overlay-${name}`;
   // Each layer decides itself what Escape means.
   layer.addEventListener('cancel', (event) => event.preventDefault());
+  // Browsers close a dialog all the same for those who insist.
+  layer.addEventListener('close', () => {
+    if (layer.isConnected) layer.showModal();
+  });
   byId('controls').append(layer);
   layer.showModal();
   return layer;

@@ -66,6 +66,17 @@ test('a style panel marks the current shape, also one of its relatives, and send
   expect(openPanels()).toEqual(['topic_shapes_panel']);
 });
 
+test('an open panel and its list show what an undo has changed', async () => {
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  await click('topic_ln_width');
+  Object.assign(core.values, { ts: '6', lineWidth: '4' });
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
+  expect(marked('topic_shapes_panel')).toEqual(['Hexagon']);
+  expect(marked('lines_width_panel')).toEqual(['3.00']);
+  expect([byId('undo').ariaDisabled, byId('redo').ariaDisabled]).toEqual(['true', 'false']);
+});
+
 test('a shared list serves the row that opened it', async () => {
   core.select({ relationships: 1 });
   await click('icon_relationship_shapes');

@@ -6,7 +6,7 @@ export interface ToolCommand {
   /** The interaction on the map ends first; the other entry points do that themselves. */
   readonly quits?: true;
   /** Closes its panel; before it acts, since a new topic may open the text box at once. */
-  readonly closes?: true;
+  readonly closes?: true | 'mobile';
 }
 
 export const COMMANDS: Readonly<Record<string, ToolCommand>> = {
@@ -25,7 +25,8 @@ export const COMMANDS: Readonly<Record<string, ToolCommand>> = {
   'floating-topic': { run: () => backend.addFloating(), closes: true },
   'sibling-topic': { run: () => backend.addSibling(), closes: true },
   'callout-topic': { run: () => backend.addCallout(), closes: true },
-  'relationship-topic': { run: () => backend.addRelationship() },
+  // The map waits for the other end, which a phone would hide under the panel.
+  'relationship-topic': { run: () => backend.addRelationship(), closes: 'mobile' },
   'boundary-topic': { run: () => backend.addBoundary(), closes: true },
 
   dots_cut: { run: () => backend.cutSelected(), closes: true },

@@ -31,7 +31,7 @@ function handInText(panels: Panels): void {
 export function bindToolbar(page: Page, panels: Panels): void {
   for (const [id, { run, quits, closes }] of Object.entries(COMMANDS)) {
     onClick(id, () => {
-      if (closes) panels.closeAll();
+      if (closes === true || (closes && page.device.isMobile)) panels.closeAll();
       else handInText(panels);
       if (quits) backend.machinaQuit();
       run();
