@@ -20,6 +20,9 @@ export const PROGRESS: Readonly<Record<string, string>> = {
 
 const DOTS = 5;
 
+// The global scope is an outer edge: a host's page may bring settings of its own look.
+const host = globalThis as { resource_properties?: { loader_color?: string } };
+
 /** At most one message of progress stands on the page: the last one that began. */
 export class Progress {
   private layer: HTMLDialogElement | null = null;
@@ -31,6 +34,7 @@ export class Progress {
     const message = make('div', 'loader_msg', text);
     message.role = 'status';
     const dots = make('div', 'loader_box', ...Array.from({ length: DOTS }, () => make('i', 'loader_ms')));
+    dots.style.setProperty('--dots', host.resource_properties?.loader_color ?? '');
     this.layer = openLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
   }
 
