@@ -26,7 +26,11 @@ export function changeCell(item: IMapItem, change: TRPropertyValue, replay: Repl
   const write = () => {
     cell.setValue(value, isAuto);
     if (remembered) remembered.setValue(value, isAuto);
-    replay.settle(() => settleFollowers(item, id));
+    replay.settle(() => {
+      // Somebody may have changed what it follows since the record was made.
+      if (isAuto) cell.polish();
+      settleFollowers(item, id);
+    });
   };
 
   const animation = toAnimateType(id);
