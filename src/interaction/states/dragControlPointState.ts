@@ -6,7 +6,6 @@ import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
 import { animatePoint, animatePointFlickOutElastic } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
-import { flickOf } from '../machine/travel.ts';
 import { MovingState } from './movingState.ts';
 
 const FLIGHT = 200;
@@ -53,14 +52,7 @@ export class DragControlPointState extends MovingState {
   }
 
   swipe(args: GestureArgs): void {
-    const flick = flickOf(args, FLIGHT);
-    if (!flick) return;
-    this.move();
-    const from = this.mapVC.inverseTransform(args.center);
-    const to = this.mapVC.inverseTransform(flick.to);
-    this.glide((onEnd) =>
-      animatePointFlickOutElastic(this.map.ports.frames, from, to, this.#bendTo, onEnd, flick.duration),
-    );
+    this.fly(args, FLIGHT, animatePointFlickOutElastic, this.#bendTo);
   }
 
   doubletap(): void {

@@ -6,7 +6,6 @@ import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import { animatePointFlickOutBack } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
-import { flickOf } from '../machine/travel.ts';
 import { Formation } from './formation.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
@@ -59,22 +58,7 @@ export class DragTopicState extends TopicMoveState {
   }
 
   swipe(args: GestureArgs): void {
-    const flick = flickOf(args, FLIGHT);
-    if (!flick) return;
-    this.move();
-    const from = this.mapVC.inverseTransform(args.center);
-    const to = this.mapVC.inverseTransform(flick.to);
-    const { frames } = this.map.ports;
-    this.glide((onEnd) =>
-      animatePointFlickOutBack(
-        frames,
-        from,
-        to,
-        (point) => this.#formation?.moveTo(point),
-        onEnd,
-        flick.duration,
-      ),
-    );
+    this.fly(args, FLIGHT, animatePointFlickOutBack, (point) => this.#formation?.moveTo(point));
   }
 
   dragend({ center }: GestureArgs): void {

@@ -1,7 +1,10 @@
+import type { MapPoint } from '../../foundation/point.ts';
 import { settle } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import type { animatePointFlickOutBack } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
+import { flickOf } from '../machine/travel.ts';
 
 /**
  * Moves something on the map with the pointer. What has moved is recorded once, when it has come to rest: after the
@@ -58,6 +61,21 @@ export abstract class MovingState extends AState {
       this.#isGliding = false;
       this.finish();
     });
+  }
+
+  /** What was let go in a swipe flies on by so many surface pixels, as the animation has it. */
+  protected fly(
+    args: GestureArgs,
+    distance: number,
+    animate: typeof animatePointFlickOutBack,
+    moveTo: (place: MapPoint) => void,
+  ): void {
+    const flick = flickOf(args, distance);
+    if (!flick) return;
+    this.move();
+    const from = this.mapVC.inverseTransform(args.center);
+    const to = this.mapVC.inverseTransform(flick.to);
+    this.glide((onEnd) => animate(this.map.ports.frames, from, to, moveTo, onEnd, flick.duration));
   }
 
   /** A new press waits for nothing: what still glides is at its place at once, and the press finds an idle editor. */
