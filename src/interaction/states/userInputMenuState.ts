@@ -24,7 +24,7 @@ export class UserInputMenuState extends AState {
   override onEntry(): void {
     const { item, mapVC } = this;
     const { host, page } = this.machina.parts;
-    const isNewBranch = isTopic(item) && item.pTarent !== null && item.text.isAutomatic();
+    const isNewBranch = isTopic(item) && item.isNormalTopic && item.text.isAutomatic();
     this.#stays = isNewBranch && !this.settings.openKeyboardOnNewTopic;
     const center = item.getRefCenter();
     // Where the text stands now, before the view glides to it.
