@@ -69,6 +69,7 @@ export class QuickMenuInteractionState extends AState {
   #createRelationship(item: MapItem): PTopic | null {
     const { mapVC } = this;
     const start = this.#previous ?? item;
+    if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = mapVC.group(() => {
         const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
@@ -78,10 +79,8 @@ export class QuickMenuInteractionState extends AState {
       mapVC.setSelected(end);
       return mapVC.bringIntoSight(end);
     }
-    if (isTopic(start) || isTopic(item)) {
-      mapVC.createRelation(start, item);
-      if (this.keys.shift) mapVC.createRelation(item, start);
-    }
+    mapVC.createRelation(start, item);
+    if (this.keys.shift) mapVC.createRelation(item, start);
     return null;
   }
 
