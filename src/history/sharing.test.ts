@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
+import { Point } from '../foundation/point.ts';
+import { changeText } from '../model/live/changeText.ts';
 import { clipboard } from '../model/live/clipboard.ts';
 import { changeCollapseTopic } from '../model/live/collapse.ts';
 import { copySelected } from '../model/live/copyTree.ts';
@@ -28,6 +30,18 @@ const look = (opened: MapWithHistory) => {
   opened.settle();
   return stateOf(opened.map, { withOrder: false });
 };
+
+test('on the left of its parent a longer text grows to the left, everywhere and back again', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  for (const { topic } of [mine, theirs]) topic('A').box.setCenter(new Point(-300, 0));
+  const before = look(mine);
+  const { right } = mine.topic('A').box.rect;
+  changeText(mine.topic('A'), 'a text that would run into the parent');
+  expect(Math.abs(mine.topic('A').box.rect.right - right)).toBeLessThan(1);
+  expect(differences(look(mine), look(theirs))).toEqual([]);
+  mine.stack.undo();
+  expect(differences(before, look(mine))).toEqual([]);
+});
 
 test('undoing a new topic keeps what others have hung on it', () => {
   const { mine, theirs } = openShared(OUTLINE);

@@ -1,6 +1,7 @@
 /** What people do with a map, on items and with values that are drawn at random. */
 import { GuidD } from '../../foundation/guid.ts';
 import { Point, Size } from '../../foundation/point.ts';
+import { changeText } from '../../model/live/changeText.ts';
 import { clearSelectedFormats, clearTextFormating } from '../../model/live/clearFormats.ts';
 import { changeCollapseTopic, changeTopicStructure } from '../../model/live/collapse.ts';
 import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
@@ -101,9 +102,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
     const parent = draw.oneOf(topic.map.topics);
     if (parent) full_Switch_Topic_Parent(topic, parent);
   }),
-  text: onTopic((topic, draw) =>
-    edit(topic.map, 1001, () => topic.text.changeValue(`text ${draw.below(100)}`)),
-  ),
+  text: onTopic((topic, draw) => changeText(topic, 'text '.repeat(draw.below(4)))),
   lineColor: onSelection((map, draw) => formats.changeLineColor(map, draw.oneOf(COLORS))),
   fillColor: onSelection((map, draw) => formats.changeFillColor(map, draw.oneOf(COLORS))),
   fontColor: onSelection((map, draw) => formats.changeFontColor(map, draw.oneOf(COLORS))),

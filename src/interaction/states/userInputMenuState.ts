@@ -1,3 +1,4 @@
+import { changeText } from '../../model/live/changeText.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/relationship.ts';
@@ -6,8 +7,6 @@ import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
 import type { MachinaParts } from '../machine/parts.ts';
 import { AState } from '../machine/state.ts';
-
-const { property_Change_Topic_Text, property_Change_Relation_Text } = TRMainNameEnum;
 
 const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
 
@@ -73,9 +72,12 @@ export function changeTopicText(
   { webCloud }: Pick<MachinaParts, 'webCloud'>,
 ): void {
   if (!isAlive(item)) return;
-  const cell = textOf(item);
-  const isFirst = cell.isAutomatic();
-  const kind = isTopic(item) ? property_Change_Topic_Text : property_Change_Relation_Text;
-  edit(item.map, kind, () => cell.changeValue(text));
-  if (isTopic(item) && isFirst) webCloud.tryAutomaticLookUp(item);
+  if (isTopic(item)) {
+    const isFirst = item.text.isAutomatic();
+    changeText(item, text);
+    if (isFirst) webCloud.tryAutomaticLookUp(item);
+  } else {
+    const kind = TRMainNameEnum.property_Change_Relation_Text;
+    edit(item.map, kind, () => item.textNode.text.changeValue(text));
+  }
 }

@@ -155,7 +155,6 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   /** Also of its font and note. */
   override propertyChanged(_name: string, id: number): void {
-    if (CHANGES_TEXT.has(id)) this.box.forgetText();
     if (CHANGES_SIZE.has(id)) this.box.forget();
     if (id === TRPropertyNameEnum.property_Change_Topic_link)
       this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
@@ -269,17 +268,14 @@ export class PTopic extends TopicNode implements IBalloonable {
   }
 }
 
-const CHANGES_TEXT: ReadonlySet<number> = new Set([
+const CHANGES_SIZE: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_Text,
+  TRPropertyNameEnum.property_Change_Topic_shape,
+  TRPropertyNameEnum.property_Change_Topic_lineWidth,
   TRPropertyNameEnum.property_Change_Font_font_name,
   TRPropertyNameEnum.property_Change_Font_font_size,
   TRPropertyNameEnum.property_Change_Font_font_bold,
   TRPropertyNameEnum.property_Change_Font_font_italic,
-]);
-
-const CHANGES_SIZE: ReadonlySet<number> = new Set([
-  TRPropertyNameEnum.property_Change_Topic_shape,
-  TRPropertyNameEnum.property_Change_Topic_lineWidth,
   TRPropertyNameEnum.property_Change_Topic_note_html,
   TRPropertyNameEnum.property_Change_Topic_link,
   TRPropertyNameEnum.property_Change_Topic_iconPosition,

@@ -1,5 +1,5 @@
 import { isOnFigure } from '../../foundation/figureHit.ts';
-import { type MapPoint, Point, type Size } from '../../foundation/point.ts';
+import type { MapPoint, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { TopicOutline } from '../../foundation/topicOutline.ts';
 import type { PTopic } from './topic.ts';
@@ -7,8 +7,7 @@ import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
 
 /**
  * Where a topic stands and how large it is; all in map units. It is measured when it is first asked after a change, so
- * many changes in a row are measured once. A topic that grows keeps its left top corner; but a longer text on the left of
- * its parent grows away from it.
+ * many changes in a row are measured once. A topic that grows keeps its left top corner.
  */
 export class TopicArea {
   /** Counts the moves and changes of all topics, so that a tie knows whether it still fits. */
@@ -20,9 +19,6 @@ export class TopicArea {
   private measured: TopicMeasures | undefined;
   private isStale = true;
   private isBlocked = false;
-  private hasNewText = false;
-  /** Settled at the first new text after a move, so that an undo leads back to the same place. */
-  private isLeftOfParent: boolean | undefined;
 
   constructor(protected readonly topic: PTopic) {}
 
@@ -30,12 +26,6 @@ export class TopicArea {
   forget(): void {
     this.isStale = true;
     this.forgetTies();
-  }
-
-  /** The text or its font has changed. */
-  forgetText(): void {
-    this.hasNewText = true;
-    this.forget();
   }
 
   /** For changes that only move ties. */
@@ -56,22 +46,10 @@ export class TopicArea {
   }
 
   private measure(imageSize?: Size): TopicMeasures {
-    const growsLeft = this.hasNewText && this.measured !== undefined && this.standsLeft();
-    const { width } = this.area;
     this.measured = measureTopic(this.topic, imageSize);
     this.area.setSize(this.measured.outline.size);
-    // By whole units, which can be taken back exactly.
-    if (growsLeft)
-      this.area.setPosition(this.area.LT.plus(new Point(Math.trunc(width - this.area.width), 0)));
     this.isStale = false;
-    this.hasNewText = false;
     return this.measured;
-  }
-
-  private standsLeft(): boolean {
-    const { isNormalTopic, pTarent } = this.topic;
-    this.isLeftOfParent ??= isNormalTopic && pTarent !== null && this.area.right <= pTarent.box.center.x;
-    return this.isLeftOfParent;
   }
 
   /** While true, the topic keeps the size that it has now, whatever changes. */
@@ -106,7 +84,6 @@ export class TopicArea {
 
   /** The left top corner. */
   get position(): MapPoint {
-    if (this.hasNewText) this.settle();
     return this.area.LT;
   }
 
@@ -116,14 +93,11 @@ export class TopicArea {
 
   setPosition(position: MapPoint): void {
     this.area.setPosition(position);
-    this.hasNewText = false;
-    this.isLeftOfParent = undefined;
     this.forgetTies();
   }
 
   setCenter(center: MapPoint): void {
     this.rect.setCenter(center);
-    this.isLeftOfParent = undefined;
     this.forgetTies();
   }
 
