@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../foundation/guid.ts';
 import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
 import { getDB } from '../model/live/saveMap.ts';
+import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
+import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { cellOf } from '../model/properties/property.ts';
+import { toJsonText } from '../model/records/kit.ts';
+import { iconSchema } from '../model/records/pictureRecords.ts';
 import { partsOf } from './propertyCells.ts';
 import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
@@ -52,6 +57,26 @@ test.each([
       if (changes.length > 0) check.mine.stack.undo();
     }
   }
+});
+
+test('an icon can be exchanged for another in an edit of its own', () => {
+  const check = new EditCheck(livedInMap());
+  const { map } = check.mine;
+  const topic = map.topics.find(({ icons }) => icons.length > 1);
+  // Belongs to no marker.
+  const icon = map.ports.library.icon(
+    GuidD.from(pictureLibraries().ovglobal_IconsLibrary.icons.at(-1)?.guid ?? ''),
+    map,
+  );
+  if (!topic || !icon) throw new Error('No icons');
+  const changes = check.run('exchange', () =>
+    edit(map, TRMainNameEnum.method_Switch_Topic_Icon, (step) => {
+      const [old] = topic.icons.splice(-1, 1, map.mapIcons.addIcon(icon).clone());
+      const values = [old, topic.icons.at(-1)].map((each) => each && toJsonText(iconSchema, each.getDB()));
+      step.addMethod(topic, values.map(String));
+    }),
+  );
+  expect(changes).toHaveLength(1);
 });
 
 test('a map that is saved in the midst of an undo is stored as it will be', () => {
