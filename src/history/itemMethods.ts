@@ -24,13 +24,15 @@ export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Re
   if (host && !canHangOn(topic, host)) return;
   setParent(topic, host, topicType);
   refreshVisibility(topic);
-  replay.restoreOrder();
 }
 
 const reparent: MethodOf<PTopic> = (topic, [, , , center, type = '', parent = ''], replay) => {
   const place = Point.parseN(center);
   if (!place) return;
-  const change = () => hang(topic, GuidD.from(parent), readWhole(type), replay);
+  const change = () => {
+    hang(topic, GuidD.from(parent), readWhole(type), replay);
+    replay.restoreOrder();
+  };
   positionFromReparentUndoRedoWith(topic, place, { animate: !replay.isImmediate }, change);
 };
 
@@ -65,10 +67,7 @@ const encloseOthers: MethodOf<PBoundary> = (boundary, [, parents], replay) => {
     .map((id) => replay.map.getTopicByUID(id))
     .filter(isTopic);
   if (topics.length === 0) return;
-  const change = () => {
-    boundary.setParentsP(topics);
-    replay.restoreOrder();
-  };
+  const change = () => boundary.setParentsP(topics);
   if (SWITCHES_BOUNDARY.has(replay.kind)) replay.changeInFade(boundary, change);
   else change();
 };

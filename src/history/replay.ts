@@ -141,7 +141,7 @@ export class Replay {
 
   #animate(items: MapItem[]): void {
     const layers = FADES[this.#animation];
-    if (layers) multiFadeOutFadeInAnimate(this.loop, items, layers);
+    if (layers) multiFadeOutFadeInAnimate(this.loop, items, layers, this.restoreOrder);
     else if (this.#animation === TRAnimateEnum.alphaIn) animateAlphaIn(this.loop, items);
     else if (this.#animation === TRAnimateEnum.color) multiAnimateColor(this.loop, items);
     else if (this.#animation === TRAnimateEnum.position) multiAnimatePosition(this.loop, items);
