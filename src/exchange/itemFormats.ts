@@ -1,10 +1,10 @@
 /** The formats that other programs give their items, and under which kind of edit each is recorded. */
 import { OVColor } from '../foundation/colors.ts';
-import type { PBoundary } from '../model/live/boundary.ts';
+import type { PBoundary } from '../model/live/items/boundary.ts';
+import type { PRelationship } from '../model/live/items/relationship.ts';
+import type { PFont } from '../model/live/items/textParts.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { PRelationship } from '../model/live/relationship.ts';
-import type { PFont } from '../model/live/textParts.ts';
-import type { PTopic } from '../model/live/topic.ts';
 import { TRMainNameEnum as Kind } from '../model/properties/edits.ts';
 import type { Property } from '../model/properties/property.ts';
 

@@ -1,7 +1,7 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
-import { clipboard } from '../model/live/clipboard.ts';
+import { clipboard } from '../model/live/clipboard/clipboard.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { systemClipboard } from './systemClipboard.ts';

@@ -4,10 +4,15 @@
  */
 import { GuidD } from '../foundation/guid.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { clipboard, clipboardFromXml, clipboardToText, clipboardToXml } from '../model/live/clipboard.ts';
-import { copySelected, cutSelected } from '../model/live/copyTree.ts';
+import {
+  clipboard,
+  clipboardFromXml,
+  clipboardToText,
+  clipboardToXml,
+} from '../model/live/clipboard/clipboard.ts';
+import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { pasteSelected } from '../model/live/paste.ts';
 import { pasteText } from './pasteText.ts';
 
 /** What comes from the clipboard, through hands that the page may exchange. */

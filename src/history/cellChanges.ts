@@ -1,5 +1,5 @@
 /** Applies changes of values that a cell holds. How they glide follows from the table of edits. */
-import { settleFollowers } from '../model/live/followers.ts';
+import { settleFollowers } from '../model/live/commands/followers.ts';
 import { type IMapItem, isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import { branchOf, isMapItem } from '../model/live/walks.ts';
 import { TRAnimateEnum } from '../model/properties/editEnums.ts';

@@ -1,5 +1,5 @@
-import { PIcon } from '../model/live/resources.ts';
-import type { PTopic } from '../model/live/topic.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import { PIcon } from '../model/live/pictures/resources.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { iconSchema } from '../model/records/pictureRecords.ts';
 import type { MethodOf } from './itemMethods.ts';

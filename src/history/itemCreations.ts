@@ -2,17 +2,17 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point, PolarPoint } from '../foundation/point.ts';
-import { filteredParents, PBoundary } from '../model/live/boundary.ts';
-import { MRelationshipStyle } from '../model/live/creationStyle.ts';
+import { pictureKeeper, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
 import { type IMapItem, isTopic, type MapItem } from '../model/live/item.ts';
+import { filteredParents, PBoundary } from '../model/live/items/boundary.ts';
+import { PRelationship } from '../model/live/items/relationship.ts';
+import { PTopic } from '../model/live/items/topic.ts';
 import {
   createBoundaryFromData,
   createRelationFromData,
   createTopicFromData,
-} from '../model/live/itemsFromData.ts';
-import { pictureKeeper, picturesSchema } from '../model/live/pastedPictures.ts';
-import { PRelationship } from '../model/live/relationship.ts';
-import { PTopic } from '../model/live/topic.ts';
+} from '../model/live/storage/itemsFromData.ts';
+import { MRelationshipStyle } from '../model/live/styles/creationStyle.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';

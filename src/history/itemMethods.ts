@@ -2,13 +2,16 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
-import type { PBoundary } from '../model/live/boundary.ts';
-import { PCustomProperty } from '../model/live/customProperties.ts';
+import {
+  positionFromMoveUndoRedoWith,
+  positionFromReparentUndoRedoWith,
+} from '../model/live/commands/placement.ts';
+import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
-import { positionFromMoveUndoRedoWith, positionFromReparentUndoRedoWith } from '../model/live/placement.ts';
-import { canHangOn } from '../model/live/reparent.ts';
-import type { PTopic } from '../model/live/topic.ts';
-import { setParent } from '../model/live/topicTree.ts';
+import type { PBoundary } from '../model/live/items/boundary.ts';
+import { PCustomProperty } from '../model/live/items/customProperties.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import { setParent } from '../model/live/items/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';

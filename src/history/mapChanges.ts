@@ -1,8 +1,9 @@
 /** Applies changed properties of the map itself. Each shows in an animation of its own. */
+
+import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictures.ts';
+import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { replaceBgImage, replaceFgImage } from '../model/live/mapPictures.ts';
-import { setMapStyle } from '../model/live/mapStyle.ts';
-import { PImage } from '../model/live/resources.ts';
+import { PImage } from '../model/live/pictures/resources.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';

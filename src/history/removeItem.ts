@@ -1,6 +1,6 @@
 import { isTopic, type MapItem } from '../model/live/item.ts';
+import { setParent } from '../model/live/items/topicTree.ts';
 import { selectionRemove } from '../model/live/selection.ts';
-import { setParent } from '../model/live/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 
 /**

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
 import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
-import { getDB } from '../model/live/saveMap.ts';
+import { getDB } from '../model/live/storage/saveMap.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';

@@ -1,10 +1,10 @@
-import { finishIcons, type TopicIcon } from '../model/live/icons.ts';
+import { finishIcons, type TopicIcon } from '../model/live/commands/icons.ts';
+import { showTopicImages } from '../model/live/commands/topicImages.ts';
 import type { MapItem } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { PImage } from '../model/live/resources.ts';
+import type { PImage } from '../model/live/pictures/resources.ts';
 import { selectionRemove } from '../model/live/selection.ts';
-import type { PTopic } from '../model/live/topic.ts';
-import { showTopicImages } from '../model/live/topicImages.ts';
 import { TRAnimateEnum } from '../model/properties/editEnums.ts';
 import { TRMainNameEnum, toAnimateType } from '../model/properties/edits.ts';
 import { animateAlphaIn, animateAlphaOutEnd } from '../presentation/liveliness/fades.ts';

@@ -2,7 +2,7 @@
 import type { MapPoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/topic.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { IMindMapViewCommands } from '../view2d/commands.ts';
 
 type Transform = Pick<IMindMapViewCommands, 'transform'>;

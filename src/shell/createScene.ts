@@ -1,10 +1,10 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
 import { pageClock } from '../foundation/timers.ts';
 import { createHistory } from '../history/history.ts';
-import { GlobalLibrary } from '../model/live/library.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { GlobalLibrary } from '../model/live/pictures/library.ts';
 import type { HistoryReach, MapPorts } from '../model/live/ports.ts';
-import { GlobalStyleLibrary } from '../model/live/styleLibrary.ts';
+import { GlobalStyleLibrary } from '../model/live/styles/styleLibrary.ts';
 import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
 import { MindMapView } from '../view2d/mapView.ts';
 import { PictureStore } from '../view2d/pictureStore.ts';

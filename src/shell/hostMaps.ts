@@ -2,8 +2,8 @@
 import { base64, base64urlsafe } from '../foundation/codecs.ts';
 import { GuidD } from '../foundation/guid.ts';
 import type { Settings } from '../foundation/settings.ts';
-import { newMap } from '../model/live/loadMap.ts';
 import type { MapPorts } from '../model/live/ports.ts';
+import { newMap } from '../model/live/storage/loadMap.ts';
 import { fromJsonText, fromXmlText } from '../model/records/kit.ts';
 import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
 import { maybePositionReaderMenu } from '../view2d/menus/readerMenu.ts';

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import { PTopic } from '../model/live/items/topic.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
-import { PTopic } from '../model/live/topic.ts';
 import { ETopicType } from '../model/properties/enums.ts';
 import { toJson } from '../model/records/kit.ts';
 import { mapSchema } from '../model/records/mapDocument.ts';

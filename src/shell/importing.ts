@@ -1,7 +1,8 @@
 /** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
-import { newMap } from '../model/live/loadMap.ts';
+
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapPorts } from '../model/live/ports.ts';
+import { newMap } from '../model/live/storage/loadMap.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { type FillMap, type ImportType, importers } from './foreignFormats.ts';
 import type { MainController } from './mainController.ts';

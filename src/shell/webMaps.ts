@@ -1,8 +1,8 @@
 /** Opens maps on a page of the hosting service: what the page's address names, and files that the service can read. */
 import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
-import { openMap } from '../model/live/loadMap.ts';
 import type { MapPorts } from '../model/live/ports.ts';
+import { openMap } from '../model/live/storage/loadMap.ts';
 import { fromJson } from '../model/records/kit.ts';
 import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
 import type { PageHooks } from '../page/hooks.ts';

@@ -3,7 +3,7 @@ import { MatrixF } from '../foundation/matrix.ts';
 import { Point, Size } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { transToAlpha } from '../model/live/penWidths.ts';
+import { transToAlpha } from '../model/live/measures/penWidths.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
 import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';

@@ -4,19 +4,21 @@
  */
 import type { MapPoint, PagePoint, SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
-import { getIntersectedPBoundary } from '../model/live/boundaryOrder.ts';
-import { changeCollapseTopic, changeTopicStructure } from '../model/live/collapse.ts';
-import { copySelected, cutSelected } from '../model/live/copyTree.ts';
-import { createBoundary, createRelation } from '../model/live/createLines.ts';
+import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../model/live/clipboard/paste.ts';
+import { changeCollapseTopic, changeTopicStructure } from '../model/live/commands/collapse.ts';
+import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import {
   createCentralU,
   createFloatingInMiddle,
   createFloatingU,
   createTopicByUser,
-} from '../model/live/createTopics.ts';
-import { deleteSelected } from '../model/live/deleteSelected.ts';
+} from '../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { changeImageSize, changeLink } from '../model/live/commands/formats.ts';
+import { getPlaceHolder, setPlaceHolder } from '../model/live/commands/placement.ts';
+import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
 import { edit, group } from '../model/live/edit.ts';
-import { changeImageSize, changeLink } from '../model/live/formats.ts';
 import {
   getIntersectedCollapsedElement,
   getIntersectedPRelationship,
@@ -25,13 +27,12 @@ import {
   getIntersectedRelationshipCP,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
+import type { PRelationship } from '../model/live/items/relationship.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import { keyboardMove, type MoveDirection } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { pasteSelected } from '../model/live/paste.ts';
-import { getPlaceHolder, setPlaceHolder } from '../model/live/placement.ts';
+import { getIntersectedPBoundary } from '../model/live/measures/boundaryOrder.ts';
 import type { OpenStep } from '../model/live/ports.ts';
-import type { PRelationship } from '../model/live/relationship.ts';
-import { detachSelectedTopics } from '../model/live/reparent.ts';
 import {
   letSomeTopicBeSelected,
   selectAll,
@@ -44,7 +45,6 @@ import {
   setRelationMover,
   setSelectionRectangle,
 } from '../model/live/selection.ts';
-import type { PTopic } from '../model/live/topic.ts';
 import type { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import {

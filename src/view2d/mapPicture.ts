@@ -1,9 +1,9 @@
 import { RectF } from '../foundation/rect.ts';
-import type { PBoundary } from '../model/live/boundary.ts';
-import { stableOrderAllBoundariesByLevel } from '../model/live/boundaryOrder.ts';
+import type { PBoundary } from '../model/live/items/boundary.ts';
+import type { PRelationship } from '../model/live/items/relationship.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { PRelationship } from '../model/live/relationship.ts';
-import type { PTopic } from '../model/live/topic.ts';
+import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { drawBoundary } from './items/boundary.ts';

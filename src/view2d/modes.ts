@@ -1,4 +1,4 @@
-import { createRelation } from '../model/live/createLines.ts';
+import { createRelation } from '../model/live/commands/createLines.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { letSomeTopicBeSelected } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';

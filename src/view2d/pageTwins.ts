@@ -1,7 +1,7 @@
 /** Each topic of the map as an element of the page, out of sight, for scripts and programs that read pages. */
 import { TimeStuff } from '../foundation/timers.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { PTopic } from '../model/live/topic.ts';
 
 /** Between a change of the map and that of the page, in milliseconds: no frame waits for the elements. */
 const PAUSE = 100;

@@ -1,9 +1,9 @@
 import { describe, expect, it } from 'vitest';
 import { MatrixF } from '../foundation/matrix.ts';
 import { RectF } from '../foundation/rect.ts';
-import { PBoundary } from '../model/live/boundary.ts';
+import { PBoundary } from '../model/live/items/boundary.ts';
+import { PRelationship } from '../model/live/items/relationship.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { PRelationship } from '../model/live/relationship.ts';
 import { selectionAdd } from '../model/live/selection.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';

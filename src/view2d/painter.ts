@@ -1,8 +1,8 @@
 /** Draws the map: first everything is brought up to date, then drawn layer by layer. */
 import type { MatrixF } from '../foundation/matrix.ts';
-import { calcBoundaries } from '../model/live/boundaryOrder.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { calcRelationships } from '../model/live/relationshipGeometry.ts';
+import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
+import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { drawBackground } from './background.ts';
 import type { CanvasPen, Shadow } from './canvasPen.ts';

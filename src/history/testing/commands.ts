@@ -1,28 +1,32 @@
 /** What people do with a map, on items and with values that are drawn at random. */
 import { GuidD } from '../../foundation/guid.ts';
 import { Point, Size } from '../../foundation/point.ts';
-import { changeText } from '../../model/live/changeText.ts';
-import { clearSelectedFormats, clearTextFormating } from '../../model/live/clearFormats.ts';
-import { changeCollapseTopic, changeTopicStructure } from '../../model/live/collapse.ts';
-import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
-import { createBoundary, createRelation } from '../../model/live/createLines.ts';
-import { createFloatingU, createTopicByUser } from '../../model/live/createTopics.ts';
-import type { CustomizeProperties, PCustomProperty } from '../../model/live/customProperties.ts';
-import { deleteSelected } from '../../model/live/deleteSelected.ts';
+import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { clearSelectedFormats, clearTextFormating } from '../../model/live/commands/clearFormats.ts';
+import { changeCollapseTopic, changeTopicStructure } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import * as formats from '../../model/live/commands/formats.ts';
+import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
+import * as mapFormats from '../../model/live/commands/mapFormats.ts';
+import {
+  changeBgImage,
+  changeBgImageTransparency,
+  changeFgImage,
+} from '../../model/live/commands/mapPictures.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
-import * as formats from '../../model/live/formats.ts';
-import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/icons.ts';
 import type { MapItem } from '../../model/live/item.ts';
+import type { CustomizeProperties, PCustomProperty } from '../../model/live/items/customProperties.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import * as mapFormats from '../../model/live/mapFormats.ts';
-import { changeBgImage, changeBgImageTransparency, changeFgImage } from '../../model/live/mapPictures.ts';
-import { changeMapStyle } from '../../model/live/mapStyle.ts';
-import { pasteSelected } from '../../model/live/paste.ts';
-import type { PRelationship } from '../../model/live/relationship.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/reparent.ts';
 import { selectionAdd, selectionRemove } from '../../model/live/selection.ts';
-import type { PTopic } from '../../model/live/topic.ts';
-import { changeTopicImage } from '../../model/live/topicImages.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';

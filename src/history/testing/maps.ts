@@ -1,5 +1,5 @@
 import { createSettings } from '../../foundation/settings.ts';
-import { GlobalStyleLibrary } from '../../model/live/styleLibrary.ts';
+import { GlobalStyleLibrary } from '../../model/live/styles/styleLibrary.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { styleLibrary } from '../../model/properties/styles/library.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';

@@ -1,5 +1,5 @@
 /** Long random sequences of commands, undo and redo. One that fails is shortened until every turn in it matters. */
-import { clipboard } from '../../model/live/clipboard.ts';
+import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { COMMANDS } from './commands.ts';
 import { Draw } from './draw.ts';
 import type { MapWithHistory } from './openWithHistory.ts';

@@ -1,6 +1,6 @@
 /** What the states reach beyond themselves. */
 import type { Settings } from '../../foundation/settings.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { AState } from './state.ts';
 

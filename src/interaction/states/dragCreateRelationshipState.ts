@@ -1,6 +1,6 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { DrawOutState } from './drawOutState.ts';
 import { itemAt } from './itemAt.ts';
 

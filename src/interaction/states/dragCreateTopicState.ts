@@ -1,5 +1,5 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { DrawOutState } from './drawOutState.ts';
 

@@ -1,7 +1,7 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/placement.ts';
-import { canHangOn } from '../../model/live/reparent.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/placement.ts';
+import { canHangOn } from '../../model/live/commands/reparent.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import { animatePointFlickOutBack } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';

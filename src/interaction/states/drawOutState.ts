@@ -1,6 +1,6 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 

@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
-import { createBoundary, createRelation } from '../../model/live/createLines.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 

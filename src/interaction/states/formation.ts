@@ -1,5 +1,5 @@
 import { type MapPoint, Point } from '../../foundation/point.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 
 /** Topics that keep their distances while the first one follows the pointer. */
 export class Formation {

@@ -1,7 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
-import { createRelation } from '../../model/live/createLines.ts';
-import { PImage } from '../../model/live/resources.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
+import { PImage } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';

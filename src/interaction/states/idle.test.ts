@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
-import { createBoundary, createRelation } from '../../model/live/createLines.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { selectionClear } from '../../model/live/selection.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';

@@ -1,9 +1,9 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { pageClock, TimeStuff } from '../../foundation/timers.ts';
-import { fixUrlPrefix } from '../../model/live/addresses.ts';
 import type { MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { YUrl } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';

@@ -1,6 +1,6 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import { isRelationship } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { KeyArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';

@@ -1,8 +1,8 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { pageClock, Uid } from '../../foundation/timers.ts';
 import type { IBalloonable, MapItem } from '../../model/live/item.ts';
-import { PRelationship } from '../../model/live/relationship.ts';
-import { PTopic } from '../../model/live/topic.ts';
+import { PRelationship } from '../../model/live/items/relationship.ts';
+import { PTopic } from '../../model/live/items/topic.ts';
 import {
   PAlternateMenuActionEnum,
   PIndicatorTypeEnum,

@@ -1,5 +1,5 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { itemAt } from './itemAt.ts';

@@ -1,6 +1,6 @@
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';

@@ -2,7 +2,7 @@ import { Math2 } from '../../foundation/numbers.ts';
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';

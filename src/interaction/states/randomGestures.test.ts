@@ -3,7 +3,7 @@ import { Point, type SurfacePoint } from '../../foundation/point.ts';
 import { Draw } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { playRandomly } from '../../history/testing/randomGame.ts';
-import { PImage } from '../../model/live/resources.ts';
+import { PImage } from '../../model/live/pictures/resources.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
 import { IdleState } from './idleState.ts';

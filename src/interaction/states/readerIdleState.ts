@@ -1,5 +1,5 @@
 import type { MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
 

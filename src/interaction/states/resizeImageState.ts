@@ -1,7 +1,7 @@
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import type { PTopic } from '../../model/live/topic.ts';
-import { ELEMENT_MARGIN } from '../../model/live/topicMeasures.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';

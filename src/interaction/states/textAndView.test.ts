@@ -1,6 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
-import { createRelation } from '../../model/live/createLines.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 

@@ -1,4 +1,4 @@
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 

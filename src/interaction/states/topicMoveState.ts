@@ -1,8 +1,8 @@
+import type { DragTopicValues } from '../../model/live/commands/placement.ts';
+import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
-import type { DragTopicValues } from '../../model/live/placement.ts';
-import { switch_Topic_Parent } from '../../model/live/reparent.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { MovingState } from './movingState.ts';
 

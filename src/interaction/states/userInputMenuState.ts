@@ -1,8 +1,8 @@
-import { changeText } from '../../model/live/changeText.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/relationship.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
 import type { MachinaParts } from '../machine/parts.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import * as hits from './hitTests.ts';
-import { PRelationship } from './relationship.ts';
+import { PRelationship } from './items/relationship.ts';
 import { selectionAdd } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 

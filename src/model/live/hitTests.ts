@@ -1,9 +1,9 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import type { PRelationship } from './items/relationship.ts';
+import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
-import type { PRelationship } from './relationship.ts';
-import type { PTopic } from './topic.ts';
 import { topicsFromTop } from './walks.ts';
 
 /** The topic that is drawn on top of all others there. */

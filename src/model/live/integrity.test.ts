@@ -3,10 +3,10 @@ import { COMMANDS } from '../../history/testing/commands.ts';
 import { Draw } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
-import { clipboard } from './clipboard.ts';
-import { changeCollapseTopic } from './collapse.ts';
+import { clipboard } from './clipboard/clipboard.ts';
+import { changeCollapseTopic } from './commands/collapse.ts';
 import type { PMapDocument } from './map.ts';
-import { getDB } from './saveMap.ts';
+import { getDB } from './storage/saveMap.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 import { allItems } from './walks.ts';
 

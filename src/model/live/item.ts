@@ -7,11 +7,11 @@ import type { ETieShape } from '../properties/enums.ts';
 import type { Field, TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
 import type { IMAGE_FIELDS } from '../properties/fields.ts';
 import type { CellOwner, CellsOf, ChangeRecorder } from '../properties/property.ts';
-import type { PBoundary } from './boundary.ts';
+import type { PBoundary } from './items/boundary.ts';
+import type { PRelationship } from './items/relationship.ts';
+import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
 import type { Picture } from './ports.ts';
-import type { PRelationship } from './relationship.ts';
-import type { PTopic } from './topic.ts';
 
 /** Everything that an open map consists of: its topics, lines and boundaries, and all that they own. */
 export abstract class IMapItem implements CellOwner {

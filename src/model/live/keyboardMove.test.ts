@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { PRelationship } from './items/relationship.ts';
 import { keyboardMove, MoveDirection } from './keyboardMove.ts';
-import { PRelationship } from './relationship.ts';
 import { selectOnly } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 

@@ -1,9 +1,9 @@
 /** The arrow keys move the selection from topic to topic. */
 import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
+import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
 import { letSomeTopicBeSelected, selectOnly } from './selection.ts';
-import type { PTopic } from './topic.ts';
 
 export enum MoveDirection {
   right = 1,

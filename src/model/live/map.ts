@@ -8,16 +8,22 @@ import { MAP_FIELDS } from '../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
-import type { PBoundary } from './boundary.ts';
-import { MRelationshipStyle } from './creationStyle.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
+import type { PBoundary } from './items/boundary.ts';
+import { PViewPresentation } from './items/presentations.ts';
+import type { PRelationship } from './items/relationship.ts';
+import type { PTopic } from './items/topic.ts';
 import { MapOverlays } from './overlays.ts';
+import {
+  PAttachment,
+  PBackgroundImage,
+  PForegroundImage,
+  PIconLibrary,
+  PImageLibrary,
+} from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
-import { PViewPresentation } from './presentations.ts';
-import type { PRelationship } from './relationship.ts';
-import { PAttachment, PBackgroundImage, PForegroundImage, PIconLibrary, PImageLibrary } from './resources.ts';
-import { PMapStyle } from './styles.ts';
-import type { PTopic } from './topic.ts';
+import { MRelationshipStyle } from './styles/creationStyle.ts';
+import { PMapStyle } from './styles/styles.ts';
 
 export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
 

@@ -8,9 +8,9 @@ import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { IMapItem } from './item.ts';
-import type { GlobalLibrary } from './library.ts';
 import type { PMapDocument } from './map.ts';
-import type { GlobalStyleLibrary } from './styleLibrary.ts';
+import type { GlobalLibrary } from './pictures/library.ts';
+import type { GlobalStyleLibrary } from './styles/styleLibrary.ts';
 
 export interface IMeasureText {
   /** Width in map units; the font is a font text of the drawing surface, such as "bold 16px Arial". */

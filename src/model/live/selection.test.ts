@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import { PRelationship } from './relationship.ts';
+import { PRelationship } from './items/relationship.ts';
+import { PTopic } from './items/topic.ts';
 import * as selection from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
-import { PTopic } from './topic.ts';
 
 /** Three topics beside each other, the last one hidden, and a relationship. */
 function sample() {

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { ETopicType } from '../properties/enums.ts';
-import { PBoundary } from './boundary.ts';
 import type { MapItem } from './item.ts';
-import { PRelationship } from './relationship.ts';
+import { PBoundary } from './items/boundary.ts';
+import { PRelationship } from './items/relationship.ts';
+import { PTopic } from './items/topic.ts';
 import { openTestMap } from './testing/openTestMap.ts';
-import { PTopic } from './topic.ts';
 import { setIsCollapsed } from './visibility.ts';
 
 function sample() {

@@ -1,6 +1,6 @@
 /** What of a map can be seen: a topic hides with its parent, and under a collapsed one; all else hides with its hosts. */
 import { isBoundary, isTopic, type MapItem } from './item.ts';
-import type { PTopic } from './topic.ts';
+import type { PTopic } from './items/topic.ts';
 import { hangsOn, itemsBelow } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;

@@ -3,8 +3,8 @@
  * can nest, and answers a list, so that what it met may be moved or deleted at once.
  */
 import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from './item.ts';
+import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
-import type { PTopic } from './topic.ts';
 
 export const isMapItem = (item: IMapItem | null): item is MapItem =>
   isTopic(item) || isRelationship(item) || isBoundary(item);

@@ -1,15 +1,15 @@
 /** New items, the clipboard, the history, and the texts of items. */
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
-import { copySelected, cutSelected } from '../../model/live/copyTree.ts';
-import { createBoundary } from '../../model/live/createLines.ts';
-import { deleteSelected } from '../../model/live/deleteSelected.ts';
-import { changeLinks, changeNotes } from '../../model/live/formats.ts';
+import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { changeLinks, changeNotes } from '../../model/live/commands/formats.ts';
+import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { isRelationship, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { pasteSelected } from '../../model/live/paste.ts';
-import { detachSelectedTopics } from '../../model/live/reparent.ts';
 import { selectOnly } from '../../model/live/selection.ts';
-import type { PTopic } from '../../model/live/topic.ts';
 import { PUserWantedTopicType as Wanted } from '../../model/properties/viewEnums.ts';
 import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';

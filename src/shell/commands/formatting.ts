@@ -1,6 +1,6 @@
 /** The look of the selected items and of the map. What each command does is told beside it. */
 import type { GuidD } from '../../foundation/guid.ts';
-import { clearSelectedFormats, clearTextFormating } from '../../model/live/clearFormats.ts';
+import { clearSelectedFormats, clearTextFormating } from '../../model/live/commands/clearFormats.ts';
 import {
   changeBoundaryShape,
   changeFillColor,
@@ -20,9 +20,8 @@ import {
   changeTieShape,
   changeTieWidth,
   changeTopicShape,
-} from '../../model/live/formats.ts';
-import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/icons.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
+} from '../../model/live/commands/formats.ts';
+import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import {
   changeBgColor,
   changeBgImagePlacement,
@@ -30,7 +29,7 @@ import {
   changeFgImageTransform,
   changeFgIsTransformable,
   changeHasRainbowStyle,
-} from '../../model/live/mapFormats.ts';
+} from '../../model/live/commands/mapFormats.ts';
 import {
   changeBgImage,
   changeBgImageTransparency,
@@ -40,10 +39,11 @@ import {
   previewFgImageTransparency,
   startBgImageTransparency,
   startFgImageTransparency,
-} from '../../model/live/mapPictures.ts';
-import { changeMapStyle } from '../../model/live/mapStyle.ts';
-import type { PImage } from '../../model/live/resources.ts';
-import { changeTopicImage } from '../../model/live/topicImages.ts';
+} from '../../model/live/commands/mapPictures.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { PImage } from '../../model/live/pictures/resources.ts';
 import { imageType } from '../../model/properties/pictureTypes.ts';
 import type { Commands } from '../commandTypes.ts';
 

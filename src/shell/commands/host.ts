@@ -1,5 +1,5 @@
 /** What the page passes on to a native host, and what the host answers. */
-import { fixUrlPrefix } from '../../model/live/addresses.ts';
+import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
 import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
 import { orvella } from '../hostPage.ts';

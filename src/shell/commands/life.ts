@@ -1,6 +1,6 @@
 /** Opening, saving and leaving maps. */
 import { GuidD } from '../../foundation/guid.ts';
-import { exportMapStyle } from '../../model/live/styleExport.ts';
+import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
 import { toJsonText } from '../../model/records/kit.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import type { Commands } from '../commandTypes.ts';

@@ -1,6 +1,6 @@
 /** Where the map is seen from, how it is drawn, and who may touch it. */
 import { Math2 } from '../../foundation/numbers.ts';
-import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/presentations.ts';
+import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
 

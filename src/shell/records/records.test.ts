@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { createBoundary, createRelation } from '../../model/live/createLines.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import type { IMapItem } from '../../model/live/item.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';

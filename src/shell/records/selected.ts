@@ -1,8 +1,8 @@
 /** What the state records read of a selection. */
-import type { PBoundary } from '../../model/live/boundary.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { PRelationship } from '../../model/live/relationship.ts';
-import type { PTopic } from '../../model/live/topic.ts';
 import type { Property } from '../../model/properties/property.ts';
 
 export interface Selected {

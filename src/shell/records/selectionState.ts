@@ -1,6 +1,6 @@
-import { canCreateBoundary } from '../../model/live/boundary.ts';
+import { canCreateBoundary } from '../../model/live/items/boundary.ts';
+import { canEditText } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { canEditText } from '../../model/live/relationship.ts';
 import type { SelectionState } from '../../page/states.ts';
 import { colorOf, kindsOf, selectedIn } from './selected.ts';
 

@@ -1,6 +1,6 @@
 import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
-import type { PBoundary } from '../../model/live/boundary.ts';
-import { lineDash } from '../../model/live/penWidths.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { SELECTION } from './selection.ts';

@@ -1,6 +1,6 @@
 import { roundedRectPath } from '../../foundation/outlinePath.ts';
 import { RectF } from '../../foundation/rect.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { PCollapseSignEnum } from '../../model/properties/viewEnums.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';

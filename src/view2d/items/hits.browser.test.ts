@@ -1,10 +1,10 @@
 import { expect, it } from 'vitest';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
-import { PBoundary } from '../../model/live/boundary.ts';
-import { calcBoundaries } from '../../model/live/boundaryOrder.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
-import { PRelationship } from '../../model/live/relationship.ts';
+import { PBoundary } from '../../model/live/items/boundary.ts';
+import { PRelationship } from '../../model/live/items/relationship.ts';
+import { calcBoundaries } from '../../model/live/measures/boundaryOrder.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import {
   EBoundaryShape,

@@ -1,4 +1,4 @@
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 

@@ -1,10 +1,10 @@
 import type { BBPath } from '../../foundation/outlinePath.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { tiePath } from '../../foundation/ties.ts';
-import { lineWidth } from '../../model/live/penWidths.ts';
-import { QPinSideEnum } from '../../model/live/quadrantPin.ts';
-import type { TopicTie } from '../../model/live/tiePins.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { lineWidth } from '../../model/live/measures/penWidths.ts';
+import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';
+import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';

@@ -1,8 +1,8 @@
 import { Math2 } from '../../foundation/numbers.ts';
 import type { TopicOutline } from '../../foundation/topicOutline.ts';
 import type { OverStroke } from '../../foundation/topicShapes.ts';
-import { lineWidth } from '../../model/live/penWidths.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { drawCollapseSign } from './collapseSign.ts';

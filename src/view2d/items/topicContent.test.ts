@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
-import { PIcon, PImage } from '../../model/live/resources.ts';
+import { PIcon, PImage } from '../../model/live/pictures/resources.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { runImageRunner } from './topicPictures.ts';
 import { runTextRunner } from './topicText.ts';

@@ -1,9 +1,9 @@
 /** The pictures beside a topic's text. One that has not come yet leaves its place empty. */
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/measures/topicMeasures.ts';
 import type { Picture } from '../../model/live/ports.ts';
-import type { PTopic } from '../../model/live/topic.ts';
-import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/topicMeasures.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { type CanvasPicture, canvasPicture } from '../menus/sprites.ts';
 import type { Pen } from '../pen.ts';

@@ -1,5 +1,5 @@
 import { type MapPoint, Point } from '../../foundation/point.ts';
-import type { PTopic } from '../../model/live/topic.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 

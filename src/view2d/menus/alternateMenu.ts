@@ -1,8 +1,8 @@
 /** Two buttons above the selected topic that search the web for it: look up, and explore. */
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { PTopic } from '../../model/live/topic.ts';
 import { PAlternateMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';
 import { squareAround } from './menuScale.ts';

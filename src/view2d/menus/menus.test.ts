@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import { PRelationship } from '../../model/live/relationship.ts';
+import { PRelationship } from '../../model/live/items/relationship.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { ToolTip } from '../tooltip.ts';

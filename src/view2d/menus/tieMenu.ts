@@ -1,8 +1,8 @@
 /** The red dot on the tie to a topic's parent: pressing it takes the topic off. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { getIntersectedPTopic } from '../../model/live/hitTests.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { PTopic } from '../../model/live/topic.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen } from './menuScale.ts';
 

@@ -1,0 +1,80 @@
+/**
+ * What copy and cut take along. It stays in the page, also when another map is opened, and travels to other pages as XML
+ * and to other programs as plain text.
+ */
+import { GuidD } from '../../../foundation/guid.ts';
+import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/kit.ts';
+import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
+import { always, guid, listOf, startingAs } from '../../records/members.ts';
+import { parseXml, type XmlParser } from '../../records/xml.ts';
+import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
+
+/** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
+export interface DataItems {
+  guid: GuidD;
+  /** For other programs: an outline of the topics, or the label of a relationship. Not part of the XML. */
+  text: string | undefined;
+  items: MapItemRecord[];
+}
+
+/** The copied items by their kind, in the order in which they were selected. */
+export interface ClipboardData extends Pictures {
+  /** Tells content of this editor from that of others. */
+  app: GuidD;
+  guid: GuidD;
+  /** Always empty; readers of other editions expect it. */
+  boundaryForDeleteId: GuidD;
+  boundaryStartingData: DataItems[];
+  topicStartingData: DataItems[];
+  relationStartingData: DataItems[];
+}
+
+const APP = GuidD.from('F2CEFA6C-893B-4C8F-99EF-6FF770766469');
+
+const notStored: Member<string | undefined> = { initial: () => undefined };
+const groups = listOf(
+  schemaOf<DataItems>('dataItems', { guid: always(guid, GuidD.empty), text: notStored, items: mapItemList }),
+);
+
+const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
+  app: startingAs(always(guid, GuidD.empty), APP),
+  guid: always(guid, GuidD.empty),
+  boundaryForDeleteId: always(guid, GuidD.empty),
+  boundaryStartingData: groups,
+  topicStartingData: groups,
+  relationStartingData: groups,
+  ...PICTURE_LISTS,
+});
+
+export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData =>
+  newRecord(clipboardSchema, { guid: GuidD.create(), ...content });
+
+/** The page's own clipboard. */
+export const clipboard: { object: ClipboardData | null; lastActionWasCut: boolean } = {
+  object: null,
+  lastActionWasCut: false,
+};
+
+export const clipboardToXml = (data: ClipboardData): string => toXmlText(clipboardSchema, data);
+
+/** Nothing for a text that is no XML, or comes from another program. */
+export function clipboardFromXml(text: string, parser?: XmlParser): ClipboardData | null {
+  const root = text === '' ? null : parseXml(text, parser);
+  const data = root && fromXml(clipboardSchema, root);
+  return data?.app === APP ? data : null;
+}
+
+/** A topic that was copied together with one above it stands in the outline of that one only. */
+export function clipboardToText({ topicStartingData, relationStartingData }: ClipboardData): string {
+  const seen = new Set<GuidD>();
+  const outlines = topicStartingData
+    .toSorted((a, b) => levelOf(a) - levelOf(b))
+    .filter(({ items: [first], items }) => {
+      if (first?.record.oGuid && seen.has(first.record.oGuid)) return false;
+      for (const { record } of items) if (record.oGuid) seen.add(record.oGuid);
+      return true;
+    });
+  return [...outlines, ...relationStartingData].flatMap(({ text }) => text || []).join('\r\n');
+}
+
+const levelOf = ({ items: [first] }: DataItems) => (first?.kind === 'topic' ? first.record._level : 0);

@@ -1,0 +1,199 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { changeCollapseTopic } from '../commands/collapse.ts';
+import { createBoundary, createRelation } from '../commands/createLines.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
+import { setPlaceHolder } from '../commands/placement.ts';
+import type { IMapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { select } from '../testing/commands.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { clipboard } from './clipboard.ts';
+import { copySelected, cutSelected } from './copyTree.ts';
+import { pasteSelected } from './paste.ts';
+
+const MAP = 'C\n  A\n    A1\n      A2\n    (K)\n  B\nF';
+
+beforeEach(() => {
+  clipboard.object = null;
+});
+
+/** What the work adds to the map. */
+function added(map: PMapDocument, work: () => void) {
+  const [topics, lines, boundaries] = [map.topics.length, map.relationships.length, map.boundaries.length];
+  work();
+  return {
+    topics: map.topics.slice(topics),
+    relationships: map.relationships.slice(lines),
+    boundaries: map.boundaries.slice(boundaries),
+  };
+}
+
+/** As an outline; a star marks callouts. */
+const outline = (topic: PTopic | undefined): string =>
+  topic
+    ? `${topic.text.getValue()}${topic.isCallout ? '*' : ''}(${[...topic.children, ...topic.callouts].map(outline).join(' ')})`
+    : '';
+
+test.each([
+  ['a topic onto a topic', 'F', 'A', 'A', 2],
+  ['a central topic onto a topic', 'C', 'F', 'F', 2],
+  ['a callout stays one', 'K', 'B', 'B', 3],
+  ['a subtopic onto nothing floats', 'A', undefined, undefined, 4],
+])('%s', (_, copied, target, parent, type) => {
+  const { map, topic, stack } = openTestMap(MAP);
+  select(map, copied);
+  copySelected(map);
+  select(map, ...(target ? [target] : []));
+  const { topics } = added(map, () => pasteSelected(map));
+  expect(outline(topics[0])).toBe(outline(topic(copied)).replace(/^K\*/, type === 3 ? 'K*' : 'K'));
+  expect(topics[0]?.parent ?? undefined).toBe(parent && topic(parent));
+  expect(topics[0]?.topicType.getValue()).toBe(type);
+  expect([stack.last?.kind, stack.last?.actions.length]).toEqual([181, topics.length]);
+});
+
+test('a pasted branch keeps its shape, and several ones stand below each other', () => {
+  const { map, topic } = openTestMap(MAP);
+  setPlaceHolder(map, RectF.around(new Point(1000, 500)));
+  select(map, 'A', 'F');
+  copySelected(map);
+  select(map);
+  const { topics } = added(map, () => pasteSelected(map));
+  const [A, A1] = topics;
+  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,500']);
+  const shape = (root?: PTopic, below?: PTopic) =>
+    root && below && String(below.box.center.minus(root.box.center));
+  expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
+});
+
+test('lines between copied topics join the copies, lines to others keep their other end', () => {
+  const { map, topic, frames, stack } = openTestMap(MAP);
+  createRelation(map, topic('A1'), topic('A2'));
+  createRelation(map, topic('A2'), topic('B'));
+  createBoundary(map, [topic('A1')]);
+  select(map, 'A');
+  cutSelected(map);
+  frames.run(400);
+  select(map, 'F');
+  for (const copies of [1, 2]) {
+    const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
+    // In the order of the outline, the outside end last.
+    const known: IMapItem[] = [...topics, topic('B')];
+    const placeOf = (item: IMapItem) => known.indexOf(item);
+    expect(relationships.map(({ ref1, ref2 }) => [placeOf(ref1), placeOf(ref2)])).toEqual([
+      [1, 2],
+      [2, 4],
+    ]);
+    expect(boundaries.map(({ parents }) => parents.map(placeOf))).toEqual([[1]]);
+    expect([stack.last?.kind, topic('F').children.length]).toEqual([185, copies]);
+  }
+});
+
+test('a pasted boundary takes the place of one, which goes with all that hung on it', () => {
+  const { map, topic, stack } = openTestMap(MAP);
+  const [copied, replaced] = [
+    createBoundary(map, [topic('A')]),
+    createBoundary(map, [topic('B'), topic('A')]),
+  ];
+  if (!copied || !replaced) throw new Error('No boundary was made');
+  copied.lineColor.setValue('0x123456');
+  select(map, replaced);
+  createTopicByUser(map, 3);
+  createRelation(map, replaced, topic('F'));
+  select(map, copied, 'F');
+  copySelected(map);
+  select(map, replaced);
+  const { topics } = added(map, () => pasteSelected(map));
+  const [, pasted] = map.boundaries;
+  expect(map.boundaries).toEqual([copied, pasted]);
+  expect([pasted?.lineColor.getValue(), pasted?.parents]).toEqual(['0x123456', [topic('B'), topic('A')]]);
+  expect(topics).toEqual([]);
+  expect(pasted?.callouts.map(outline)).toEqual(['F*()']);
+  expect([map.relationships, map.selectedItems]).toEqual([[], []]);
+  const deletions = stack.last?.actions
+    .slice(0, 3)
+    .map((action) => 'kind' in action && [action.kind, action.values[1]]);
+  expect(deletions).toEqual([
+    [141, 'true'],
+    [142, 'true'],
+    [143, 'true'],
+  ]);
+});
+
+test('a boundary around several topics can be cut and pasted elsewhere', () => {
+  const { map, topic, frames } = openTestMap(MAP);
+  const boundary = createBoundary(map, [topic('A'), topic('B')]);
+  if (boundary) select(map, boundary);
+  cutSelected(map);
+  frames.run(400);
+  expect(map.boundaries).toEqual([]);
+  select(map);
+  pasteSelected(map);
+  expect(map.boundaries).toEqual([]);
+  select(map, 'F');
+  pasteSelected(map);
+  expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('F')]]);
+});
+
+test('a copied relationship becomes a loop on the topic that it is pasted onto', () => {
+  const { map, topic } = openTestMap(MAP);
+  const copied = createRelation(map, topic('A'), topic('B'));
+  if (copied) select(map, copied);
+  copySelected(map);
+  select(map);
+  pasteSelected(map);
+  select(map, 'F');
+  pasteSelected(map);
+  expect(map.relationships.slice(1).map(({ ref1, ref2 }) => [ref1, ref2])).toEqual([
+    [topic('F'), topic('F')],
+  ]);
+});
+
+test('what was hidden when it was copied is seen where it is pasted', () => {
+  const { map, topic, frames } = openTestMap(MAP);
+  createRelation(map, topic('A1'), topic('A2'));
+  changeCollapseTopic(topic('A'));
+  frames.run(400);
+  select(map, 'A1');
+  copySelected(map);
+  select(map);
+  const { topics, relationships } = added(map, () => pasteSelected(map));
+  expect([...topics, ...relationships].map((item) => item.isVisible)).toEqual([true, true, true]);
+});
+
+test('what is pasted onto a collapsed topic is seen', () => {
+  const { map, topic, frames } = openTestMap(MAP);
+  select(map, 'F');
+  copySelected(map);
+  changeCollapseTopic(topic('A'));
+  frames.run(400);
+  select(map, 'A');
+  const { topics } = added(map, () => pasteSelected(map));
+  expect([topics[0]?.parent, topics[0]?.isVisible, topic('A1').isVisible]).toEqual([topic('A'), true, true]);
+});
+
+test('pictures and custom properties come along into another map', () => {
+  const { map: source } = openTestMap(fullMap());
+  select(source, 'A');
+  copySelected(source);
+  const { map } = openTestMap(MAP);
+  const [pasted, again] = [0, 1].map(() => added(map, () => pasteSelected(map)).topics[0]);
+  expect(pasted?.icons.map(({ guID }) => guID)).toEqual([idOf('number 1'), idOf('loose icon')]);
+  expect(map.mapImages.getImageByID(pasted?.imageId.getValue() ?? idOf('none')).guID).toBe(idOf('picture'));
+  expect(map.mapIcons.icons).toHaveLength(2);
+  const [property, other] = [pasted, again].map((topic) => topic?.customProperties[0]);
+  expect(property?.name.getValue()).toBe(other?.name.getValue());
+  expect(property?.guID).not.toBe(other?.guID);
+});
+
+test('copying nothing empties the clipboard', () => {
+  const { map } = openTestMap(MAP);
+  select(map, 'A');
+  copySelected(map);
+  select(map);
+  copySelected(map);
+  expect(clipboard.object).toBeNull();
+});

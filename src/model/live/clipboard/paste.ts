@@ -1,0 +1,68 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import { animateAlphaIn } from '../../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import type { MapItemRecord } from '../../records/mapItems.ts';
+import { expandAlong } from '../commands/collapse.ts';
+import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
+import { type PastedGroup, placerOfPasted } from '../commands/placement.ts';
+import { mayBeChangeLineColorByRainbow } from '../commands/rainbow.ts';
+import { edit, settle } from '../edit.ts';
+import { isTopic, type MapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { createItemFromData } from '../storage/itemsFromData.ts';
+import { settleVisibility } from '../visibility.ts';
+import { forDestruction, isMapItem } from '../walks.ts';
+import { type ClipboardData, clipboard } from './clipboard.ts';
+import { countPictures, pictureKeeper, picturesOf } from './pastedPictures.ts';
+import { prepareForPaste } from './pastePreparation.ts';
+
+const { method_Create_CutPaste, method_Create_CopyPaste } = TRMainNameEnum;
+
+/** Pastes onto the last selected item what was copied last. */
+export function pasteSelected(map: PMapDocument): void {
+  if (clipboard.object) applyPaste(map, clipboard.object, clipboard.lastActionWasCut);
+}
+
+const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
+  isTopic(item) && item.pTarent === parent && !item.isCallout;
+
+/** Makes new items each time; the copied content stays as it is. */
+export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
+  settle(map);
+  const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
+  const paste = prepareForPaste(data, target, map.ports.settings);
+  if (!paste) return;
+  edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
+    if (paste.replaced) deleteItems(step, forDestruction([paste.replaced]), { isPlain: true });
+    const keepPictures = pictureKeeper(map, data);
+    const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
+      const place = placerOfPasted(map, group);
+      return items.flatMap((item) => {
+        // Content from elsewhere may name an item twice.
+        if (map.getMapItemByUID(item.record.guid ?? GuidD.empty)) return [];
+        const before = countPictures(map);
+        const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
+        const made = createItemFromData(map, own);
+        if (!made) return [];
+        if (isTopic(made)) place(made);
+        settleVisibility(made);
+        const hasNewPictures = isTopic(made) && countPictures(map) > before;
+        recordArrival(step, made, hasNewPictures ? picturesOf(map, [made]) : undefined);
+        if (isTopic(made)) mayBeChangeLineColorByRainbow(made);
+        return [made];
+      });
+    };
+    const hasTarget = target !== null;
+    const count = paste.topics.length;
+    const pasted = [
+      ...take(paste.boundary, { hasTarget, isBranch: false }),
+      ...paste.topics.flatMap((items, index) => take(items, { hasTarget, isBranch: true, index, count })),
+      ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
+    ];
+    // Who pastes onto a collapsed topic wants to see it.
+    const isFolded = isTopic(target) && target.collapsed.getValue() && pasted.some(isSubtopicOf(target));
+    const revealed = isFolded ? expandAlong(step, target) : [];
+    animateAlphaIn(map.ports.frames, [...new Set([...pasted, ...revealed])]);
+  });
+}

@@ -1,0 +1,130 @@
+/** Makes copied records ready for the map: under new identifiers, and hung on the item that the user selected. */
+import { GuidD } from '../../../foundation/guid.ts';
+import { ETopicType } from '../../properties/enums.ts';
+import type { DBoundary } from '../../records/lineRecords.ts';
+import type { MapItemRecord } from '../../records/mapItems.ts';
+import { isBoundary, isTopic, type MapItem } from '../item.ts';
+import type { PBoundary } from '../items/boundary.ts';
+import type { ClipboardData, DataItems } from './clipboard.ts';
+
+const { topicElement, calloutElement, floatingElement } = ETopicType;
+
+/** The references between the records follow; those to other items stay as they are. */
+export function withNewIds(items: readonly MapItemRecord[]): MapItemRecord[] {
+  const ids = new Map(items.map(({ record }) => [record.guid, GuidD.create()]));
+  const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
+  return items.map((item) => {
+    // Whether it is seen depends on what it will hang on.
+    const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
+    if (item.kind === 'topic') {
+      const { record } = item;
+      // Each property can be changed by its own identifier.
+      const customProperties = record.customProperties.map((property) => ({
+        ...property,
+        guid: GuidD.create(),
+      }));
+      // The wish of a callout may count from a line on which the copy does not hang.
+      const { posReal: posDesired } = record;
+      const refId = renew(record.refId);
+      return {
+        kind: 'topic',
+        record: { ...record, ...fresh, refId, customProperties, posDesired },
+      };
+    }
+    if (item.kind === 'boundary') {
+      const parents = item.record.parents.map((id) => ids.get(id) ?? id);
+      return { kind: 'boundary', record: { ...item.record, ...fresh, parents } };
+    }
+    const [ref1Id, ref2Id] = [renew(item.record.ref1Id), renew(item.record.ref2Id)];
+    return { kind: 'relationship', record: { ...item.record, ...fresh, ref1Id, ref2Id } };
+  });
+}
+
+/** The groups that a paste creates, in this order, and the boundary whose place the first one takes. */
+export interface Paste {
+  replaced: PBoundary | null;
+  boundary: readonly MapItemRecord[];
+  topics: readonly (readonly MapItemRecord[])[];
+  relationships: readonly (readonly MapItemRecord[])[];
+}
+
+/**
+ * Hangs the copied items on the target: topics below it, relationships from it to itself, and the last boundary around
+ * it. Without a target topics float. What cannot hang there keeps the references that it was copied with. Nothing when
+ * there is nothing to hang.
+ */
+export function prepareForPaste(
+  data: ClipboardData,
+  target: MapItem | null,
+  { advancedRelationships }: { advancedRelationships: boolean },
+): Paste | null {
+  const [boundaries, topics, relationships] = [
+    ready(data.boundaryStartingData, 'boundary'),
+    ready(data.topicStartingData, 'topic'),
+    ready(data.relationStartingData, 'relationship'),
+  ];
+  const { boundary, replaced, isHung } = placeBoundary(boundaries.at(-1), target);
+  // What was to hang on a boundary hangs on the one that takes its place.
+  const host = target && replaced === target ? boundary[0]?.record.guid : target?.guID;
+  const takesLines = target !== null && (isTopic(target) || advancedRelationships);
+  if (!isHung && topics.length === 0 && !(takesLines && relationships.length > 0)) return null;
+  return {
+    replaced,
+    boundary,
+    topics: topics.map(([root, ...rest]) => [hangTopic(root, host, target), ...rest]),
+    relationships: relationships.map(([line, ...rest]) => [
+      takesLines ? { ...line, record: { ...line.record, ref1Id: host, ref2Id: host } } : line,
+      ...rest,
+    ]),
+  };
+}
+
+type Of<K extends MapItemRecord['kind']> = Extract<MapItemRecord, { kind: K }>;
+/** The selected item's own record stands first. */
+type Group<K extends MapItemRecord['kind']> = readonly [Of<K>, ...MapItemRecord[]];
+
+/** The groups under new identifiers, as far as they begin with an item of their kind. */
+function ready<K extends MapItemRecord['kind']>(groups: readonly DataItems[], kind: K): Group<K>[] {
+  return groups.map(({ items }) => withNewIds(items)).filter((items) => beginsWith(items, kind));
+}
+
+function beginsWith<K extends MapItemRecord['kind']>(
+  items: readonly MapItemRecord[],
+  kind: K,
+): items is Group<K> {
+  return items[0]?.kind === kind;
+}
+
+interface PlacedBoundary {
+  boundary: Paste['boundary'];
+  replaced: PBoundary | null;
+  isHung: boolean;
+}
+
+function placeBoundary(group: Group<'boundary'> | undefined, target: MapItem | null): PlacedBoundary {
+  const [first, ...rest] = group ?? [];
+  if (!first) return { boundary: [], replaced: null, isHung: false };
+  const around = (parents: DBoundary['parents'], replaced: PBoundary | null) => ({
+    boundary: [{ ...first, record: { ...first.record, parents } }, ...rest],
+    replaced,
+    isHung: true,
+  });
+  if (isTopic(target)) return around([target.guID], target.boundaries[0] ?? null);
+  if (isBoundary(target)) {
+    const parents = target.parents.map(({ guID }) => guID);
+    return around(parents, target);
+  }
+  // Around several topics there would be a second one, just like the one that it was copied from.
+  const boundary = first.record.parents.length > 1 ? [] : [first, ...rest];
+  return { boundary, replaced: null, isHung: false };
+}
+
+function hangTopic(root: Of<'topic'>, host: GuidD | undefined, target: MapItem | null): MapItemRecord {
+  const topicType = typeBelow(target, root.record.topicType);
+  return { ...root, record: { ...root.record, refId: host ?? GuidD.empty, topicType } };
+}
+
+function typeBelow(target: MapItem | null, copied: ETopicType | undefined): ETopicType {
+  if (!target) return floatingElement;
+  return isTopic(target) && copied !== calloutElement ? topicElement : calloutElement;
+}

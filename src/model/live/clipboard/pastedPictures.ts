@@ -1,0 +1,62 @@
+/**
+ * Topics name their pictures by identifiers, which another map may not know. So the pictures' own records travel with
+ * pasted topics.
+ */
+import type { GuidD } from '../../../foundation/guid.ts';
+import { schemaOf } from '../../records/kit.ts';
+import { listOf } from '../../records/members.ts';
+import { type DIcon, type DImage, iconSchema, imageSchema } from '../../records/pictureRecords.ts';
+import type { DTopic } from '../../records/topicRecord.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { PIcon, PImage } from '../pictures/resources.ts';
+
+export interface Pictures {
+  icons: DIcon[];
+  images: DImage[];
+}
+
+export const PICTURE_LISTS = { icons: listOf(iconSchema), images: listOf(imageSchema) };
+export const picturesSchema = schemaOf<Pictures>('pictures', PICTURE_LISTS);
+
+/** The pictures that the topics show, each once. */
+export function picturesOf({ mapIcons, mapImages }: PMapDocument, topics: readonly PTopic[]): Pictures {
+  const iconIds = new Set(topics.flatMap(({ icons }) => icons.map(({ guID }) => guID)));
+  const imageIds = new Set(topics.map(({ imageId }) => imageId.getValue()));
+  return {
+    icons: [...iconIds].flatMap((id) => mapIcons.dictIcons.get(id)?.getDB() ?? []),
+    images: [...imageIds].flatMap((id) => mapImages.dictImages.get(id)?.getDB() ?? []),
+  };
+}
+
+/**
+ * Gives what lets the map's libraries take in the pictures of a topic, as far as they lack them. It answers the topic's
+ * record with the identifiers that the pictures have there.
+ */
+export function pictureKeeper(map: PMapDocument, { icons, images }: Pictures): (topic: DTopic) => DTopic {
+  const { mapIcons, mapImages, ports } = map;
+  const iconOf = new Map(icons.map((icon) => [icon.guid, icon]));
+  const imageOf = new Map(images.map((image) => [image.guid, image]));
+  // Content that was copied elsewhere may come without its pictures, but the built-in ones are everywhere.
+  const keepIcon = (id: GuidD) => {
+    if (mapIcons.dictIcons.has(id)) return id;
+    const record = iconOf.get(id);
+    const icon = record ? new PIcon(map, record) : ports.library.icon(id, map);
+    return icon ? mapIcons.addIcon(icon).guID : id;
+  };
+  const keepImage = (id: GuidD) => {
+    if (mapImages.dictImages.has(id)) return id;
+    const record = imageOf.get(id);
+    const image = record ? new PImage(map, record) : ports.library.image(id, map);
+    return image ? mapImages.addImage(image).guID : id;
+  };
+  return (topic) => ({
+    ...topic,
+    imageId: topic.imageId && keepImage(topic.imageId),
+    iconIds: topic.iconIds.map(keepIcon),
+  });
+}
+
+/** Grows whenever the map takes in a picture that it did not have. */
+export const countPictures = ({ mapIcons, mapImages }: PMapDocument): number =>
+  mapIcons.icons.length + mapImages.images.length;

@@ -1,0 +1,56 @@
+import { expect, test } from 'vitest';
+import { lastStep } from '../testing/commands.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { changeCollapseTopic, changeTopicStructure } from './collapse.ts';
+import { createBoundary, createRelation } from './createLines.ts';
+
+const MAP = 'C\n  A\n    (K)\n    A1\n      A2\n    B1\n  B';
+
+test('a collapsed topic keeps what hangs on itself, and brings everything else back', () => {
+  const { map, topic, frames } = openTestMap(MAP);
+  const [A, A1, B1, B] = ['A', 'A1', 'B1', 'B'].map(topic);
+  if (!A || !A1 || !B1 || !B) throw new Error('The test map is incomplete');
+  const own = [createBoundary(map, [A]), createRelation(map, A, B), topic('K')];
+  const below = [
+    createBoundary(map, [A1, B1]),
+    createRelation(map, A1, B1),
+    createRelation(map, B, A1),
+    A1,
+    B1,
+  ];
+  const areVisible = (items: readonly ({ isVisible: boolean } | null)[]) =>
+    items.map((item) => item?.isVisible);
+  changeCollapseTopic(A);
+  frames.run(200);
+  expect(A1.alphas[0]).toBeLessThan(1);
+  expect(A1.isVisible).toBe(true);
+  frames.run(200);
+  expect(areVisible(below)).toEqual([false, false, false, false, false]);
+  expect(areVisible(own)).toEqual([true, true, true]);
+
+  changeCollapseTopic(A1);
+  changeCollapseTopic(A);
+  expect(areVisible(below)).toEqual([true, true, true, true, true]);
+  expect(topic('A2').isVisible).toBe(false);
+});
+
+test('a second click during the fade opens the topic again', () => {
+  const { topic, frames, stack } = openTestMap(MAP);
+  changeCollapseTopic(topic('A'));
+  expect(lastStep(stack)).toEqual([1002, [1002, 'false', 'true']]);
+  frames.run(100);
+  changeCollapseTopic(topic('A'));
+  expect(lastStep(stack)).toEqual([1002, [1002, 'true', 'false']]);
+  frames.run(400);
+  expect([topic('A').collapsed.getValue(), topic('A1').isVisible]).toEqual([false, true]);
+});
+
+test('a layout is recorded when it changes; none at all is automatic', () => {
+  const { topic, stack } = openTestMap(MAP);
+  const steps = [4, 4, 0].map((layout) => {
+    changeTopicStructure(topic('A'), layout);
+    return lastStep(stack);
+  });
+  expect(steps).toEqual([[1003, [1003, '11', '4']], [1003], [1003, [1003, '4', '0']]]);
+  expect(topic('A').layout.isAutomatic()).toBe(true);
+});

@@ -1,0 +1,93 @@
+/** New relationships and boundaries at a user's request. The caller selects what it gets back. */
+import { Bezier } from '../../../foundation/bezier.ts';
+import { PolarPoint } from '../../../foundation/point.ts';
+import { animateAlphaIn } from '../../../presentation/liveliness/fades.ts';
+import { animatePolarPoint } from '../../../presentation/liveliness/tweens.ts';
+import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import { edit, settle } from '../edit.ts';
+import { isAlive, type MapItem } from '../item.ts';
+import { canCreateBoundary, PBoundary } from '../items/boundary.ts';
+import { PRelationship } from '../items/relationship.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import type { OpenStep } from '../ports.ts';
+import { MRelationshipStyle } from '../styles/creationStyle.ts';
+import { settleVisibility } from '../visibility.ts';
+
+/** Looks like the relationship that was formatted last. Nothing without both ends. */
+export function createRelation(
+  map: PMapDocument,
+  ref1: MapItem | null | undefined,
+  ref2: MapItem | null | undefined,
+): PRelationship | null {
+  settle(map);
+  if (!ref1 || !ref2 || !isAlive(ref1) || !isAlive(ref2)) return null;
+  return edit(map, TRMainNameEnum.method_Create_Relation, (step) => {
+    const relationship = new PRelationship(map, ref1, ref2);
+    map.mementoRelationshipStyle.setValuesIn(relationship);
+    relationship.refreshAutomaticControlPoints();
+    settleVisibility(relationship);
+    step.addMethod(relationship, MRelationshipStyle.asValues(relationship));
+    grow(relationship);
+    return relationship;
+  });
+}
+
+/** Lets the line bulge out to its two control points. */
+function grow(relationship: PRelationship): void {
+  const { map, bezier } = relationship;
+  const { frames } = map.ports;
+  const ends = [bezier.getCPP(1), bezier.getCPP(2)] as const;
+  const update = (offset: PolarPoint) => {
+    relationship.setCPP(1, offset);
+    relationship.setCPP(2, secondWhileGrowing(relationship, offset));
+    frames.skipCalc = true;
+  };
+  const finish = () => {
+    relationship.setCPP(1, ends[0]);
+    relationship.setCPP(2, ends[1]);
+  };
+  const start = Bezier.forMoverControlPPoint();
+  animatePolarPoint(frames, start, ends[0], update, finish);
+  update(start);
+}
+
+function secondWhileGrowing(relationship: PRelationship, { angle, distance }: PolarPoint): PolarPoint {
+  if (relationship.isReflection) return new PolarPoint(angle - Math.PI / 2, distance);
+  const isStraight = relationship.relationshipShape.getValue() === ERelationshipShape.straightLineShape;
+  return new PolarPoint(isStraight ? Math.PI - angle : angle, distance);
+}
+
+/** Around one topic or around siblings; nothing for others. */
+export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PBoundary | null {
+  settle(map);
+  if (!topics.every(isAlive) || !canCreateBoundary(topics)) return null;
+  return edit(map, TRMainNameEnum.method_Create_Boundary, (step) => {
+    const boundary = new PBoundary(map, topics);
+    settleVisibility(boundary);
+    step.addMethod(boundary, [idsOf(topics)]);
+    animateAlphaIn(map.ports.frames, [boundary]);
+    return boundary;
+  });
+}
+
+const idsOf = (topics: readonly PTopic[]) => topics.map(({ guID }) => guID).join(',');
+
+/**
+ * Takes a topic that is about to leave out of every boundary that it shares with siblings. A boundary of its own stays
+ * with it.
+ */
+export function leaveSharedBoundaries(step: OpenStep, topic: PTopic): void {
+  for (const boundary of [...topic.boundaries]) {
+    const { parents } = boundary;
+    if (parents.length < 2) continue;
+    const others = parents.filter((parent) => parent !== topic);
+    boundary.setParentsP(others);
+    step.addMethod(
+      boundary,
+      [idsOf(parents), idsOf(others)],
+      TRMethodAliasEnum.method_Switch_Boundary_Parents,
+    );
+  }
+}

@@ -1,0 +1,107 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { Point } from '../../../foundation/point.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { newRecord } from '../../records/kit.ts';
+import { mapSchema } from '../../records/mapDocument.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
+import { getDB } from '../storage/saveMap.ts';
+import { lastStep, select } from '../testing/commands.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
+import { changeCollapseTopic } from './collapse.ts';
+import { createBoundary } from './createLines.ts';
+import { createCentralU, createTopicByUser } from './createTopics.ts';
+
+const { sibling, child, callout } = PUserWantedTopicType;
+
+test.each([
+  ['a subtopic', 'A', child, 'A', 2, 2],
+  ['a sibling', 'A', sibling, 'C', 2, 1],
+  ['a callout', 'A', callout, 'A', 3, 3],
+  ['the sibling of the central topic is a subtopic', 'C', sibling, 'C', 2, 1],
+  ['the sibling of a callout is another one', 'K', sibling, 'A', 3, 1],
+  ['a callout has subtopics', 'K', child, 'K', 2, 2],
+  ['floating topics have floating siblings', 'F', sibling, null, 4, 0],
+])('%s', (_, selected, kind, parent, type, recordedKind) => {
+  const { map, topic, stack } = openTestMap('C\n  A\n    A1\n    (K)\nF');
+  select(map, selected);
+  const made = createTopicByUser(map, kind, new Point(500, 400));
+  expect(made?.parent ?? null).toBe(parent && topic(parent));
+  expect(made?.box.center).toEqual(parent ? new Point(500, 400) : new Point(300, 200));
+  expect(lastStep(stack)).toEqual([
+    101,
+    [
+      101,
+      parent ? idOf(parent) : GuidD.empty,
+      String(type),
+      String(recordedKind),
+      made?.box.position.toString(),
+    ],
+  ]);
+  expect(map.selectedItems).toEqual([topic(selected)]);
+});
+
+test('lines and boundaries get callouts, whatever is asked for', () => {
+  const { map, topic } = openTestMap('C\n  A');
+  const boundary = createBoundary(map, [topic('A')]);
+  if (boundary) select(map, boundary);
+  for (const kind of [sibling, child, callout]) expect(createTopicByUser(map, kind)?.isCallout).toBe(true);
+  expect(boundary?.callouts).toHaveLength(3);
+  select(map);
+  expect(createTopicByUser(map, child)).toBeNull();
+});
+
+test('each of several selected topics gets its own, in one step', () => {
+  const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n  B');
+  changeCollapseTopic(topic('A'));
+  frames.run(400);
+  select(map, 'A', 'B');
+  const last = createTopicByUser(map, child);
+  expect(last?.parent).toBe(topic('B'));
+  expect(lastStep(stack)).toEqual([
+    104,
+    [1002, 'true', 'false'],
+    [101, idOf('A'), '2', '2', expect.any(String)],
+    [101, idOf('B'), '2', '2', expect.any(String)],
+  ]);
+  expect(map.topics.every((shown) => shown.isVisible)).toBe(true);
+});
+
+test('a subtopic opens its collapsed parent and comes into view with all that was hidden', () => {
+  const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n      A2');
+  changeCollapseTopic(topic('A'));
+  select(map, 'A');
+  const made = createTopicByUser(map, child);
+  expect(lastStep(stack)).toEqual([
+    101,
+    [101, idOf('A'), '2', '2', expect.any(String)],
+    [1002, 'true', 'false'],
+  ]);
+  frames.run(100);
+  const shown = [made, topic('A1'), topic('A2')];
+  expect(shown.map((item) => item?.isVisible)).toEqual([true, true, true]);
+  for (const item of shown) expect(item?.alphas[0]).toBeLessThan(1);
+  frames.run(300);
+  expect(made?.alphas[0]).toBeNull();
+});
+
+test('on a rainbow map each main topic takes a colour, its subtopics show it', () => {
+  const rainbow = newRecord(mapSchema, { ...mapOf('C'), hasRainbowStyle: true });
+  const { map, stack } = openTestMap(rainbow);
+  select(map, 'C');
+  const main = createTopicByUser(map, child);
+  const color = main?.lineColor.getValue();
+  expect(lastStep(stack)[2]).toEqual([1006, expect.anything(), color]);
+  if (main) select(map, main);
+  createTopicByUser(map, child);
+  expect(lastStep(stack)).toHaveLength(2);
+});
+
+test('a map that was stored without a central topic gets one, and keeps it', () => {
+  const { map } = openTestMap(newRecord(mapSchema, { hasCentral: false }));
+  const central = createCentralU(map, new Point(10, 20));
+  expect(map.central).toBe(central);
+  expect(central.box.center).toEqual(new Point(10, 20));
+  expect(openTestMap(getDB(map)).map.central?.guID).toBe(central.guID);
+});

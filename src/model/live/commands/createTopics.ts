@@ -1,0 +1,133 @@
+/** New topics at a user's request. The caller selects what it gets back. */
+import type { MapPoint } from '../../../foundation/point.ts';
+import { animateAlphaIn } from '../../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
+import { ETopicType } from '../../properties/enums.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { edit, settle } from '../edit.ts';
+import { type IBalloonable, isTopic, type MapItem } from '../item.ts';
+import { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import type { OpenStep } from '../ports.ts';
+import { settleVisibility } from '../visibility.ts';
+import { isMapItem } from '../walks.ts';
+import { expandAlong } from './collapse.ts';
+import { afterTopicCreated, placeForNow, positionFloating, positionInMiddle } from './placement.ts';
+import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
+import { idOfParent } from './reparent.ts';
+
+const { floating, sibling, child, callout } = PUserWantedTopicType;
+const { centralElement, topicElement, calloutElement, floatingElement } = ETopicType;
+
+/**
+ * A topic beside or on the last selected item; of several selected ones each gets its own, and the last is answered.
+ * Nothing when nothing is selected.
+ */
+export function createTopicByUser(
+  map: PMapDocument,
+  kind: PUserWantedTopicType,
+  point?: MapPoint | null,
+): PTopic | null {
+  // What is fading away may still be selected.
+  settle(map);
+  const { lastSelected, selectedItems, selectedTopics } = map;
+  if (kind === callout && selectedItems.length > 1)
+    return createMultiTopics(map, selectedItems.filter(isMapItem), kind);
+  if (kind === child && selectedTopics.length > 1) return createMultiTopics(map, selectedTopics, kind);
+  if (!isMapItem(lastSelected)) return null;
+  if (kind === sibling && lastSelected.isFloat) return createFloatingU(map);
+  const place = kind === sibling && lastSelected.isCentral ? child : kind;
+  return create(map, kind, hostOf(place, lastSelected), (topic) => {
+    afterTopicCreated(topic);
+    if (point) topic.box.setCenter(point);
+  });
+}
+
+/** A floating topic there, or else somewhere on the screen. */
+export function createFloatingU(map: PMapDocument, point?: MapPoint | null): PTopic {
+  return create(map, floating, { type: floatingElement, parent: null }, (topic) =>
+    positionFloating(topic, point),
+  );
+}
+
+/** Where nobody has pointed at a place. */
+export function createFloatingInMiddle(map: PMapDocument): PTopic {
+  return create(map, floating, { type: floatingElement, parent: null }, positionInMiddle);
+}
+
+/** For a map that has no central topic. */
+export function createCentralU(map: PMapDocument, point?: MapPoint | null): PTopic {
+  return create(map, floating, { type: centralElement, parent: null }, (topic) =>
+    positionFloating(topic, point),
+  );
+}
+
+/** The next subtopic of this very topic, whatever is selected. Its place is for whoever makes many of them. */
+export function createSubtopic(parent: PTopic): PTopic {
+  return create(parent.map, child, { type: topicElement, parent }, placeForNow);
+}
+
+interface Host {
+  type: ETopicType;
+  parent: IBalloonable | null;
+}
+
+/** Relationships and boundaries carry callouts only, whatever is asked for; the sibling of a callout is another one. */
+function hostOf(kind: PUserWantedTopicType, selected: MapItem): Host {
+  const parent = kind === sibling && isTopic(selected) ? selected.parent : selected;
+  const isCallout = kind === callout || parent?.mustHostCallouts || (kind === sibling && selected.isCallout);
+  return { type: isCallout ? calloutElement : topicElement, parent };
+}
+
+function create(
+  map: PMapDocument,
+  kind: PUserWantedTopicType,
+  { type, parent }: Host,
+  place: (topic: PTopic) => void,
+): PTopic {
+  return edit(map, TRMainNameEnum.method_Create_Topic, (step) => {
+    const topic = new PTopic(map, { topicType: type }, parent);
+    place(topic);
+    settleVisibility(topic);
+    recordCreation(step, topic, kind);
+    const revealed = maybeExpandParent(step, topic, kind);
+    mayBeChangeLineColorByRainbow(topic);
+    animateAlphaIn(map.ports.frames, [...new Set([topic, ...revealed])]);
+    return topic;
+  });
+}
+
+function createMultiTopics(
+  map: PMapDocument,
+  hosts: readonly MapItem[],
+  kind: PUserWantedTopicType,
+): PTopic | null {
+  return edit(map, TRMainNameEnum.method_Create_MultiTopics, (step) => {
+    const topicType = kind === callout ? calloutElement : topicElement;
+    const topics = hosts.map((host) => {
+      const topic = new PTopic(map, { topicType }, host);
+      afterTopicCreated(topic);
+      settleVisibility(topic);
+      return topic;
+    });
+    const revealed = topics.flatMap((topic) => maybeExpandParent(step, topic, kind));
+    for (const topic of topics) {
+      recordCreation(step, topic, kind);
+      mayBeChangeLineColorByRainbow(topic);
+    }
+    animateAlphaIn(map.ports.frames, [...new Set([...topics, ...revealed])]);
+    return topics.at(-1) ?? null;
+  });
+}
+
+function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
+  const values = [idOfParent(topic), String(topic.topicType.getValue()), String(kind)];
+  const place = topic.box.position.toString();
+  step.addMethod(topic, [...values, place], TRMethodAliasEnum.method_Create_Topic);
+}
+
+/** Who asks for a subtopic wants to see it. */
+function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): MapItem[] {
+  const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
+  return parent?.collapsed.getValue() ? expandAlong(step, parent) : [];
+}

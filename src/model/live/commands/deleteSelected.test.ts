@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { idOf } from '../../records/testing/fullMap.ts';
+import { lastStep, select } from '../testing/commands.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { createBoundary, createRelation } from './createLines.ts';
+import { deleteSelected } from './deleteSelected.ts';
+
+const MAP = 'C\n  A\n    A1\n    (K)\n  B\n  D';
+
+test('what hangs on an item goes before it, when all has faded out', () => {
+  const { map, topic, frames, stack } = openTestMap(MAP);
+  const relationship = createRelation(map, topic('B'), topic('A'));
+  select(map, 'A');
+  deleteSelected(map);
+  expect(map.selectedItems).toEqual([]);
+  frames.run(200);
+  expect(map.topics).toContain(topic('A'));
+  // Somebody may still click what is fading.
+  select(map, 'A');
+  frames.run(200);
+  const gone = stack.last?.actions.map(({ item }) => item.guID);
+  expect(gone).toEqual([idOf('A1'), idOf('K'), relationship?.guID, idOf('A')]);
+  expect(stack.last?.isOpen).toBe(false);
+  expect([map.topics.length, map.relationships.length, map.selectedItems.length]).toEqual([3, 0, 0]);
+});
+
+test('a topic leaves every boundary that it shares, and takes its own ones with it', () => {
+  const { map, topic, frames, stack } = openTestMap(MAP);
+  const own = createBoundary(map, [topic('A')]);
+  const shared = [
+    [topic('A'), topic('B')],
+    [topic('D'), topic('A'), topic('B')],
+  ].map((topics) => createBoundary(map, topics));
+  select(map, 'A');
+  deleteSelected(map, true);
+  frames.run(400);
+  const ids = (names: string) => [...names].map(idOf).join(',');
+  expect(lastStep(stack).slice(0, 3)).toEqual([
+    183,
+    [187, ids('AB'), ids('B')],
+    [187, ids('DAB'), ids('DB')],
+  ]);
+  expect(map.boundaries).toEqual(shared);
+  expect(map.boundaries).not.toContain(own);
+});
+
+test('nothing selected, nothing recorded', () => {
+  const { map, stack } = openTestMap(MAP);
+  deleteSelected(map);
+  expect(stack.steps).toEqual([]);
+});

@@ -1,0 +1,28 @@
+import { animateAlphaOutEnd } from '../../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import { editDuring, settle } from '../edit.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectionClear } from '../selection.ts';
+import { forDestruction } from '../walks.ts';
+import { leaveSharedBoundaries } from './createLines.ts';
+import { deleteItems } from './itemRecords.ts';
+
+const { method_Delete_Selected, method_Delete_Cut } = TRMainNameEnum;
+
+/** Deletes the selected items, with everything that hangs on them, when they have faded out. */
+export function deleteSelected(map: PMapDocument, isCut = false): void {
+  settle(map);
+  const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
+  const selected = [...selectedRelationships, ...selectedBoundaries, ...selectedTopics];
+  if (selected.length === 0) return;
+  // Before the step, since listeners may have something to finish that is an edit itself.
+  selectionClear(map);
+  editDuring(map, isCut ? method_Delete_Cut : method_Delete_Selected, (step, done) => {
+    for (const topic of selectedTopics) leaveSharedBoundaries(step, topic);
+    const going = forDestruction(selected);
+    animateAlphaOutEnd(map.ports.frames, going, () => {
+      deleteItems(step, going);
+      done();
+    });
+  });
+}

@@ -1,0 +1,38 @@
+import { TRPropertyNameEnum } from '../../properties/edits.ts';
+import { type IMapItem, isRelationship, isTopic } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { allItems } from '../walks.ts';
+
+const {
+  property_Change_Topic_lineColor: LINE_COLOR,
+  property_Change_Topic_tieWidth: TIE_WIDTH,
+  property_Change_Relation_relationshipShape: RELATIONSHIP_SHAPE,
+  property_Change_Map_hasRainbowStyle: HAS_RAINBOW,
+} = TRPropertyNameEnum;
+
+/** The properties that subtopics take from their parent; whether it follows the map's style counts as well. */
+const INHERITED: Readonly<Record<number, 'lineColor' | 'tieWidth'>> = {
+  [LINE_COLOR]: 'lineColor',
+  [TIE_WIDTH]: 'tieWidth',
+};
+
+/** Computes anew what is automatic and depends on a changed property of an item. The property itself stays. */
+export function settleFollowers(item: IMapItem, id: number): void {
+  const inherited = INHERITED[id];
+  if (isTopic(item) && inherited) settleBelow(item, inherited);
+  if (isRelationship(item) && id === RELATIONSHIP_SHAPE) item.refreshAutomaticControlPoints();
+  // On a rainbow map subtopics follow their branch, elsewhere perhaps the style.
+  if (item.map && id === HAS_RAINBOW) {
+    for (const topic of allItems(item.map).filter(isTopic)) topic.lineColor.polish();
+  }
+}
+
+/** A subtopic with a value of its own hands that down, so nothing changes below it. */
+function settleBelow(topic: PTopic, name: 'lineColor' | 'tieWidth'): void {
+  const waiting = [...topic.children];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    if (!next[name].isAutomatic()) continue;
+    next[name].polish();
+    for (const child of next.children) waiting.push(child);
+  }
+}

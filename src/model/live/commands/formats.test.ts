@@ -1,0 +1,220 @@
+import { expect, test } from 'vitest';
+import { Size } from '../../../foundation/point.ts';
+import { EditCheck } from '../../../history/testing/checkEdit.ts';
+import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import {
+  EBoundaryShape,
+  EImagePosition,
+  EPenPattern,
+  EPenWidth,
+  ERelationshipEndpointShape,
+  ERelationshipShape,
+  ETieShape,
+  ETopicShape,
+} from '../../properties/enums.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectionAdd, selectionClear, selectOnly } from '../selection.ts';
+import { MRelationshipStyle } from '../styles/creationStyle.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { selectEverything, styledMap } from '../testing/styledMap.ts';
+import { clearSelectedFormats, clearTextFormating } from './clearFormats.ts';
+import * as formats from './formats.ts';
+
+type Command = (map: PMapDocument) => void;
+
+/** Each with its kind of edit, and the properties that it records on topics, relationships and boundaries. */
+const COMMANDS: readonly [name: string, command: Command, kind: number, properties: readonly number[]][] = [
+  ['font name', (map) => formats.changeFontName(map, 'Georgia'), 1012, [1012]],
+  ['font size', (map) => formats.changeFontSize(map, 30), 1013, [1013]],
+  ['bold', (map) => formats.changeFontBold(map, true), 1014, [1014]],
+  ['italic', (map) => formats.changeFontItalic(map, true), 1015, [1015]],
+  ['font colour', (map) => formats.changeFontColor(map, '0x123456'), 1011, [1011]],
+  ['fill colour', (map) => formats.changeFillColor(map, '0x123456'), 5001, [2006, 1009]],
+  ['line colour', (map) => formats.changeLineColor(map, '0x123456'), 4001, [3003, 1006, 2003]],
+  ['random colour', (map) => formats.changeLineColor(map), 4001, [3003, 1006, 2003]],
+  ['line width', (map) => formats.changeLineWidth(map, EPenWidth.twelvePenWidth), 4002, [3004, 2004, 1007]],
+  [
+    'line pattern',
+    (map) => formats.changeLinePattern(map, EPenPattern.dashDotPenPattern),
+    4003,
+    [3005, 2005],
+  ],
+  ['topic shape', (map) => formats.changeTopicShape(map, ETopicShape.ovalShape), 1005, [1005]],
+  [
+    'boundary shape',
+    (map) => formats.changeBoundaryShape(map, EBoundaryShape.wavesBoundaryShape),
+    2002,
+    [2002],
+  ],
+  [
+    'relationship shape',
+    (map) => formats.changeRelationshipShape(map, ERelationshipShape.straightLineShape),
+    3007,
+    [3007],
+  ],
+  ...([formats.changeRelationshipRef1PointShape, formats.changeRelationshipRef2PointShape] as const).map(
+    (command, i): (typeof COMMANDS)[number] => [
+      `end ${i + 1}`,
+      (map) => command(map, ERelationshipEndpointShape.dotRelationshipEndpoint),
+      3008 + i,
+      [3008 + i],
+    ],
+  ),
+  ['tie width', (map) => formats.changeTieWidth(map, EPenWidth.twelvePenWidth), 1010, [1010]],
+  ['tie shape', (map) => formats.changeTieShape(map, ETieShape.straightTieShape), 1017, [1017]],
+  ['link', (map) => formats.changeLink(map, 'example.org'), 1020, [1020]],
+  ['icon position', (map) => formats.changeIconPosition(map, EImagePosition.imageTop), 1021, [1021]],
+  ['image position', (map) => formats.changeImagePosition(map, EImagePosition.imageTop), 1022, [1022]],
+  ['image size', (map) => formats.changeImageSize(map, new Size(50, 20)), 1023, [1023]],
+  ['notes', (map) => formats.changeNotes(map, '<p>!</p>'), 1019, [1019]],
+];
+
+test('each command leaves one step with the changes of all selected items', () => {
+  const { map, stack, frames } = openTestMap(styledMap());
+  selectEverything(map);
+  for (const [name, command, kind, properties] of COMMANDS) {
+    command(map);
+    const told = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
+    expect([name, stack.last?.kind, ...new Set(told)]).toEqual([name, kind, ...properties]);
+    frames.run(400);
+    expect(stack.stillGoingForward, name).toBe(false);
+  }
+  expect(stack.steps).toHaveLength(COMMANDS.length);
+});
+
+test('each command can be undone and redone, and reaches others, wherever it is used', () => {
+  for (const [name, command] of COMMANDS) {
+    const check = new EditCheck(styledMap());
+    selectEverything(check.mine.map);
+    expect(check.run(name, ({ map }) => command(map))).not.toEqual([]);
+    check.run(`${name} again`, ({ map }) => command(map));
+    check.run(`cleared ${name}`, ({ map }) => clearSelectedFormats(map));
+  }
+});
+
+test('a new look is there at once, but shows only when the old one has faded out', () => {
+  const { map, topic, frames } = openTestMap(styledMap());
+  const [parent, child] = [topic('A'), topic('A1')];
+  selectOnly(map, parent);
+  const widths = () => [parent, child].map(({ tieWidth }) => tieWidth.getValue());
+  const before = widths();
+  formats.changeTieWidth(map, EPenWidth.twelvePenWidth);
+  const after = widths();
+  expect(after).toEqual([EPenWidth.twelvePenWidth, EPenWidth.twelvePenWidth - 1]);
+  frames.run(100);
+  expect(widths()).toEqual(before);
+  expect(child.alphas[1]).toBeLessThan(1);
+  frames.run(100);
+  expect(widths()).toEqual(after);
+  frames.run(200);
+  expect(child.alphas[1]).toBeNull();
+});
+
+test('colours blend, and the branches below follow on the way', () => {
+  const { map, topic, frames } = openTestMap(styledMap());
+  selectOnly(map, topic('A'));
+  const colors = () => ['A', 'A1', 'A11'].map((name) => topic(name).lineColor.getValue());
+  formats.changeLineColor(map, '0x112233');
+  frames.run(100);
+  const passing = colors();
+  expect(new Set(passing).size).toBe(1);
+  expect(passing[0]).not.toBe('0x112233');
+  frames.run(300);
+  expect(colors()).toEqual(['0x112233', '0x112233', '0x112233']);
+});
+
+test('commands in quick succession leave clean steps', () => {
+  const { map, topic, stack, frames, settle } = openWithHistory(styledMap());
+  selectEverything(map);
+  const { lineColor, shape } = topic('A1');
+  const look = () => [lineColor.getValue(), shape.getValue()];
+  const looks = [look()];
+  for (const [color, figure] of [
+    ['0x111111', ETopicShape.ovalShape],
+    ['0x222222', ETopicShape.hexagonShape],
+  ] as const) {
+    formats.changeLineColor(map, color);
+    frames.run(50);
+    formats.changeTopicShape(map, figure);
+    frames.run(50);
+    looks.push([color, figure]);
+  }
+  for (const expected of looks.toReversed()) {
+    settle();
+    expect(look()).toEqual(expected);
+    stack.undo();
+    frames.run(50);
+    stack.undo();
+  }
+});
+
+test('the next new relationship takes over what relationships were given last', () => {
+  const { map, topic } = openTestMap(styledMap());
+  const [labelled, plain] = map.relationships;
+  if (!labelled || !plain) throw new Error('The map has two relationships');
+  const changed = () => {
+    const { lineColor, size, relationshipShape } = map.mementoRelationshipStyle;
+    return [lineColor, size, relationshipShape].map((cell) => !cell.isAutomatic());
+  };
+  const formatAll = () => {
+    formats.changeLineColor(map, '0x123456');
+    formats.changeFontSize(map, 20);
+  };
+  selectOnly(map, topic('A'));
+  formatAll();
+  expect(changed()).toEqual([false, false, false]);
+  selectOnly(map, plain);
+  formatAll();
+  expect(changed()).toEqual([true, false, false]);
+  selectionAdd(map, labelled);
+  formatAll();
+  selectionClear(map);
+  formats.changeRelationshipShape(map, ERelationshipShape.straightLineShape);
+  expect(changed()).toEqual([true, true, true]);
+  expect(MRelationshipStyle.asValues(plain)[12]).toBe('0');
+});
+
+test('links get a web address unless they have another', () => {
+  const { map, topic } = openTestMap('C');
+  selectOnly(map, topic('C'));
+  const { link } = topic('C');
+  for (const [typed, stored] of [
+    ['example.org', 'http://example.org'],
+    ['HTTPS://example.org', 'HTTPS://example.org'],
+    ['mailto:ada@example.org', 'mailto:ada@example.org'],
+    ['javascript:alert(1)', 'http://javascript:alert(1)'],
+    ['', ''],
+  ] as const) {
+    formats.changeLink(map, typed);
+    expect([link.getValue(), link.isAutomatic()]).toEqual([stored, typed === '']);
+  }
+});
+
+test('clearing tells of every cleared value, whether it was set or not', () => {
+  const { map, topic, stack } = openTestMap(styledMap());
+  const [labelled, plain] = map.relationships;
+  const [boundary] = map.boundaries;
+  const counts = [topic('A'), labelled, plain, boundary].map((item) => {
+    selectOnly(map, item ?? null);
+    return [clearSelectedFormats, clearTextFormating].map((clear) => {
+      clear(map);
+      return stack.last?.actions.length;
+    });
+  });
+  expect(counts).toEqual([
+    [12, 5],
+    [11, 5],
+    [11, 0],
+    [5, 0],
+  ]);
+});
+
+test('choosing the width that a topic shows makes its subtopics follow it, and undo lets them go', () => {
+  const check = new EditCheck(styledMap());
+  const { map, topic } = check.mine;
+  selectOnly(map, topic('A'));
+  const changes = check.run('same tie width', () =>
+    formats.changeTieWidth(map, topic('A').tieWidth.getValue()),
+  );
+  expect(changes).not.toEqual([]);
+});

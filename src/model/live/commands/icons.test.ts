@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { TimeStuff } from '../../../foundation/timers.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectAll, selectOnly } from '../selection.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { addIcon, removeAllIcons, removeOneIcon } from './icons.ts';
+
+/** A built-in icon by its name. */
+function iconNamed(map: PMapDocument, name: string): GuidD {
+  const icons = map.ports.library.getGroupedIcons().flatMap(({ items }) => items);
+  return GuidD.from(icons.find((icon) => icon.name === name)?.value ?? '');
+}
+
+test('icons of a marker replace each other, and others come and go', () => {
+  const { map, topic, frames, stack } = openTestMap('C\n  A\n  B');
+  const names = () =>
+    map.topics.map(({ icons }) =>
+      icons.map(({ guID }) => map.ports.library.icon(guID, map)?.name.getValue()),
+    );
+  const add = (name: string) => {
+    addIcon(map, iconNamed(map, name));
+    frames.run(1000);
+    return stack.last?.actions.map((action) => ('kind' in action ? action.kind : 0));
+  };
+  selectOnly(map, topic('A'));
+  expect(add('1')).toEqual([221]);
+  selectAll(map, true, false, false);
+  expect(add('2')).toEqual([222, 221, 221, 221]);
+  expect(add('2')).toEqual([]);
+  expect(names()).toEqual([['2'], ['2'], ['2']]);
+});
+
+test('icons come with a pause after those that go, and all of them can go at once', () => {
+  const { map, topic, frames, stack } = openTestMap('C');
+  const { icons } = topic('C');
+  selectOnly(map, topic('C'));
+  for (const name of ['1', 'black1', 'black2']) {
+    addIcon(map, iconNamed(map, name));
+    frames.run(400);
+  }
+  addIcon(map, iconNamed(map, '2'));
+  frames.run(330);
+  expect(icons.map(({ gammas }) => gammas[0])).toEqual([null, null, 0]);
+  // The second click of a double click does not take it off again.
+  addIcon(map, iconNamed(map, '2'));
+  expect(icons.map(({ gammas }) => gammas[0])).toEqual([null, null, null]);
+  expect([stack.steps.length, stack.stillGoingForward, TimeStuff.globalAsyncLock]).toEqual([4, false, false]);
+
+  const left = icons.map(({ guID }) => guID);
+  removeOneIcon(map);
+  removeAllIcons(map);
+  frames.run(400);
+  expect(icons).toEqual([]);
+  const removed = stack.steps
+    .slice(-2)
+    .flatMap(({ actions }) => actions.flatMap((a) => ('values' in a ? a.values : [])));
+  // Undo goes backwards.
+  expect(removed.map((text) => JSON.parse(text).guid)).toEqual(left.toReversed());
+  removeOneIcon(map);
+  expect(stack.steps).toHaveLength(6);
+});

@@ -1,0 +1,55 @@
+/** Live items as records: in change records, and on the clipboard. */
+import { TRMethodAliasEnum, toDeleteEnum } from '../../properties/edits.ts';
+import { toJsonText } from '../../records/kit.ts';
+import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
+import type { MapItemRecord } from '../../records/mapItems.ts';
+import { topicSchema } from '../../records/topicRecord.ts';
+import { type Pictures, picturesSchema } from '../clipboard/pastedPictures.ts';
+import { isBoundary, isTopic, type MapItem } from '../item.ts';
+import type { OpenStep } from '../ports.ts';
+import { selectionRemove } from '../selection.ts';
+
+export function recordOf(item: MapItem): MapItemRecord {
+  if (isTopic(item)) return { kind: 'topic', record: item.getDB() };
+  if (isBoundary(item)) return { kind: 'boundary', record: item.getDB() };
+  return { kind: 'relationship', record: item.getDB() };
+}
+
+function jsonOf(item: MapItemRecord): string {
+  if (item.kind === 'topic') return toJsonText(topicSchema, item.record);
+  if (item.kind === 'boundary') return toJsonText(boundarySchema, item.record);
+  return toJsonText(relationshipSchema, item.record);
+}
+
+const RESTORE_KINDS = {
+  topic: TRMethodAliasEnum.method_Restore_Topic,
+  relationship: TRMethodAliasEnum.method_Restore_Relation,
+  boundary: TRMethodAliasEnum.method_Restore_Boundary,
+} as const;
+
+/** Records that an item has come into the map as it stands now, perhaps with pictures that were new there. */
+export function recordArrival(step: OpenStep, item: MapItem, pictures?: Pictures): void {
+  const stored = recordOf(item);
+  const brought = pictures ? [toJsonText(picturesSchema, pictures)] : [];
+  step.addMethod(item, [jsonOf(stored), ...brought], RESTORE_KINDS[stored.kind]);
+}
+
+interface Deletion {
+  /** Undo and redo show it without any fade, whatever the rest of the step does. */
+  isPlain?: boolean;
+}
+
+/** Deletes items as a part of the open step; each stands before what it hangs on. */
+export function deleteItems(
+  step: OpenStep,
+  items: readonly MapItem[],
+  { isPlain = false }: Deletion = {},
+): void {
+  for (const item of items) {
+    const json = jsonOf(recordOf(item));
+    step.addMethod(item, isPlain ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
+    // It may have been selected while it was fading out.
+    if (item.isSelected) selectionRemove(item.map, item);
+    item.delete();
+  }
+}

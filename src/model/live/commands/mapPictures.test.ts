@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
+import { PImage } from '../pictures/resources.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import {
+  changeBgImage,
+  changeBgImageTransparency,
+  changeFgImage,
+  previewBgImageTransparency,
+  startBgImageTransparency,
+} from './mapPictures.ts';
+
+test('the old background stays in sight until it has faded out', async () => {
+  const { map, frames, pictures, stack } = openTestMap('C');
+  const show = async (name: string) => {
+    pictures.picture = { naturalWidth: name.length, naturalHeight: 1 };
+    changeBgImage(map, name ? new PImage(map, { guid: idOf(name), name }) : GuidD.empty);
+    await pictures.arrive();
+  };
+  const width = () => map.backgroundImage.picture?.naturalWidth;
+  await show('one');
+  expect(width()).toBe(3);
+  expect(map.alphas[1]).toBe(0);
+  frames.run(350);
+
+  await show('second');
+  frames.run(100);
+  expect([width(), stack.stillGoingForward]).toEqual([3, true]);
+  expect(map.alphas[1]).toBeLessThan(1);
+  frames.run(250);
+  expect(width()).toBe(6);
+  frames.run(350);
+  expect([map.alphas[1], stack.stillGoingForward]).toEqual([null, false]);
+  expect(map.bgImageId.getValue()).toBe(idOf('second'));
+
+  await show('');
+  frames.run(350);
+  expect([width(), map.backgroundImage.hasImage, stack.stillGoingForward]).toEqual([undefined, false, false]);
+  expect(stack.steps.map(({ kind, actions }) => [kind, actions.length])).toEqual(Array(3).fill([6010, 1]));
+});
+
+test('a late foreground does not replace the one that came after it', async () => {
+  const { map, frames, pictures } = openTestMap('C');
+  pictures.onDemand = true;
+  for (const name of ['first', 'second']) {
+    changeFgImage(map, new PImage(map, { guid: idOf(name), name }));
+    frames.run(100);
+  }
+  await pictures.arrive();
+  frames.run(350);
+  expect(map.foregroundImage.guID).toBe(idOf('second'));
+  expect([map.foregroundImage.picture, map.alphas[2]]).toEqual([pictures.picture, null]);
+});
+
+test('a slider leaves one step, from where it stood at first', () => {
+  const { map, stack } = openTestMap('C');
+  startBgImageTransparency(map);
+  for (const percent of [10, 20, 30]) previewBgImageTransparency(map, percent);
+  expect([map.bgimageTransparency.getValue(), stack.steps.length]).toEqual([30, 0]);
+  changeBgImageTransparency(map, 40);
+  changeBgImageTransparency(map, 50);
+  const told = stack.steps.flatMap(({ actions }) => actions).map((a) => ('property' in a ? a.property : a));
+  expect(told).toMatchObject([
+    { propertyName: 6004, oldValue: '0', oldIsAuto: true, value: '40' },
+    { propertyName: 6004, oldValue: '40', oldIsAuto: false, value: '50' },
+  ]);
+});

@@ -1,0 +1,185 @@
+/** The two pictures behind the map, and how far they shine through. */
+import type { GuidD } from '../../../foundation/guid.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import type { Property } from '../../properties/property.ts';
+import { backgroundImageSchema, type DBackgroundImage } from '../../records/pictureRecords.ts';
+import { edit, editDuring } from '../edit.ts';
+import { addReplacedPart } from '../items/replacedPart.ts';
+import type { PMapDocument } from '../map.ts';
+import { loadPicture, pictureOf } from '../pictures/loadPicture.ts';
+import { noImage, PBackgroundImage, PForegroundImage, type PImage } from '../pictures/resources.ts';
+import type { Picture } from '../ports.ts';
+import { appearAtRest, type BuiltIn, chosenPicture, exchangeInFade, type Fade } from './pictureChange.ts';
+
+type MapPicture = PBackgroundImage | PForegroundImage;
+
+interface Place {
+  /** The kind of edit. */
+  readonly kind: number;
+  /** Of the map's opacity layers. */
+  readonly layer: 1 | 2;
+  readonly builtIn: BuiltIn<PImage>;
+  current(map: PMapDocument): MapPicture;
+  put(map: PMapDocument, record: DBackgroundImage): void;
+}
+
+const BACKGROUND: Place = {
+  kind: TRMainNameEnum.property_Change_Map_backgroundImage,
+  layer: 1,
+  builtIn: {
+    none: noImage,
+    any: (map) => map.ports.library.randomBackgroundImage(map),
+    byId: (id, map) => map.ports.library.background(id, map),
+  },
+  current: (map) => map.backgroundImage,
+  put(map, record) {
+    map.backgroundImage = new PBackgroundImage(map, record);
+    map.bgImage.setValue(map.backgroundImage.guID);
+    map.bgImageId.setValue(map.backgroundImage.guID);
+  },
+};
+
+const FOREGROUND: Place = {
+  kind: TRMainNameEnum.property_Change_Map_foregroundImage,
+  layer: 2,
+  // Those that topics can have, too.
+  builtIn: {
+    none: noImage,
+    any: (map) => map.ports.library.someWebImage(map),
+    byId: (id, map) => map.ports.library.image(id, map),
+  },
+  current: (map) => map.foregroundImage,
+  put(map, record) {
+    map.foregroundImage = new PForegroundImage(map, record);
+  },
+};
+
+interface Showing {
+  animate: boolean;
+}
+
+const change =
+  (place: Place) =>
+  (map: PMapDocument, choice: GuidD | PImage, showing: Showing = { animate: true }): void => {
+    const image = chosenPicture(map, choice, place.builtIn);
+    if (image) changePicture(map, place, image, showing);
+  };
+
+export const changeBgImage = change(BACKGROUND);
+export const changeFgImage = change(FOREGROUND);
+
+/** As `changeBgImage`, without a trace in the history. */
+export const replaceBgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
+  showPicture(map, BACKGROUND, putPicture(map, BACKGROUND, image), showing);
+
+/** As `changeFgImage`, without a trace in the history. */
+export const replaceFgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
+  showPicture(map, FOREGROUND, putPicture(map, FOREGROUND, image), showing);
+
+function changePicture(map: PMapDocument, place: Place, image: PImage, showing: Showing): void {
+  editDuring(map, place.kind, (step, done) => {
+    const old = putPicture(map, place, image);
+    const [before, after] = [old.getDB(), place.current(map).getDB()];
+    addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
+    showPicture(map, place, old, showing, done);
+  });
+}
+
+/** Answers the old one. */
+function putPicture(map: PMapDocument, place: Place, image: PImage): MapPicture {
+  const old = place.current(map);
+  place.put(map, map.mapImages.addImage(image).getDB());
+  return old;
+}
+
+function showPicture(
+  map: PMapDocument,
+  place: Place,
+  old: MapPicture,
+  { animate }: Showing,
+  done?: () => void,
+): void {
+  const next = place.current(map);
+  if (!animate) {
+    void loadMapPicture(next);
+    done?.();
+    return;
+  }
+  const { frames } = map.ports;
+  const fade: Fade = (_, alpha) => {
+    map.alphas[place.layer] = alpha;
+  };
+  const loading = pictureOf(next);
+  let arrived: Picture | undefined;
+  void loading.then((picture) => {
+    arrived = picture;
+  });
+  const showLate = async () => {
+    next.picture = await loading;
+    if (next.picture && place.current(map) === next) appearAtRest(frames, fade);
+  };
+  // The old picture stays in sight until it has faded out.
+  next.picture = old.picture;
+  const exchange = () => {
+    next.picture = arrived;
+    if (!arrived) void showLate();
+    return arrived && fade;
+  };
+  exchangeInFade(frames, { fade: old.picture && fade, exchange, done });
+}
+
+/** The map does without the picture until it comes. */
+export async function loadMapPicture(picture: MapPicture): Promise<void> {
+  await loadPicture(picture);
+  picture.map.needsRender();
+}
+
+interface Transparency {
+  value: number;
+  isAutomatic: boolean;
+}
+
+/** What the cells held when the user took hold of their sliders. */
+const beforeSliding = new WeakMap<Property<number>, Transparency>();
+
+function startSliding(cell: Property<number>): void {
+  beforeSliding.set(cell, { value: cell.getValue(), isAutomatic: cell.isAutomatic() });
+}
+
+/** Leaves no trace in the history. */
+function slide(map: PMapDocument, cell: Property<number>, percent: number): void {
+  cell.setValue(percent);
+  showTransparency(map);
+}
+
+/** One step from where the slider stood at first. */
+function endSliding(map: PMapDocument, cell: Property<number>, percent: number): void {
+  const before = beforeSliding.get(cell);
+  beforeSliding.delete(cell);
+  edit(map, cell.field.id, () => {
+    if (before) cell.setValue(before.value, before.isAutomatic);
+    cell.changeValue(percent);
+  });
+  showTransparency(map);
+}
+
+function showTransparency({ ports: { frames } }: PMapDocument): void {
+  frames.skipCalc = true;
+  frames.needsRender();
+}
+
+type Start = (map: PMapDocument) => void;
+/** In percent, from 0 to 100. */
+type Slide = (map: PMapDocument, percent: number) => void;
+
+export const startBgImageTransparency: Start = (map) => startSliding(map.bgimageTransparency);
+export const previewBgImageTransparency: Slide = (map, percent) =>
+  slide(map, map.bgimageTransparency, percent);
+export const changeBgImageTransparency: Slide = (map, percent) =>
+  endSliding(map, map.bgimageTransparency, percent);
+
+export const startFgImageTransparency: Start = (map) => startSliding(map.fgimageTransparency);
+export const previewFgImageTransparency: Slide = (map, percent) =>
+  slide(map, map.fgimageTransparency, percent);
+export const changeFgImageTransparency: Slide = (map, percent) =>
+  endSliding(map, map.fgimageTransparency, percent);

@@ -1,0 +1,45 @@
+/** The map's style: it decides the look of everything that the user has not formatted. */
+import { animateFadeOutFadeIn } from '../../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import { type DMapStyle, mapStyleSchema } from '../../records/styleRecords.ts';
+import { editDuring } from '../edit.ts';
+import { addReplacedPart } from '../items/replacedPart.ts';
+import type { PMapDocument } from '../map.ts';
+import { PMapStyle } from '../styles/styles.ts';
+import { allItems } from '../walks.ts';
+import { changeLineColorsByRainbow } from './rainbow.ts';
+
+const { property_Change_Map_mapStyles: id } = TRMainNameEnum;
+
+/** Takes over a built-in style by its number; one that does not exist changes nothing. */
+export function changeMapStyle(map: PMapDocument, index: number): void {
+  const style = map.ports.styles.getStyle(index);
+  if (!style) return;
+  editDuring(map, id, (step, done) => {
+    const before = map.mapStyles.getDB();
+    const inMiddle = () => {
+      setMapStyle(map, style);
+      changeLineColorsByRainbow(map);
+    };
+    animateFadeOutFadeIn(map.ports.frames, map.allMapItems, inMiddle, () => {
+      addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
+      done();
+    });
+  });
+}
+
+/** Leaves no trace in the history. */
+export function setMapStyle(map: PMapDocument, style: DMapStyle): void {
+  map.mapStyles = new PMapStyle(map, style);
+  polish(map);
+}
+
+/** Computes anew whatever follows the map's style. */
+export function polish(map: PMapDocument): void {
+  map.hasRainbowStyle.polish();
+  map.bgColor.polish();
+  map.mementoRelationshipStyle.polish();
+  // Subtopics and boundaries follow other topics, which have to come first.
+  for (const item of allItems(map)) item.polish();
+  map.needsRender();
+}

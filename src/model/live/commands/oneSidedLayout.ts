@@ -1,0 +1,126 @@
+/**
+ * Gives topics places when a map has none worth keeping: beside each topic stands a column of its callouts and
+ * subtopics, and a whole tree grows to one side. Only moves topics; callers record what shall be undone.
+ */
+import { Point } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { branchWithCallouts, rootsOf } from '../walks.ts';
+
+/** Between a topic and its column. */
+const GAP_X = 50;
+/** Between the bands of a column; each band holds a topic with all that stands beside it. */
+const GAP_Y = 20;
+/** Hidden callouts wait above this line. */
+const PARKING_BOTTOM = -1000;
+
+const columnOf = ({ callouts, children }: PTopic): readonly PTopic[] => [...callouts, ...children];
+
+class Arrangement {
+  /** Height of each topic's band. */
+  private readonly bands = new Map<PTopic, number>();
+  private readonly toLeft: boolean;
+
+  constructor(
+    private readonly start: PTopic,
+    private readonly gapX: number,
+  ) {
+    this.toLeft = start.box.rect.left < 0;
+  }
+
+  /** The start stays, and everything below the column's topics moves along. */
+  place(column: readonly PTopic[]): void {
+    const below = column.flatMap((topic) => [...branchWithCallouts(topic)]);
+    for (const topic of below.toReversed()) {
+      this.bands.set(topic, this.heightOf(columnOf(topic)) || topic.box.rect.height);
+    }
+    this.placeColumn(this.start, column);
+    for (const topic of below) this.placeColumn(topic, columnOf(topic));
+  }
+
+  private bandOf(topic: PTopic): number {
+    return this.bands.get(topic) ?? 0;
+  }
+
+  private heightOf(column: readonly PTopic[]): number {
+    return column.reduce(
+      (height, topic) => height + this.bandOf(topic),
+      GAP_Y * Math.max(0, column.length - 1),
+    );
+  }
+
+  private placeColumn({ box }: PTopic, column: readonly PTopic[]): void {
+    let top = box.center.y - this.heightOf(column) / 2;
+    for (const topic of column) {
+      const { width, height } = topic.box.rect;
+      const band = this.bandOf(topic);
+      const x = this.toLeft ? box.rect.left - this.gapX - width : box.rect.right + this.gapX;
+      topic.box.setPosition(new Point(x, top + (band - height) / 2));
+      top += band + GAP_Y;
+    }
+  }
+}
+
+function arrangeBelow(start: PTopic, column = columnOf(start), extraGapX = 0): void {
+  new Arrangement(start, GAP_X + extraGapX).place(column);
+}
+
+/** Arranges everything below the topic; answers where each topic, the start included, stood before. */
+export function balanceThis(start: PTopic, extraGapX = 0): Map<PTopic, Point> {
+  const before = new Map(Array.from(branchWithCallouts(start), (topic) => [topic, topic.box.position]));
+  arrangeBelow(start, undefined, extraGapX);
+  return before;
+}
+
+/** Arranges the main branches of an imported map, each to the side on which its main topic stands. */
+export function layoutBalanceMain(map: PMapDocument): void {
+  for (const root of rootsOf(map)) for (const child of root.children) arrangeBelow(child);
+}
+
+/** Arranges what collapsed topics hide. What is visible keeps its place, a collapsed topic's own callouts too. */
+function arrangeHidden(topics: readonly PTopic[]): void {
+  const waiting = topics.toReversed();
+  for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
+    const isCollapsed = topic.collapsed.getValue();
+    if (isCollapsed) arrangeBelow(topic, topic.children);
+    waiting.push(...(isCollapsed ? topic.callouts : columnOf(topic)).toReversed());
+  }
+}
+
+/** For a map with stored places: arranges the hidden parts of these trees, or of the whole map. */
+export function balance(map: PMapDocument, roots?: readonly PTopic[]): void {
+  for (const root of roots ?? rootsOf(map)) arrangeHidden(root.isCentral ? columnOf(root) : [root]);
+  if (!roots || roots.some(({ isCentral }) => isCentral)) arrangeCalloutsOfLines(map);
+}
+
+/** For a map without stored places: arranges all of it. */
+export function balanceNoPos(map: PMapDocument): void {
+  for (const topic of map.floats) {
+    const { x, y } = Point.parse(topic.posDesired.getValue());
+    topic.box.setPosition(new Point(x || 0, y || 0));
+  }
+  for (const root of rootsOf(map)) arrangeBelow(root);
+  arrangeCalloutsOfLines(map);
+}
+
+/** Callouts of relationships and boundaries. The hidden ones have no place by any topic, so they stand in a row. */
+function arrangeCalloutsOfLines(map: PMapDocument): void {
+  const callouts = map.topics.filter(({ isCallout, parent }) => isCallout && parent?.mustHostCallouts);
+  arrangeHidden(callouts);
+  const parked = callouts
+    .filter(({ isVisible }) => !isVisible)
+    .map((callout) => ({ callout, area: areaOf(callout) }));
+  let x = -parked.reduce((width, { area }) => width + area.width, 0) / 2;
+  for (const { callout, area } of parked) {
+    const shift = new Point(x, PARKING_BOTTOM - area.height).minus(area.LT);
+    for (const { box } of branchWithCallouts(callout)) box.setPosition(box.position.plus(shift));
+    x += area.width;
+  }
+}
+
+function areaOf(topic: PTopic): RectF {
+  const area = topic.getRefRect();
+  for (const { box } of branchWithCallouts(topic)) area.union(box.rect);
+  return area;
+}

@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
+import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import type { PTopic } from '../items/topic.ts';
+import { selectOnly } from '../selection.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { createTopicByUser } from './createTopics.ts';
+import { backupBeforeMove, move } from './placement.ts';
+
+const { child, callout } = PUserWantedTopicType;
+
+const rounded = (distance: number) => Math.round(distance * 10) / 10;
+
+/** The places of new topics on one parent, from its centre; across, those beside it count from its edge. */
+function placesOn(parent: PTopic, kind: PUserWantedTopicType, count: number): string[] {
+  selectOnly(parent.map, parent);
+  return Array.from({ length: count }, () => {
+    const { x, y } = createTopicByUser(parent.map, kind)?.box.center ?? new Point();
+    const { rect, center } = parent.box;
+    const down = rounded(y - center.y);
+    if (x > rect.right) return `right ${rounded(x - rect.right)}, ${down}`;
+    return x < rect.left ? `left ${rounded(rect.left - x)}, ${down}` : `${rounded(x - center.x)}, ${down}`;
+  });
+}
+
+test.each([
+  [
+    'C',
+    child,
+    [
+      'right 97, -60',
+      'right 97, 0',
+      'right 97, 60',
+      'left 97, -60',
+      'left 97, 0',
+      'left 97, 60',
+      'right 97, 120',
+    ],
+  ],
+  ['F', child, ['right 77.6, -60']],
+  ['A', child, ['right 70, -80', 'right 70, -40', 'right 70, 0']],
+  ['A', callout, ['5, -60', '-65, -60']],
+])('new topics on %s', (name, kind, places) => {
+  const { topic } = openTestMap('C\nF\nG\n  A');
+  topic('G').box.setCenter(new Point(0, 0));
+  topic('A').box.setCenter(new Point(300, 0));
+  // Wider than the row of callouts.
+  topic(name).text.setValue('a topic with a long text, to have a wide shape');
+  expect(placesOn(topic(name), kind, places.length)).toEqual(places);
+});
+
+test('new topics never cover others', () => {
+  const { map, topic } = openTestMap('C');
+  selectOnly(map, topic('C'));
+  const mains = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  for (const main of mains) {
+    selectOnly(map, main);
+    for (const kind of [child, child, child, callout]) createTopicByUser(map, kind);
+  }
+  const rects = map.topics.map(({ box }) => box.rect);
+  const covered = rects.filter((rect) => rects.some((other) => other !== rect && other.isIntersecting(rect)));
+  expect(covered).toEqual([]);
+});
+
+test('subtopics go on to the left of a topic that stands left of its parent', () => {
+  const { topic } = openTestMap('C\n  A');
+  topic('A').box.setCenter(new Point(-400, 0));
+  expect(placesOn(topic('A'), child, 1)).toEqual(['left 70, -80']);
+});
+
+test.each([
+  [PMoveTypeEnum.withCallouts, 'A A1 K K1'],
+  [PMoveTypeEnum.onlyMe, 'A'],
+  [PMoveTypeEnum.meAndCallouts, 'A K'],
+  [PMoveTypeEnum.noCallouts, 'A A1'],
+])('a move of type %i takes %s along', (type, moving) => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n    (K)\n      K1');
+  const before = new Map(map.topics.map((each) => [each, each.box.center]));
+  const to = topic('A').box.center.plus(new Point(30, -20));
+  move(topic('A'), to, type, backupBeforeMove(topic('A')));
+  const moved = map.topics.filter((each) => !each.box.center.equals(before.get(each) ?? to));
+  expect(moved.map((each) => each.text.getValue()).join(' ')).toBe(moving);
+  for (const each of moved) expect(each.box.center.minus(before.get(each) ?? to)).toEqual(new Point(30, -20));
+});

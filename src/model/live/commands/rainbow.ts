@@ -1,0 +1,37 @@
+/** On a rainbow map every branch that starts at a main topic has a line colour of its own. */
+import { OVColor } from '../../../foundation/colors.ts';
+import { ETopicType } from '../../properties/enums.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { branchOf } from '../walks.ts';
+
+const { centralElement, floatingElement } = ETopicType;
+
+/** Main topics start a branch, those of callouts don't. */
+export function startsSpectrum({ level, grandpaType }: PTopic): boolean {
+  return level === 1 && (grandpaType === centralElement || grandpaType === floatingElement);
+}
+
+/** Recorded in the open step. */
+export function changeLineColorByRainbow(topic: PTopic): void {
+  changeLineColor(topic, startsSpectrum(topic));
+}
+
+function changeLineColor(topic: PTopic, toRainbow: boolean): void {
+  if (toRainbow) topic.lineColor.changeValue(OVColor.getRainbowColor());
+  else topic.lineColor.changeToAutomatic();
+  for (const below of branchOf(topic)) below.lineColor.polish();
+}
+
+/** For a topic that is new in its place; `startedBefore` tells whether it started a branch in its old one. */
+export function mayBeChangeLineColorByRainbow(topic: PTopic, startedBefore = false): void {
+  if (topic.map.hasRainbowStyle.getValue() && (startedBefore || startsSpectrum(topic))) {
+    changeLineColorByRainbow(topic);
+  }
+}
+
+/** Gives every branch a colour, or takes them back, as the map's style has just come to say. */
+export function changeLineColorsByRainbow(map: PMapDocument): void {
+  const hasRainbow = map.hasRainbowStyle.getValue();
+  for (const topic of map.topics) if (startsSpectrum(topic)) changeLineColor(topic, hasRainbow);
+}

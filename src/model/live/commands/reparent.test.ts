@@ -1,0 +1,129 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { Point } from '../../../foundation/point.ts';
+import { newRecord } from '../../records/kit.ts';
+import { mapSchema } from '../../records/mapDocument.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
+import type { MapItem } from '../item.ts';
+import { lastStep, select } from '../testing/commands.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
+import { changeCollapseTopic } from './collapse.ts';
+import { createBoundary, createRelation } from './createLines.ts';
+import { createFloatingU, createTopicByUser } from './createTopics.ts';
+import { backupBeforeMove } from './placement.ts';
+import {
+  canHangOn,
+  detachSelectedTopics,
+  full_Switch_Topic_Parent,
+  switch_Topic_Parent,
+} from './reparent.ts';
+
+const MAP = 'C\n  A\n    A1\n      A2\n    (K)\n  B\n  D\nF';
+
+test('detached topics float where they were, out of the boundaries that they shared', () => {
+  const { map, topic, frames, stack } = openTestMap(MAP);
+  const shared = [
+    [topic('A'), topic('B')],
+    [topic('A'), topic('D')],
+  ].map((topics) => createBoundary(map, topics));
+  const place = topic('A').box.center;
+  select(map, 'A', 'K');
+  detachSelectedTopics(map);
+  expect(topic('A').parent).toBe(topic('C'));
+  frames.run(400);
+  expect(map.floats).toEqual([topic('F'), topic('A'), topic('K')]);
+  expect(topic('A').box.center).toEqual(place);
+  expect(shared.map((boundary) => boundary?.parents)).toEqual([[topic('B')], [topic('D')]]);
+  expect(lastStep(stack)).toEqual([
+    193,
+    [187, `${idOf('A')},${idOf('B')}`, idOf('B')],
+    [187, `${idOf('A')},${idOf('D')}`, idOf('D')],
+    [193, idOf('C'), '2', '4', GuidD.empty],
+    [193, idOf('A'), '3', '4', GuidD.empty],
+  ]);
+});
+
+test('a hidden topic comes to light when it is detached', () => {
+  const { map, topic } = openTestMap(MAP);
+  select(map, 'A1');
+  changeCollapseTopic(topic('A'));
+  detachSelectedTopics(map);
+  createFloatingU(map);
+  expect([topic('A1').isVisible, topic('A2').isVisible]).toEqual([true, true]);
+});
+
+test('a main topic that leaves a rainbow map gives its colour back', () => {
+  const { map, topic, frames, stack } = openTestMap(
+    newRecord(mapSchema, { ...mapOf(MAP), hasRainbowStyle: true }),
+  );
+  topic('A').lineColor.setValue('0x123456');
+  select(map, 'A');
+  detachSelectedTopics(map);
+  frames.run(400);
+  expect(lastStep(stack).at(-1)).toEqual([1006, '0x123456', expect.any(String)]);
+  expect(topic('A').lineColor.isAutomatic()).toBe(true);
+});
+
+test('a topic cannot hang on what hangs on it', () => {
+  const { map, topic } = openTestMap(MAP);
+  const hosts = [createBoundary(map, [topic('A'), topic('B')]), createRelation(map, topic('D'), topic('A1'))];
+  const callouts = hosts.map((host) => {
+    if (host) select(map, host);
+    return createTopicByUser(map, 3);
+  });
+  const answers = (items: readonly (MapItem | null)[]) =>
+    items.map((item) => item && canHangOn(topic('A'), item));
+  expect(answers([topic('A'), topic('A2'), topic('K'), ...callouts])).toEqual([
+    false,
+    false,
+    false,
+    false,
+    false,
+  ]);
+  expect(answers([topic('C'), topic('B'), topic('F')])).toEqual([true, true, true]);
+  expect(full_Switch_Topic_Parent(topic('A'), topic('A2'))).toBe(false);
+});
+
+test('a leaf goes to the next place of its new parent, a branch a bit to the right', () => {
+  const { topic, stack } = openTestMap(MAP);
+  const places = ['B', 'A', 'A1'].map((name) => topic(name).box.center);
+  const slot = topic('F').box.center.plus(new Point(topic('F').box.size.width / 2 + 77.6, -60));
+  expect(full_Switch_Topic_Parent(topic('B'), topic('F'))).toBe(true);
+  expect(topic('B').box.center.equals(slot)).toBe(true);
+  expect(lastStep(stack)).toEqual([
+    191,
+    [191, idOf('C'), '2', String(places[0]), String(slot), '2', idOf('F')],
+  ]);
+  full_Switch_Topic_Parent(topic('A'), topic('F'));
+  const [moved, movedBelow] = ['A', 'A1'].map((name, i) =>
+    topic(name).box.center.minus(places[i + 1] ?? Point.empty),
+  );
+  // Its new look may change its size a bit.
+  expect(moved?.distanceTo(new Point(200, 0))).toBeLessThan(3);
+  expect(movedBelow && moved?.equals(movedBelow)).toBe(true);
+});
+
+test('a dropped topic glides to its place; another edit meanwhile finds it there', () => {
+  const { map, topic, frames, stack } = openTestMap(MAP);
+  const A1 = topic('A1');
+  const [oldPoint, deltas] = [A1.box.center, backupBeforeMove(A1)];
+  let isDone = false;
+  switch_Topic_Parent(
+    { lastSelected: A1, oldPoint, moveType: 0, deltas },
+    topic('F'),
+    { animate: true },
+    () => {
+      isDone = true;
+    },
+  );
+  frames.run(150);
+  const way = A1.box.center.x - oldPoint.x;
+  expect(way > 0 && way < 200 && !isDone).toBe(true);
+  createFloatingU(map);
+  expect([A1.box.center.x - oldPoint.x, isDone]).toEqual([200, true]);
+  expect(stack.steps.map(({ kind, actions }) => [kind, actions.length])).toEqual([
+    [191, 1],
+    [101, 1],
+  ]);
+});

@@ -1,0 +1,84 @@
+/** Takes topics off their parents, or hangs them on others. */
+import { GuidD } from '../../../foundation/guid.ts';
+import { animateFadeOutFadeIn } from '../../../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { editDuring, settle } from '../edit.ts';
+import { isAlive, type MapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { setParent } from '../items/topicTree.ts';
+import type { PMapDocument } from '../map.ts';
+import type { OpenStep } from '../ports.ts';
+import { refreshVisibility } from '../visibility.ts';
+import { leadingTo } from '../walks.ts';
+import { leaveSharedBoundaries } from './createLines.ts';
+import { backupBeforeMove, type DragTopicValues, positionAfterReparentWith } from './placement.ts';
+import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
+
+/** As change records name it: the empty identifier for none. */
+export const idOfParent = ({ parent }: PTopic): GuidD => parent?.guID ?? GuidD.empty;
+const typeOf = ({ topicType }: PTopic) => String(topicType.getValue());
+
+/** The selected topics float from now on, where they are. */
+export function detachSelectedTopics(map: PMapDocument): void {
+  settle(map);
+  const topics = map.selectedTopics;
+  if (topics.length === 0) return;
+  editDuring(map, TRMainNameEnum.method_Switch_Topic_Detach, (step, done) => {
+    const detachAll = () => {
+      for (const topic of topics) detach(step, topic);
+    };
+    animateFadeOutFadeIn(map.ports.frames, topics, detachAll, done);
+  });
+}
+
+function detach(step: OpenStep, topic: PTopic): void {
+  leaveSharedBoundaries(step, topic);
+  const before = [idOfParent(topic), typeOf(topic)];
+  const startedBefore = startsSpectrum(topic);
+  setParent(topic, null);
+  refreshVisibility(topic);
+  step.addMethod(topic, [...before, typeOf(topic), idOfParent(topic)]);
+  mayBeChangeLineColorByRainbow(topic, startedBefore);
+}
+
+/** Whether a topic can hang there: not on itself, nor on anything that hangs on it at any distance. */
+export const canHangOn = (topic: PTopic, parent: MapItem): boolean =>
+  isAlive(topic) && isAlive(parent) && !leadingTo([parent]).has(topic);
+
+/** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
+export function switch_Topic_Parent(
+  { lastSelected: topic, oldPoint, deltas }: DragTopicValues,
+  parent: PTopic,
+  { animate }: { animate: boolean },
+  onEnd?: () => void,
+): void {
+  editDuring(topic.map, TRMainNameEnum.method_Switch_Topic_Parent, (step, done) => {
+    leaveSharedBoundaries(step, topic);
+    const before = [idOfParent(topic), typeOf(topic), String(oldPoint)];
+    const startedBefore = startsSpectrum(topic);
+    setParent(topic, parent);
+    positionAfterReparentWith(topic, deltas, { animate }, () => {
+      // Under a collapsed parent the topic is hidden, once it has got there.
+      refreshVisibility(topic);
+      step.addMethod(topic, [...before, String(topic.box.center), typeOf(topic), idOfParent(topic)]);
+      mayBeChangeLineColorByRainbow(topic, startedBefore);
+      done();
+      onEnd?.();
+    });
+  });
+}
+
+/** Hangs a topic on another one at once; false when it cannot hang there. */
+export function full_Switch_Topic_Parent(topic: PTopic, parent: PTopic): boolean {
+  settle(topic.map);
+  if (!canHangOn(topic, parent)) return false;
+  const values: DragTopicValues = {
+    lastSelected: topic,
+    oldPoint: topic.box.center,
+    moveType: PMoveTypeEnum.withCallouts,
+    deltas: backupBeforeMove(topic),
+  };
+  switch_Topic_Parent(values, parent, { animate: false });
+  return true;
+}

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest';
+import { EditCheck } from '../../../history/testing/checkEdit.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { fullMap } from '../../records/testing/fullMap.ts';
+import { clipboard } from '../clipboard/clipboard.ts';
+import { copySelected } from '../clipboard/copyTree.ts';
+import { pasteSelected } from '../clipboard/paste.ts';
+import type { PMapDocument } from '../map.ts';
+import { select } from '../testing/commands.ts';
+import { openTestMap, type TestMap } from '../testing/openTestMap.ts';
+import { createTopicByUser } from './createTopics.ts';
+import { deleteSelected } from './deleteSelected.ts';
+import { full_Switch_Topic_Parent } from './reparent.ts';
+
+const { child, callout } = PUserWantedTopicType;
+
+beforeEach(() => {
+  clipboard.object = null;
+});
+
+type Edit = (opened: Pick<TestMap, 'map' | 'topic'>) => void;
+
+const selectNamed = (map: PMapDocument, names: string) => select(map, ...names.split(', ').filter(Boolean));
+
+/** Works on these items, selected in this order. */
+const on =
+  (names: string, work: (map: PMapDocument) => void): Edit =>
+  ({ map }) => {
+    selectNamed(map, names);
+    work(map);
+  };
+
+/** Pastes the former items onto the latter one. */
+const copied = (names: string, onto: string): Edit =>
+  on(names, (map) => {
+    copySelected(map);
+    selectNamed(map, onto);
+    pasteSelected(map);
+  });
+
+const hung =
+  (name: string, parent: string): Edit =>
+  ({ topic }) =>
+    full_Switch_Topic_Parent(topic(name), topic(parent));
+
+test.each<[string, Edit]>([
+  ['a subtopic of a collapsed topic', on('B', (map) => createTopicByUser(map, child))],
+  ['subtopics of open and collapsed topics', on('B, A', (map) => createTopicByUser(map, child))],
+  ['callouts of lines', on('B, boundary, relationship', (map) => createTopicByUser(map, callout))],
+  ['a topic under a collapsed one', hung('F1', 'B')],
+  ['the central topic under another one', hung('C', 'F1')],
+  ['deleting all ends of a line', on('A, F, relationship', deleteSelected)],
+  ['pasting onto a relationship', copied('C, F1', 'relationship')],
+  ['pasting everything onto a topic', copied('A, boundary, relationship, C', 'A')],
+  ['replacing a boundary', copied('boundary, F1', 'boundary')],
+])('%s can be undone and redone, and reaches the others', (name, edit) => {
+  const check = new EditCheck(fullMap());
+  expect(check.run(name, edit)).not.toEqual([]);
+});
+
+test('pictures from another map reach the others too', () => {
+  on('A', copySelected)(openTestMap(fullMap()));
+  const check = new EditCheck('C');
+  expect(check.run('pasting', on('C', pasteSelected))).not.toEqual([]);
+  expect(check.theirs.map.topics[1]?.icons).toHaveLength(2);
+});

@@ -1,0 +1,121 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
+import { area } from '../../../foundation/polyline.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { EBoundaryShape } from '../../properties/enums.ts';
+import {
+  calcBoundaries,
+  getIntersectedPBoundary,
+  stableOrderAllBoundariesByLevel,
+} from '../measures/boundaryOrder.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { canCreateBoundary, filteredParents, PBoundary } from './boundary.ts';
+
+const OUTLINE = `
+C
+  A
+    A1
+      A11
+    A2
+    (K)
+      K1
+  B
+    B1
+F`;
+
+function enclosedMap() {
+  const test = openTestMap(OUTLINE);
+  const enclose = (...names: string[]) => {
+    const boundary = new PBoundary(test.map, names.map(test.topic));
+    boundary.boundaryShape.setValue(EBoundaryShape.rectangleBoundaryShape);
+    return boundary;
+  };
+  /** The rectangle that a boundary draws. */
+  const around = (boundary: PBoundary) => area(boundary.outline.polygon) ?? new RectF();
+  const encloses = (outer: PBoundary, inner: RectF) => {
+    const { left, top, right, bottom } = around(outer);
+    return left < inner.left && top < inner.top && right > inner.right && bottom > inner.bottom;
+  };
+  return { ...test, enclose, around, encloses };
+}
+
+test('boundaries go around one topic or around siblings', () => {
+  const { topic } = enclosedMap();
+  const cases: [names: string, allowed: boolean][] = [
+    ['', false],
+    ['K', true],
+    ['A B', true],
+    ['A A1', false],
+    ['A1 B1', false],
+    ['C F', true],
+  ];
+  for (const [names, allowed] of cases) {
+    const topics = names.split(' ').filter(Boolean).map(topic);
+    expect(canCreateBoundary(topics), names).toBe(allowed);
+    expect(filteredParents(topics), names).toEqual(allowed ? topics : topics.slice(0, 1));
+  }
+});
+
+test('an outline surrounds those inside it, whatever their topics and the order of creation', () => {
+  const { map, topic, enclose, around, encloses } = enclosedMap();
+  const [whole, siblings, onA] = [enclose('C'), enclose('A', 'B'), enclose('A')];
+  const [onA1, onCallout] = [enclose('A1'), enclose('K')];
+  calcBoundaries(map);
+  const nested = [
+    [whole, siblings],
+    [siblings, onA],
+    [onA, onA1],
+    [onA, onCallout],
+  ] as const;
+  for (const [outer, inner] of nested) expect(encloses(outer, around(inner))).toBe(true);
+  expect(encloses(onA1, topic('A11').box.rect)).toBe(true);
+  expect(encloses(onCallout, topic('K1').box.rect)).toBe(true);
+  expect(encloses(siblings, topic('B1').box.rect)).toBe(true);
+
+  // The innermost one is drawn last and hit first.
+  expect(stableOrderAllBoundariesByLevel(map).at(-1)).toBe(whole);
+  expect(getIntersectedPBoundary(map, topic('A11').box.center)).toBe(onA1);
+  expect(getIntersectedPBoundary(map, topic('B1').box.center)).toBe(siblings);
+  expect(getIntersectedPBoundary(map, new Point(-9999, 0))).toBeNull();
+});
+
+test('boundaries that share only one topic both surround its branch', () => {
+  const { map, topic, encloses } = enclosedMap();
+  const { A1, A2, K } = { A1: topic('A1'), A2: topic('A2'), K: topic('K') };
+  const both = [new PBoundary(map, [A1, A2]), new PBoundary(map, [A1, K])];
+  calcBoundaries(map);
+  for (const boundary of both) expect(encloses(boundary, topic('A11').box.rect)).toBe(true);
+});
+
+test('hidden topics are left out, and a boundary of hidden topics is neither drawn nor hit', () => {
+  const { map, topic, enclose, around, encloses } = enclosedMap();
+  topic('A11').box.setCenter(new Point(5000, 0));
+  const [onA1, onA] = [enclose('A1'), enclose('A')];
+  expect(encloses(onA, around(onA1))).toBe(true);
+  for (const name of ['A1', 'A11', 'A2']) topic(name).visible.setValue(false);
+  calcBoundaries(map);
+  expect(stableOrderAllBoundariesByLevel(map)).toEqual([onA]);
+  expect(encloses(onA, topic('A11').box.rect)).toBe(false);
+  expect(encloses(onA, topic('K1').box.rect)).toBe(true);
+});
+
+test('automatic colours follow the first topic', () => {
+  const { map, topic } = enclosedMap();
+  const [A, B] = [topic('A'), topic('B')];
+  for (const [item, color] of [
+    [A, '0xff0000'],
+    [B, '0x00ff0080'],
+  ] as const) {
+    item.fillColor.setValue(color);
+    item.lineColor.setValue(color);
+  }
+  const boundary = new PBoundary(map, [A, B]);
+  const colors = () => [boundary.fillColor.getValue(), boundary.lineColor.getValue()];
+  expect(colors()).toEqual(['0xff00004c', '0xff0000']);
+  boundary.setParentsP([B]);
+  expect(colors()).toEqual(['0x00ff0026', '0x00ff0080']);
+  expect([A.boundaries, B.boundaries]).toEqual([[], [boundary]]);
+  expect(boundary.getDB()).toEqual({ guid: boundary.guID, parents: [B.guID] });
+  boundary.delete();
+  expect([B.boundaries, map.boundaries, map.dictBoundaries.size]).toEqual([[], [], 0]);
+});

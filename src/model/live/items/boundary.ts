@@ -1,0 +1,167 @@
+import { type BoundaryOutline, boundaryPath } from '../../../foundation/boundaryOutlines.ts';
+import { isOnFigure } from '../../../foundation/figureHit.ts';
+import { GuidD } from '../../../foundation/guid.ts';
+import { findClosestPoint } from '../../../foundation/hull.ts';
+import type { BBPath } from '../../../foundation/outlinePath.ts';
+import type { MapPoint } from '../../../foundation/point.ts';
+import { automaticValue, BOUNDARY_DEFAULTS } from '../../properties/defaults.ts';
+import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import type { Field } from '../../properties/fieldKinds.ts';
+import { BOUNDARY_FIELDS } from '../../properties/fields.ts';
+import { type CellsOf, defineCells, setUserValues, userValues } from '../../properties/property.ts';
+import type { DBoundary } from '../../records/lineRecords.ts';
+import type { IBalloonable } from '../item.ts';
+import type { PMapDocument } from '../map.ts';
+import { outlineAround } from '../measures/boundaryOrder.ts';
+import { lineWidth } from '../measures/penWidths.ts';
+import { CalloutHost } from './calloutHost.ts';
+import { removeFrom } from './lists.ts';
+import type { PTopic } from './topic.ts';
+
+export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
+
+/** An outline around a topic, or around siblings, and everything visible below them. */
+export class PBoundary extends CalloutHost implements IBalloonable {
+  /** As last calculated by `calcBoundaries`. */
+  outline: BoundaryOutline;
+  private enclosed: readonly PTopic[] = [];
+
+  /** A new boundary, or one from its record; the topics are told apart from it, and stand for `filteredParents`. */
+  constructor(
+    readonly map: PMapDocument,
+    parents: readonly PTopic[],
+    from: GuidD | DBoundary = GuidD.create(),
+  ) {
+    super();
+    setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
+    this.setParents(parents);
+    // Lines and callouts may ask for it before the first frame.
+    this.outline = outlineAround(this, { has: (other) => other !== this });
+    map.boundaries.push(this);
+    map.dictBoundaries.set(this.guID, this);
+  }
+
+  get guID(): GuidD {
+    return this.guid.getValue();
+  }
+
+  override get itemType(): TRItemTypeEnum {
+    return TRItemTypeEnum.boundary;
+  }
+
+  override automaticValue<T>(name: string, field: Field<T>): T {
+    return automaticValue(BOUNDARY_DEFAULTS, this, name, field);
+  }
+
+  getDB(): DBoundary {
+    return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
+  }
+
+  /** The enclosed topics. The first one decides the automatic colours, and whether the boundary is shown at all. */
+  get parents(): readonly PTopic[] {
+    return this.enclosed;
+  }
+
+  /** Encloses other topics, and follows the colours of the first one. */
+  setParentsP(parents: readonly PTopic[]): void {
+    this.setParents(parents);
+    this.fillColor.polish();
+    this.lineColor.polish();
+  }
+
+  private setParents(parents: readonly PTopic[]): void {
+    for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
+    this.enclosed = [...parents];
+    for (const topic of this.enclosed) topic.boundaries.push(this);
+  }
+
+  /** What hangs on the boundary has been deleted before. */
+  override delete(): void {
+    this.setParents([]);
+    removeFrom(this.map.boundaries, this);
+    const { dictBoundaries } = this.map;
+    // Undo may have brought back another one under this identifier.
+    if (dictBoundaries.get(this.guID) === this) dictBoundaries.delete(this.guID);
+  }
+
+  /** Half of its line lies outside the figure. */
+  get lineThick(): number {
+    return lineWidth(this.lineWidth.getValue());
+  }
+
+  /** What is drawn; nothing when there is nothing to surround. */
+  get figure(): BBPath | null {
+    return boundaryPath(this.outline, this.lineThick + 2);
+  }
+
+  /** Of a bracket only the bracket itself counts. */
+  isIntersected(point: MapPoint): boolean {
+    const figure = this.isVisible ? this.figure : null;
+    return figure !== null && isOnFigure(figure, point, this.lineThick);
+  }
+
+  /** The point of the outline in a direction from its centre. */
+  getClosestPoint(angle: number): MapPoint {
+    return findClosestPoint(this.outline.center, angle, this.outline.polygon);
+  }
+
+  private get look() {
+    const { boundaryShape, lineColor, linePattern, lineWidth, fillColor } = this;
+    return [boundaryShape, lineColor, linePattern, lineWidth, fillColor];
+  }
+
+  clearFormats(): void {
+    for (const cell of this.look) cell.changeToAutomatic();
+  }
+
+  /** Takes over the look of a new map style, as far as the user has not set it. */
+  polish(): void {
+    for (const cell of this.look) cell.polish();
+  }
+
+  useAdditionalRelCalc(): boolean {
+    return true;
+  }
+
+  getRefCenter(): MapPoint {
+    return this.outline.center.getCopy();
+  }
+
+  getRef1Center(): MapPoint {
+    return this.getRefCenter();
+  }
+
+  getRef2Center(): MapPoint {
+    return this.getRefCenter();
+  }
+
+  getRefPoint(angle: number): MapPoint {
+    return this.getClosestPoint(angle);
+  }
+
+  getRef1Point(angle: number): MapPoint {
+    return this.getClosestPoint(angle);
+  }
+
+  getRef2Point(angle: number): MapPoint {
+    return this.getClosestPoint(angle);
+  }
+
+  getRefPointPinOut(angle: number): MapPoint {
+    return this.getClosestPoint(angle);
+  }
+}
+defineCells(PBoundary.prototype, BOUNDARY_FIELDS);
+
+const areSiblings = (topics: readonly PTopic[]) =>
+  topics.every((topic) => topic.parent === topics[0]?.parent);
+
+/** A boundary goes around one topic or around siblings; the roots of all trees count as siblings. */
+export function canCreateBoundary(topics: readonly PTopic[]): boolean {
+  return topics.length > 0 && areSiblings(topics);
+}
+
+/** Of topics that are no siblings, only the first gets the boundary. */
+export function filteredParents(topics: readonly PTopic[]): readonly PTopic[] {
+  return areSiblings(topics) ? topics : topics.slice(0, 1);
+}

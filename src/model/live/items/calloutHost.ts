@@ -1,0 +1,50 @@
+import type { MapPoint } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import { ETieShape } from '../../properties/enums.ts';
+import type { Property } from '../../properties/property.ts';
+import { IMapItem, newAlphas } from '../item.ts';
+import type { PRelationship } from './relationship.ts';
+import type { PTopic } from './topic.ts';
+
+export interface CalloutHost {
+  readonly visible: Property<boolean>;
+}
+
+/** A relationship or a boundary: it carries callouts, but no subtopics, and belongs to no tree itself. */
+export abstract class CalloutHost extends IMapItem {
+  readonly alphas: Alpha[] = newAlphas();
+  readonly callouts: PTopic[] = [];
+  readonly relationships: PRelationship[] = [];
+
+  readonly isCentral = false;
+  readonly isFloat = false;
+  readonly isNormalTopic = false;
+  readonly isCallout = false;
+  readonly mustHostCallouts = true;
+  readonly level = 0;
+  readonly tieShapeOfChildren = ETieShape.straightTieShape;
+
+  /** Callouts and the quick menu stand there. */
+  abstract getRefCenter(): MapPoint;
+
+  get isVisible(): boolean {
+    return this.visible.getValue();
+  }
+
+  get bA_Parent(): this {
+    return this;
+  }
+
+  getYaspect(): number {
+    return 1;
+  }
+
+  getQMenuPoint(): MapPoint {
+    return this.getRefCenter();
+  }
+
+  getRefRect(): RectF {
+    return RectF.around(this.getRefCenter());
+  }
+}

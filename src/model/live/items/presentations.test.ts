@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/frame3d.ts';
+import { MatrixF } from '../../../foundation/matrix.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import {
+  clearCamera3DFrames,
+  clearMatrices,
+  PViewPresentation,
+  recCamera3DFrame,
+  recMatrix,
+  recordedCamera3DFrames,
+  recordedMatrices,
+} from './presentations.ts';
+
+test('recorded views are copies, are stored, and leave the map to be saved', () => {
+  const { map, screen, stack } = openTestMap();
+  const [presentation] = map.viewPresentations;
+  if (!presentation) throw new Error('A map has a presentation');
+  expect(presentation.hasChanged).toBe(false);
+  recMatrix(map);
+  screen.matrix.offsetX = 0.1 + 0.2;
+  recMatrix(map);
+  const pose = new Object3DFrame(
+    new Vector3F(1, 2, 3),
+    new Vector3F(0, 1, 0),
+    new EulerF(1, 0, 0, 'XYZ'),
+    new QuaternionF(0, 0, 0, 1),
+  );
+  recCamera3DFrame(map, pose);
+  expect([presentation.hasChanged, stack.isOnZero]).toEqual([true, true]);
+
+  const again = new PViewPresentation(map, presentation.getDB());
+  expect(again.matrices).toEqual([MatrixF.identity, new MatrixF(1, 0, 0, 1, 0.1 + 0.2, 0)]);
+  expect(again.obj3DFrames).toEqual([pose]);
+  expect(again.getDB()).toEqual(presentation.getDB());
+
+  // Stored numbers that cannot be read are kept, but not played.
+  presentation.matrices.push(new MatrixF(Number.NaN, 0, 0, 1, 0, 0));
+  expect(recordedMatrices(map).length).toBe(2);
+  expect(recordedCamera3DFrames(map)).toEqual([pose]);
+  clearMatrices(map);
+  clearCamera3DFrames(map);
+  expect([recordedMatrices(map), recordedCamera3DFrames(map)]).toEqual([[], []]);
+});

@@ -1,0 +1,75 @@
+/** Views that the user recorded with a map, to be flown through one after the other. */
+import type { Object3DFrame } from '../../../foundation/frame3d.ts';
+import type { MatrixF } from '../../../foundation/matrix.ts';
+import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
+import {
+  type DViewPresentation,
+  fromMatrix,
+  fromObject3DFrame,
+  toMatrix,
+  toObject3DFrame,
+} from '../../records/presentationRecords.ts';
+import type { PMapDocument } from '../map.ts';
+import { storedItem } from './storedItem.ts';
+
+export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
+  /** Positions of the 2D view, and poses of the 3D camera, in the order in which they were recorded. */
+  readonly matrices: MatrixF[];
+  readonly obj3DFrames: Object3DFrame[];
+  /** Recording leaves no trace in the map's history, so this tells that there is something to save. */
+  hasChanged = false;
+
+  constructor(map: PMapDocument, record?: DViewPresentation) {
+    super(map, record);
+    this.matrices = (record?.matrices ?? []).map(toMatrix);
+    this.obj3DFrames = (record?.obj3DFrames ?? []).map(toObject3DFrame);
+  }
+
+  override getDB(): DViewPresentation {
+    return {
+      ...super.getDB(),
+      matrices: this.matrices.map(fromMatrix),
+      obj3DFrames: this.obj3DFrames.map(fromObject3DFrame),
+    };
+  }
+}
+
+/** Recordings always go to the map's first presentation; every map has one. */
+function change(map: PMapDocument, work: (presentation: PViewPresentation) => void): void {
+  const [presentation] = map.viewPresentations;
+  if (!presentation) return;
+  work(presentation);
+  presentation.hasChanged = true;
+}
+
+export function recMatrix(map: PMapDocument): void {
+  change(map, ({ matrices }) => matrices.push(map.screen.getCurrentMatrix().getCopy()));
+}
+
+export function clearMatrices(map: PMapDocument): void {
+  change(map, ({ matrices }) => matrices.splice(0));
+}
+
+/** `frame` is the pose of the 3D camera now. */
+export function recCamera3DFrame(map: PMapDocument, frame: Object3DFrame): void {
+  change(map, ({ obj3DFrames }) => obj3DFrames.push(frame.getCopy()));
+}
+
+export function clearCamera3DFrames(map: PMapDocument): void {
+  change(map, ({ obj3DFrames }) => obj3DFrames.splice(0));
+}
+
+/** What there is to play, as copies: the recording may change meanwhile. Stored numbers may be unreadable. */
+export function recordedMatrices(map: PMapDocument): MatrixF[] {
+  const matrices = map.viewPresentations[0]?.matrices ?? [];
+  return matrices.filter(isReadable).map((matrix) => matrix.getCopy());
+}
+
+export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {
+  const frames = map.viewPresentations[0]?.obj3DFrames ?? [];
+  return frames
+    .filter(({ position, up, quaternion }) => [position, up, quaternion].every(isReadable))
+    .map((frame) => frame.getCopy());
+}
+
+const isReadable = (numbers: object) => Object.values(numbers).every(Number.isFinite);

@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import type { DRelationship } from '../../records/lineRecords.ts';
+import type { MapItem } from '../item.ts';
+import { calcRelationships } from '../measures/relationshipGeometry.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { canEditText, PRelationship } from './relationship.ts';
+
+const { bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+
+/** Two topics side by side, and a third below. */
+function threeTopics() {
+  const test = openTestMap('A\nB\nC');
+  const { map, topic } = test;
+  const [A, B, C] = [topic('A'), topic('B'), topic('C')];
+  A.box.setCenter(new Point(0, 0));
+  B.box.setCenter(new Point(600, 0));
+  C.box.setCenter(new Point(300, 500));
+  const relate = (from: MapItem, to: MapItem, record: Partial<DRelationship> = {}) =>
+    new PRelationship(map, from, to, { guid: GuidD.create(), ...record });
+  return { ...test, A, B, C, relate };
+}
+
+const expectNear = (point: MapPoint, x: number, y: number, distance = 1) =>
+  expect(point.distanceTo(new Point(x, y)), `${point} near ${x},${y}`).toBeLessThan(distance);
+
+test('control points come back from either stored form, and are stored in both', () => {
+  const { A, B, relate } = threeTopics();
+  const polar = relate(A, B, { control1polar: '1200,180', control1: '7,7' });
+  expect(polar.getDB()).toMatchObject({ control1polar: '1200,180', control1: expect.any(String) });
+
+  // Only an offset from the middle of the item, as other editions store it.
+  const offset = relate(A, B, { control2: '-100,-200' });
+  expectNear(offset.bezier.controlPoint2, 500, -200, 8);
+  const again = relate(A, B, { ...offset.getDB(), guid: GuidD.create() });
+  expectNear(again.bezier.controlPoint2, 500, -200, 8);
+
+  for (const record of [{}, { control1: '0,0', control2: '0,0' }]) {
+    const automatic = relate(A, B, record).getDB();
+    expect([automatic.control1, automatic.control1polar, automatic.control2polar]).toEqual(
+      Array(3).fill(undefined),
+    );
+  }
+});
+
+test('automatic control points follow the shape; those that the user moved stay', () => {
+  const { stack, A, B, relate } = threeTopics();
+  const texts = ({ control1polar, control2polar }: PRelationship) =>
+    `${control1polar.getValue()} ${control2polar.getValue()}`;
+  expect(texts(relate(A, A))).toBe('2356,250 785,250');
+  expect(texts(relate(A, A, { relationshipShape: straightLineShape }))).toBe('2356,250 785,250');
+
+  const line = relate(A, B, { relationshipShape: straightLineShape, control2polar: '1000,90' });
+  expect(texts(line)).toBe('0,75 1000,90');
+  stack.begin(0);
+  line.clearFormats();
+  expect(texts(line)).toBe('1570,250 1000,90');
+  expect(stack.last?.actions.length).toBe(11);
+});
+
+test('a dragged control point stays where it is put, measured from the outline', () => {
+  const { A, B, relate } = threeTopics();
+  const line = relate(A, B);
+  expect(line.setCP(3, new Point(1, 1))).toBe(false);
+  expect(line.setCP(1, new Point(0, -300))).toBe(true);
+  line.reCalc();
+  expectNear(line.bezier.controlPoint1, 0, -300, 8);
+  expect(line.bezier.controlPPoint1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
+
+  const before = [line.getDB(), line.bezier.getCP(1)];
+  const way = line.getLine(1, new PolarPoint(Math.PI / 2, 100), null);
+  expect(way.p1.y - way.p2.y).toBeCloseTo(150, 0);
+  expect([line.getDB(), line.bezier.getCP(1)]).toEqual(before);
+});
+
+test('lines that begin and end on lines follow them in the same frame', () => {
+  const { map, A, B, C, relate } = threeTopics();
+  const base = relate(A, B, { relationshipShape: straightLineShape });
+  const first = relate(base, C, { relationshipShape: straightLineShape });
+  const second = relate(C, first, { relationshipShape: straightLineShape });
+  base.isSelected = true;
+  for (const item of [A, B]) item.box.setCenter(item.box.center.plus(new Point(0, -200)));
+  calcRelationships(map);
+  expectNear(first.bezier.startPoint, base.getPoint25().x, -200);
+  const end = first.getPoint75();
+  expectNear(second.bezier.endPoint, end.x, end.y);
+});
+
+test('a visible line is hit within 5 units, and on its label', () => {
+  const { A, B, page, relate } = threeTopics();
+  const shapes = [bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape];
+  for (const relationshipShape of shapes) {
+    const line = relate(A, B, { relationshipShape, control1polar: '0,75', control2polar: '3141,75' });
+    const isHit = (y: number) => line.isIntersected(new Point(300, y));
+    expect([isHit(4.9), isHit(-4.9), isHit(5.5)], `shape ${relationshipShape}`).toEqual([true, true, false]);
+    expect(isHit(-9)).toBe(false);
+    line.textNode.text.setValue('A label 👍🏽');
+    expect(page.selectionNotices).toBeGreaterThan(0);
+    expect(isHit(-9)).toBe(true);
+    line.visible.setValue(false);
+    expect(isHit(0)).toBe(false);
+  }
+});
+
+test('a label on a curve runs from left to right and keeps its characters whole', () => {
+  const { A, B, relate } = threeTopics();
+  const line = relate(B, A, { textNode: { text: 'to 👍🏽' } });
+  expect(line.label.measure().characters).toEqual(['t', 'o', ' ', '👍🏽']);
+  const { points } = line.label.curve();
+  expect(points.map(({ x }) => x)).toEqual(points.map(({ x }) => x).sort((a, b) => a - b));
+  expect(line.label.line()).toMatchObject({ align: 'center', baseline: 'top' });
+  expect(line.getDB().textNode).toMatchObject({ text: 'to 👍🏽' });
+  expect(canEditText([line])).toBe(true);
+  expect(canEditText([line, relate(A, B)])).toBe(false);
+  expect(canEditText([])).toBe(false);
+});
+
+test('a label is stored once something that shows is set', () => {
+  const { A, B, relate } = threeTopics();
+  const isStored = (textNode: DRelationship['textNode']) =>
+    relate(A, B, { textNode }).getDB().textNode !== undefined;
+  expect(isStored({ guid: GuidD.create(), html: '<b>', font: { guid: GuidD.create() } })).toBe(false);
+  expect(isStored({ font: { underline: false } })).toBe(true);
+  expect(isStored({ text: '' })).toBe(true);
+});
+
+test('a deleted loop leaves all lists, also when undo has brought back its successor', () => {
+  const { map, A, relate } = threeTopics();
+  const loop = relate(A, A);
+  expect(A.relationships).toEqual([loop, loop]);
+  expect(() => relate(A, A, { guid: loop.guID })).toThrow();
+  loop.delete();
+  const successor = relate(A, A, loop.getDB());
+  loop.delete();
+  expect(A.relationships).toEqual([successor, successor]);
+  expect([map.relationships, map.getRelationshipByUID(loop.guID)]).toEqual([[successor], successor]);
+});

@@ -1,0 +1,163 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import type { MapPoint } from '../../../foundation/point.ts';
+import { automaticValue, RELATIONSHIP_DEFAULTS } from '../../properties/defaults.ts';
+import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import { TRPropertyNameEnum } from '../../properties/edits.ts';
+import type { Field } from '../../properties/fieldKinds.ts';
+import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
+import { setUserValues, userValues } from '../../properties/property.ts';
+import type { DRelationship } from '../../records/lineRecords.ts';
+import type { IBalloonable, IConnectable } from '../item.ts';
+import type { PMapDocument } from '../map.ts';
+import { RelationshipGeometry } from '../measures/relationshipGeometry.ts';
+import { RelationshipLabel } from '../measures/relationshipLabel.ts';
+import { removeFrom } from './lists.ts';
+import { PTextNode } from './textParts.ts';
+
+/** A line that the user drew between two items, or from an item to itself. */
+export class PRelationship extends RelationshipGeometry implements IBalloonable {
+  readonly textNode: PTextNode;
+  readonly label = new RelationshipLabel(this);
+
+  /** A new relationship, or one from its record; the ends are told apart from it. */
+  constructor(
+    map: PMapDocument,
+    ref1: IConnectable,
+    ref2: IConnectable,
+    from: GuidD | DRelationship = GuidD.create(),
+  ) {
+    super(map, ref1, ref2);
+    const record = typeof from === 'string' ? { guid: from } : from;
+    this.textNode = new PTextNode(map, this, record.textNode);
+    setUserValues(this, RELATIONSHIP_FIELDS, record);
+    if (map.dictRelationships.has(this.guID)) throw new Error(`The map has a relationship ${this.guID}`);
+    map.relationships.push(this);
+    map.dictRelationships.set(this.guID, this);
+    // A loop stands twice in the list of its item.
+    ref1.relationships.push(this);
+    ref2.relationships.push(this);
+    this.loadControlPoints();
+    this.reCalc();
+  }
+
+  get guID(): GuidD {
+    return this.guid.getValue();
+  }
+
+  override get itemType(): TRItemTypeEnum {
+    return TRItemTypeEnum.relation;
+  }
+
+  override automaticValue<T>(name: string, field: Field<T>): T {
+    return automaticValue(RELATIONSHIP_DEFAULTS, this, name, field);
+  }
+
+  getDB(): DRelationship {
+    return {
+      ...userValues(this, RELATIONSHIP_FIELDS),
+      ...this.storedOffsets(),
+      ref1Id: this.ref1.guID,
+      ref2Id: this.ref2.guID,
+      textNode: this.textNode.isAutomatic() ? undefined : this.textNode.getDB(),
+    };
+  }
+
+  /** What hangs on the relationship has been deleted before. */
+  override delete(): void {
+    removeFrom(this.ref1.relationships, this);
+    removeFrom(this.ref2.relationships, this);
+    removeFrom(this.map.relationships, this);
+    const { dictRelationships } = this.map;
+    // Undo may have brought back another one under this identifier.
+    if (dictRelationships.get(this.guID) === this) dictRelationships.delete(this.guID);
+  }
+
+  override propertyChanged(_name: string, id: number): void {
+    const isText = id === TRPropertyNameEnum.property_Change_Relation_Text;
+    if (isText || CHANGES_LABEL.has(id)) this.label.forget();
+    if (isText) this.map.ports.page.onSelectionChanged();
+  }
+
+  get hasText(): boolean {
+    return this.label.text !== '';
+  }
+
+  /** Whether a point lies on the line or its label. */
+  isIntersected(point: MapPoint): boolean {
+    return this.isVisible && (this.isLineHit(point) || this.label.isHit(point));
+  }
+
+  clearTextFormating(): void {
+    const { fontColor, font } = this.textNode;
+    for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
+  }
+
+  /** All but the fill colour. */
+  private get look() {
+    const { relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape } = this;
+    return [relationshipShape, lineColor, linePattern, lineWidth, ref1PointShape, ref2PointShape];
+  }
+
+  clearOtherFormats(): void {
+    for (const cell of this.look) cell.changeToAutomatic();
+    // The curve that a straight line may turn into has its handles elsewhere.
+    this.refreshAutomaticControlPoints();
+  }
+
+  clearFormats(): void {
+    this.clearTextFormating();
+    this.clearOtherFormats();
+  }
+
+  /** Takes over the look of a new map style, as far as the user has not set it. */
+  polish(): void {
+    for (const cell of [this.fillColor, ...this.look]) cell.polish();
+    this.refreshAutomaticControlPoints();
+  }
+
+  /** A relationship that ends here ends in a point of this line. */
+  useAdditionalRelCalc(): boolean {
+    return false;
+  }
+
+  getRef1Center(): MapPoint {
+    return this.getPoint25();
+  }
+
+  getRef2Center(): MapPoint {
+    return this.getPoint75();
+  }
+
+  getRef1Point(): MapPoint {
+    return this.getPoint25();
+  }
+
+  getRef2Point(): MapPoint {
+    return this.getPoint75();
+  }
+
+  getRefCenter(): MapPoint {
+    return this.getPoint50();
+  }
+
+  getRefPoint(): MapPoint {
+    return this.getPoint50();
+  }
+
+  getRefPointPinOut(): MapPoint {
+    return this.getPoint50();
+  }
+}
+
+const CHANGES_LABEL: ReadonlySet<number> = new Set([
+  TRPropertyNameEnum.property_Change_Relation_relationshipShape,
+  TRPropertyNameEnum.property_Change_Font_font_name,
+  TRPropertyNameEnum.property_Change_Font_font_size,
+  TRPropertyNameEnum.property_Change_Font_font_bold,
+  TRPropertyNameEnum.property_Change_Font_font_italic,
+]);
+
+/** Whether the text of all these relationships can be edited: they need to have one. */
+export function canEditText(relationships: readonly PRelationship[]): boolean {
+  return relationships.length > 0 && relationships.every((relationship) => relationship.hasText);
+}

@@ -1,0 +1,27 @@
+import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { type Schema, toJsonText } from '../../records/kit.ts';
+import type { IMapItem } from '../item.ts';
+import type { OpenStep } from '../ports.ts';
+
+interface ReplacedPart<T> {
+  /** The number of the property. */
+  id: number;
+  schema: Schema<T>;
+  before: T;
+  after: T;
+  oldIsAuto?: boolean;
+  isAuto?: boolean;
+}
+
+/** Tells that a part of an item was replaced whole: both travel as the JSON texts of their records. */
+export function addReplacedPart<T>(step: OpenStep, item: IMapItem, part: ReplacedPart<T>): void {
+  const { id, schema, before, after, oldIsAuto = false, isAuto = false } = part;
+  step.addProperty(item, {
+    propertyName: id,
+    propertyType: TRPropertyTypeEnum.JSON,
+    oldValue: toJsonText(schema, before),
+    oldIsAuto,
+    value: toJsonText(schema, after),
+    isAuto,
+  });
+}

@@ -1,0 +1,110 @@
+/** Fonts, notes and labels. What changes in them is recorded, and told, in the name of the item that they belong to. */
+import { GuidD } from '../../../foundation/guid.ts';
+import { FONT_DEFAULTS, TEXT_NODE_DEFAULTS } from '../../properties/defaults.ts';
+import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import { TRPropertyNameEnum } from '../../properties/edits.ts';
+import type { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { FONT_FIELDS, NOTE_FIELDS, TEXT_NODE_FIELDS } from '../../properties/fields.ts';
+import type { DTextNode } from '../../records/lineRecords.ts';
+import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.ts';
+import type { IMapItem } from '../item.ts';
+import type { PMapDocument } from '../map.ts';
+import { transformOnLoad, transformOnSave } from '../pictures/notePictures.ts';
+import { storedItem } from './storedItem.ts';
+
+const {
+  property_Change_Font_font_name,
+  property_Change_Font_font_size,
+  property_Change_Font_font_bold,
+  property_Change_Font_font_italic,
+  property_Change_Relation_Text,
+  property_Change_Topic_note_html,
+} = TRPropertyNameEnum;
+
+const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set([
+  property_Change_Font_font_name,
+  property_Change_Font_font_size,
+  property_Change_Font_font_bold,
+  property_Change_Font_font_italic,
+]);
+
+/** The font of a topic or a label; those of style entries and notes belong to no item. */
+export class PFont extends storedItem(FONT_FIELDS, {
+  itemType: TRItemTypeEnum.font,
+  defaults: FONT_DEFAULTS,
+}) {
+  constructor(map: PMapDocument | null, ancestor: IMapItem | null, record?: DFont) {
+    super(map, record);
+    this.ancestor = ancestor;
+  }
+
+  isAutomatic(): boolean {
+    const { name, size, bold, italic, underline, strikethrough } = this;
+    return [name, size, bold, italic, underline, strikethrough].every((cell) => cell.isAutomatic());
+  }
+
+  polish(): void {
+    const { name, size, bold, italic, underline, strikethrough } = this;
+    for (const cell of [name, size, bold, italic, underline, strikethrough]) cell.polish();
+  }
+
+  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+    if (CHANGES_TEXT_SIZE.has(id)) this.ancestor?.propertyChanged(name, id, code);
+  }
+}
+
+/** The rich text that a topic carries along. An empty one counts as no note. */
+export class PNote extends storedItem(NOTE_FIELDS, { itemType: TRItemTypeEnum.note }) {
+  /** Kept for other programs. */
+  private readonly font: DFont;
+
+  constructor(
+    override readonly map: PMapDocument,
+    ancestor: IMapItem,
+    record?: DNote,
+  ) {
+    const html = record && htmlOfNote(record);
+    super(map, record && { guid: record.guid, html: html && transformOnLoad(map, html) });
+    this.ancestor = ancestor;
+    this.font = record?.font ?? { guid: GuidD.create() };
+  }
+
+  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+    if (id === property_Change_Topic_note_html) this.ancestor?.propertyChanged(name, id, code);
+  }
+
+  override getDB(): DNote {
+    const { html, ...others } = super.getDB();
+    return { ...others, html: html && transformOnSave(this.map, html), font: this.font };
+  }
+}
+
+/** A relationship's label. */
+export class PTextNode extends storedItem(TEXT_NODE_FIELDS, {
+  itemType: TRItemTypeEnum.textNode,
+  defaults: TEXT_NODE_DEFAULTS,
+}) {
+  readonly font: PFont;
+
+  constructor(map: PMapDocument | null, ancestor: IMapItem, record?: DTextNode) {
+    super(map, record);
+    this.ancestor = ancestor;
+    this.font = new PFont(map, ancestor, record?.font);
+  }
+
+  areFormattingsAutomatic(): boolean {
+    return this.fontColor.isAutomatic() && this.font.isAutomatic();
+  }
+
+  isAutomatic(): boolean {
+    return this.text.isAutomatic() && this.areFormattingsAutomatic();
+  }
+
+  override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
+    if (id === property_Change_Relation_Text) this.ancestor?.propertyChanged(name, id, code);
+  }
+
+  override getDB(): DTextNode {
+    return { ...super.getDB(), font: this.font.getDB() };
+  }
+}

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
+import { ETopicType } from '../../properties/enums.ts';
+import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
+import { PBoundary } from './boundary.ts';
+import { PTopic } from './topic.ts';
+
+test('a topic gives back the record that it was made from', () => {
+  const { topic } = openTestMap(fullMap());
+  const stored = fullMap().topics.find(({ guid }) => guid === idOf('B'));
+  const place = { posReal: '120,-40', posDesired: '120,-40', freeDesired: '120,-40' };
+  expect(topic('B').getDB()).toEqual({ ...stored, ...place, visible: true, boundaryIds: [idOf('boundary')] });
+});
+
+test('a record holds only what was set, with a font and a note all the same', () => {
+  const { map, topic } = openTestMap('C');
+  const made = new PTopic(map, { topicType: ETopicType.topicElement }, topic('C'));
+  made.box.setPosition(new Point(120.7, -0.5));
+  const record = made.getDB();
+  expect(record).toMatchObject({
+    guid: made.guID,
+    refId: idOf('C'),
+    _level: 1,
+    layout: 11,
+    posReal: '120,0',
+  });
+  expect(Object.keys(record)).not.toContain('fillColor');
+  expect([Object.keys(record.font ?? {}), Object.keys(record.note ?? {})]).toEqual([
+    ['guid'],
+    ['guid', 'font'],
+  ]);
+  expect(made.getDB()).toEqual(record);
+  made.font.bold.setValue(true);
+  made.note.html.setValue('<b>!</b>');
+  expect(made.getDB()).toMatchObject({
+    font: { ...record.font, bold: true },
+    note: { ...record.note, html: '<b>!</b>' },
+  });
+});
+
+test('a callout on a line stores how far it is from there', () => {
+  const { map, topic } = openTestMap('C');
+  const boundary = new PBoundary(map, [topic('C')]);
+  const callout = new PTopic(map, { posReal: '250,60', posDesired: '1,1' }, boundary);
+  const { x, y } = boundary.getRefCenter();
+  expect(callout.getDB()).toMatchObject({
+    posReal: '250,60',
+    posDesired: new Point(250 - x, 60 - y).toString(),
+  });
+});
+
+test('old notes of plain text become rich ones', () => {
+  const stored = mapOf('C');
+  Object.assign(stored.topics[0] ?? {}, { note: { text: '<b>bold</b>' } });
+  const { topic } = openTestMap(stored);
+  expect(topic('C').note.html.getValue()).toBe('<b>bold</b>');
+  expect(topic('C').getDB().note).toMatchObject({ html: '<b>bold</b>' });
+  expect(topic('C').getDB().note).not.toHaveProperty('text');
+});
+
+test('pictures come late, and only to topics that still want them', async () => {
+  const { map, topic, pictures } = openTestMap(fullMap());
+  const [A, B] = [topic('A'), topic('B')];
+  expect(A.myIImage).toBeNull();
+  B.imageId.setValue(idOf('another'));
+  await pictures.arrive();
+  expect([A.myIImage, B.myIImage]).toEqual([map.mapImages.dictImages.get(idOf('picture')), null]);
+  expect(A.icons.map(({ guID, picture }) => [guID, picture !== undefined])).toEqual([
+    [idOf('number 1'), true],
+    [idOf('loose icon'), true],
+  ]);
+});
+
+test('changes of font and note are recorded for the topic', () => {
+  const { map, topic, stack, page } = openTestMap('C');
+  const C = topic('C');
+  const { width } = C.box.size;
+  map.stack.begin(1013);
+  C.font.size.changeValue(40);
+  C.note.html.changeValue('<p>note</p>');
+  expect(stack.last?.actions).toMatchObject([
+    { item: C, property: { propertyName: 1013, value: '40' } },
+    { item: C, property: { propertyName: 1019 } },
+  ]);
+  expect(C.box.size.width).toBeGreaterThan(width + 16);
+  C.link.changeValue('https://example.org');
+  C.link.changeValue('https://example.org');
+  expect(page.events).toEqual([{ name: 'onChangedLinks', value: 'https://example.org' }]);
+});
+
+test('boundaries follow the colours of their first topic', () => {
+  const { map, topic } = openTestMap('C\n  A');
+  const [follows, own] = [new PBoundary(map, [topic('A')]), new PBoundary(map, [topic('A')])];
+  own.lineColor.setValue('0x111111');
+  expect(follows.lineColor.getValue()).not.toBe('0x00ff00');
+  topic('A').lineColor.setValue('0x00ff00');
+  expect([follows, own].map(({ lineColor }) => lineColor.getValue())).toEqual(['0x00ff00', '0x111111']);
+});
+
+test("another user's change is told for five seconds, and longer on a selected topic", () => {
+  const { topic, frames } = openTestMap('C');
+  const C = topic('C');
+  Object.assign(C, { lastUser: 'Ada', lastUserAction: 'text' });
+  expect(C.showsNotice).toBe(true);
+  frames.run(5100);
+  expect(C.showsNotice).toBe(false);
+  C.isSelected = true;
+  expect(C.showsNotice).toBe(true);
+});

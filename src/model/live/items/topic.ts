@@ -1,0 +1,284 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import type { MapPoint } from '../../../foundation/point.ts';
+import { TimeStuff, Uid } from '../../../foundation/timers.ts';
+import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
+import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import { TRPropertyNameEnum } from '../../properties/edits.ts';
+import { ELayoutType } from '../../properties/enums.ts';
+import type { Field } from '../../properties/fieldKinds.ts';
+import { TOPIC_FIELDS } from '../../properties/fields.ts';
+import { cellsOf, setUserValues, userValues } from '../../properties/property.ts';
+import { getMyStyle } from '../../properties/styleRules.ts';
+import { loadPosition, storedPositions } from '../../records/placement.ts';
+import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.ts';
+import type { DTopic } from '../../records/topicRecord.ts';
+import { type IBalloonable, newAlphas } from '../item.ts';
+import type { PMapDocument } from '../map.ts';
+import { pinOut } from '../measures/tiePins.ts';
+import { TopicBox } from '../measures/topicBox.ts';
+import type { ShownFont } from '../measures/webFont.ts';
+import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
+import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
+import type { Picture } from '../ports.ts';
+import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
+import { removeFrom } from './lists.ts';
+import { PFont, PNote } from './textParts.ts';
+import { TopicNode } from './topicNode.ts';
+import { attach, leaveParent } from './topicTree.ts';
+
+/** How long the notice of another user's change stays. */
+const NOTICE_MS = 5000;
+
+/** A central topic, subtopic, floating topic or callout. */
+export class PTopic extends TopicNode implements IBalloonable {
+  /** The topic under the pointer, by its `int_UID`; it shows its collapse sign. */
+  static hoveredTopic: number = Uid.invalid;
+
+  readonly int_UID = Uid.newUid();
+  readonly alphas: Alpha[] = newAlphas();
+  /** Its place and measures. */
+  readonly box: TopicBox = new TopicBox(this);
+
+  /** The image that the topic shows; nothing before its picture is loaded. */
+  myIImage: PImage | null = null;
+  /** Copies of those in the map's library. */
+  readonly icons: PIcon[] = [];
+  /** The map's own ones. */
+  readonly attachments: PAttachment[] = [];
+
+  // Most topics have neither a font of their own nor a note or custom properties, so these are made when asked for.
+  private storedFont: DFont | undefined;
+  private storedNote: DNote | undefined;
+  private ownFont: PFont | undefined;
+  private ownNote: PNote | undefined;
+  private properties: CustomizeProperties | undefined;
+  private noticeEnd = Number.NEGATIVE_INFINITY;
+
+  /**
+   * A stored topic, or a new one: `new PTopic(map, { topicType }, parent)`. It joins the map, under a new identifier
+   * unless the record has one, and hangs on the parent.
+   */
+  constructor(map: PMapDocument, record: Partial<DTopic> = {}, parent: IBalloonable | null = null) {
+    super(map);
+    setUserValues(this, TOPIC_FIELDS, record);
+    if (GuidD.isEmpty(this.guID)) this.guid.setValue(GuidD.create());
+    this.layout.setValue(ELayoutType.freeLayoutType);
+    const { font, note, customProperties = [], iconIds = [], attachmentIds = [] } = record;
+    this.storedFont = font;
+    if (font && Object.keys(font).some((name) => name !== 'guid')) this.ownFont = new PFont(map, this, font);
+    this.storedNote = note;
+    if (note && htmlOfNote(note)) this.ownNote = new PNote(map, this, note);
+    if (customProperties.length > 0) this.customizeProperties.load(customProperties);
+    for (const id of attachmentIds) {
+      const attachment = map.attachments.findLast(({ guID }) => guID === id);
+      if (attachment) this.attachments.push(attachment);
+    }
+
+    map.topics.push(this);
+    map.dictTopics.set(this.guID, this);
+    attach(this, parent);
+    this.box.setPosition(
+      loadPosition(record, {
+        layout: map.layout.getValue(),
+        balanceTheBalancedImproved: map.ports.settings.balanceTheBalancedImproved,
+        hangsOnLine: this.hangsOnLine,
+      }),
+    );
+    const image = record.imageId && map.mapImages.dictImages.get(record.imageId);
+    if (image) void loadTopicImage(this, image);
+    for (const id of iconIds) {
+      const icon = map.mapIcons.dictIcons.get(id)?.clone();
+      if (!icon) continue;
+      this.icons.push(icon);
+      void loadTopicIcon(this, icon);
+    }
+  }
+
+  get guID(): GuidD {
+    return this.guid.getValue();
+  }
+
+  override get itemType(): TRItemTypeEnum {
+    return TRItemTypeEnum.topic;
+  }
+
+  getDB(): DTopic {
+    this.storedFont ??= { guid: GuidD.create() };
+    this.storedNote ??= { guid: GuidD.create(), font: { guid: GuidD.create() } };
+    const host = this.hangsOnLine ? this.parent : null;
+    return {
+      ...userValues(this, TOPIC_FIELDS),
+      ...storedPositions(this.box.position, host?.getRefCenter()),
+      _level: this.level,
+      refId: this.parent?.guID,
+      font: this.ownFont?.getDB() ?? this.storedFont,
+      note: this.ownNote?.getDB() ?? this.storedNote,
+      customProperties: this.customProperties.map((property) => property.getDB()),
+      attachmentIds: this.attachments.map(({ guID }) => guID),
+      boundaryIds: this.boundaries.map(({ guID }) => guID),
+      iconIds: this.icons.map(({ guID }) => guID),
+    };
+  }
+
+  /** What hangs on the topic has been deleted before. */
+  override delete(): void {
+    const { map } = this;
+    leaveParent(this);
+    removeFrom(map.topics, this);
+    // Undo may have brought back another one under this identifier.
+    if (map.dictTopics.get(this.guID) === this) map.dictTopics.delete(this.guID);
+    for (const property of this.customProperties) property.leaveMap();
+  }
+
+  override automaticValue<T>(name: string, field: Field<T>): T {
+    return automaticValue(TOPIC_DEFAULTS, this, name, field);
+  }
+
+  override get lastUserAction(): string | undefined {
+    return super.lastUserAction;
+  }
+
+  /** Also shows it beside the topic for a while. */
+  override set lastUserAction(word: string | undefined) {
+    super.lastUserAction = word;
+    this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
+    // Nothing else may ask for the frame without the notice.
+    TimeStuff.later(NOTICE_MS, () => this.map.needsRender());
+  }
+
+  /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
+  get showsNotice(): boolean {
+    if (!this.lastUser || !this.lastUserAction) return false;
+    return this.isSelected || this.map.surroundings.clock.now() <= this.noticeEnd;
+  }
+
+  /** Also of its font and note. */
+  override propertyChanged(_name: string, id: number): void {
+    if (CHANGES_SIZE.has(id)) this.box.forget();
+    if (id === TRPropertyNameEnum.property_Change_Topic_link)
+      this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
+    if (id === TRPropertyNameEnum.property_Change_Topic_tieShape) this.box.forgetTies();
+    // A boundary follows the colours of the first topic in it.
+    if (id === TRPropertyNameEnum.property_Change_Topic_fillColor)
+      for (const boundary of this.boundaries) boundary.fillColor.polish();
+    if (id === TRPropertyNameEnum.property_Change_Topic_lineColor)
+      for (const boundary of this.boundaries) boundary.lineColor.polish();
+  }
+
+  get font(): PFont {
+    this.ownFont ??= new PFont(this.map, this, this.storedFont);
+    return this.ownFont;
+  }
+
+  /** Its own font, or that of the map's style. */
+  get shownFont(): ShownFont {
+    return this.ownFont ?? getMyStyle(this)?.font ?? this.font;
+  }
+
+  get note(): PNote {
+    this.ownNote ??= new PNote(this.map, this, this.storedNote);
+    return this.ownNote;
+  }
+
+  get hasNote(): boolean {
+    return this.ownNote !== undefined && this.ownNote.html.getValue() !== '';
+  }
+
+  get customizeProperties(): CustomizeProperties {
+    this.properties ??= new CustomizeProperties(this);
+    return this.properties;
+  }
+
+  get customProperties(): readonly PCustomProperty[] {
+    return this.properties?.customProperties ?? [];
+  }
+
+  fireChangedCustomProperties(): void {
+    this.box.forget();
+    this.map.needsRender();
+    const properties = this.customizeProperties.simpleCustomProperties();
+    this.map.ports.page.onBackendEvent('onChangedCustomProperties', properties);
+  }
+
+  /** Takes over the look of a new place or map style, as far as the user has not set it. */
+  polish(): void {
+    this.ownFont?.polish();
+    for (const cell of cellsOf(this)) cell.polish();
+    this.box.forget();
+  }
+
+  clearTextFormating(): void {
+    const { fontColor, font } = this;
+    for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
+  }
+
+  clearOtherFormats(): void {
+    const { shape, lineColor, linePattern, lineWidth, fillColor, tieShape, tieWidth } = this;
+    for (const cell of [shape, lineColor, linePattern, lineWidth, fillColor, tieShape, tieWidth]) {
+      cell.changeToAutomatic();
+    }
+  }
+
+  clearFormats(): void {
+    this.clearTextFormating();
+    this.clearOtherFormats();
+  }
+
+  areTextFormattingsAutomatic(): boolean {
+    return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
+  }
+
+  addIcon(icon: PIcon): void {
+    this.icons.push(icon);
+    this.box.forget();
+  }
+
+  removeIcon(icon: PIcon): void {
+    removeFrom(this.icons, icon);
+    this.box.forget();
+  }
+
+  removeAllIcons(): void {
+    this.icons.length = 0;
+    this.box.forget();
+  }
+
+  /** Icons with the same address share a picture. */
+  iconLoadedAndReady(address: string, picture: Picture): void {
+    for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
+    this.map.needsRender();
+  }
+
+  /** Shows an image whose picture is there, or none from now on. */
+  imageLoadedAndReady(image: PImage | null): void {
+    this.myIImage = image;
+    this.box.blockMeasureAndArrange = false;
+    this.box.forget();
+    this.map.needsRender();
+  }
+
+  /** The pointer is over the topic. */
+  get isHovered(): boolean {
+    return PTopic.hoveredTopic === this.int_UID;
+  }
+
+  getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint {
+    return pinOut(this, angle, child, childCenter).point;
+  }
+}
+
+const CHANGES_SIZE: ReadonlySet<number> = new Set([
+  TRPropertyNameEnum.property_Change_Topic_Text,
+  TRPropertyNameEnum.property_Change_Topic_shape,
+  TRPropertyNameEnum.property_Change_Topic_lineWidth,
+  TRPropertyNameEnum.property_Change_Font_font_name,
+  TRPropertyNameEnum.property_Change_Font_font_size,
+  TRPropertyNameEnum.property_Change_Font_font_bold,
+  TRPropertyNameEnum.property_Change_Font_font_italic,
+  TRPropertyNameEnum.property_Change_Topic_note_html,
+  TRPropertyNameEnum.property_Change_Topic_link,
+  TRPropertyNameEnum.property_Change_Topic_iconPosition,
+  TRPropertyNameEnum.property_Change_Topic_imagePosition,
+  TRPropertyNameEnum.property_Change_Topic_imageSize,
+]);

@@ -1,0 +1,62 @@
+/** Where a topic hangs. Its kind follows from that, and so does the depth by which the map's style chooses its look. */
+import { ETopicType } from '../../properties/enums.ts';
+import { type IBalloonable, isTopic } from '../item.ts';
+import { branchOf } from '../walks.ts';
+import { removeFrom } from './lists.ts';
+import type { PTopic } from './topic.ts';
+
+const { topicElement, calloutElement, floatingElement } = ETopicType;
+
+/**
+ * Hangs a topic on another item, or on none. A subtopic or callout that is left without a parent floats, any topic but
+ * a callout becomes a subtopic of its parent. `type` is given to restore the kind that the topic had there.
+ */
+export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0): void {
+  leaveParent(topic);
+  attach(topic, parent, type);
+  for (const below of branchOf(topic)) below.polish();
+}
+
+/** For a topic that hangs nowhere yet. */
+export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): void {
+  const { map, topicType } = topic;
+  if (type > 0) topicType.setValue(type);
+  topic.parent = parent;
+  if (!parent) {
+    if (topic.isCentral) map.central = topic;
+    else {
+      topicType.setValue(floatingElement);
+      map.floats.push(topic);
+    }
+  } else if (isTopic(parent) && !topic.isCallout) {
+    topicType.setValue(topicElement);
+    parent.children.push(topic);
+  } else {
+    // Relationships and boundaries carry nothing else.
+    topicType.setValue(calloutElement);
+    parent.callouts.push(topic);
+  }
+  refreshDescendantsGrandpaTypeAndLevel(topic);
+  topic.box.forget();
+}
+
+/** Takes the topic out of the list that holds it; its kind tells which one. */
+export function leaveParent(topic: PTopic): void {
+  const { map, parent } = topic;
+  topic.box.forget();
+  if (!parent) {
+    removeFrom(map.floats, topic);
+    if (map.central === topic) map.central = null;
+  } else if (isTopic(parent) && !topic.isCallout) removeFrom(parent.children, topic);
+  else removeFrom(parent.callouts, topic);
+  topic.parent = null;
+}
+
+/** Settles the topic and its subtopics at every depth. Callouts on the way keep theirs: a tree starts with each. */
+export function refreshDescendantsGrandpaTypeAndLevel(topic: PTopic): void {
+  for (const below of branchOf(topic)) {
+    const parent = below.isNormalTopic ? below.pTarent : null;
+    below.grandpaType = parent ? parent.grandpaType : below.topicType.getValue();
+    below.level = parent ? parent.level + 1 : 0;
+  }
+}

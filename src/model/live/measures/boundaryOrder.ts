@@ -1,0 +1,116 @@
+/** Boundaries enclose each other, so each is calculated after those inside it, and drawn before them. */
+import { type BoundaryOutline, boundaryOutline } from '../../../foundation/boundaryOutlines.ts';
+import { type MapPoint, Point } from '../../../foundation/point.ts';
+import type { PBoundary } from '../items/boundary.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+
+/** Steps up to the root of the tree. Unlike `level` this goes on above a callout, which is enclosed with its topic. */
+function depthOf(topic: PTopic): number {
+  let depth = 0;
+  for (let above = topic.pTarent; above; above = above.pTarent) depth += 1;
+  return depth;
+}
+
+const isShown = ({ parents }: PBoundary) => parents[0]?.isVisible ?? false;
+const byParents = (a: PBoundary, b: PBoundary) => a.parents.length - b.parents.length;
+
+/** The map's boundaries from the inside out, without those whose first topic is hidden; to be drawn in reverse order. */
+export const stableOrderAllBoundariesByLevel = (map: PMapDocument): PBoundary[] =>
+  fromInside(map.boundaries.filter(isShown));
+
+function fromInside(boundaries: PBoundary[]): PBoundary[] {
+  if (boundaries.length < 2) return boundaries;
+  const depths = new Map(boundaries.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
+  const depth = ({ parents }: PBoundary) => depths.get(parents[0]) ?? 0;
+  return boundaries.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
+}
+
+/** Runs in every frame but those that keep the outlines. Most find everything where it was. */
+export function calcBoundaries(map: PMapDocument): void {
+  if (map.boundaries.length === 0) return;
+  const finished = new Set<PBoundary>();
+  for (const boundary of stableOrderAllBoundariesByLevel(map)) {
+    boundary.outline = outlineAround(boundary, finished, boundary.outline);
+    finished.add(boundary);
+  }
+}
+
+type Boundaries = Pick<ReadonlySet<PBoundary>, 'has'>;
+
+/** The shape and the boxes that an outline was drawn for. */
+const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
+
+/**
+ * `finished` are the boundaries whose outlines may stand for the topics inside them. Gives the last outline again when
+ * nothing has moved.
+ */
+export function outlineAround(
+  boundary: PBoundary,
+  finished: Boundaries,
+  last?: BoundaryOutline,
+): BoundaryOutline {
+  const shape = boundary.boundaryShape.getValue();
+  const boxes: number[] = [shape];
+  for (const topic of boundary.parents) addBoxesInside(boundary, topic, finished, boxes);
+  if (last && areEqual(boxes, drawnFor.get(last))) return last;
+  const outline = boundaryOutline(shape, cornersOf(boxes));
+  drawnFor.set(outline, boxes);
+  return outline;
+}
+
+const areEqual = (a: readonly number[], b: readonly number[] = []) =>
+  a.length === b.length && a.every((value, i) => value === b[i]);
+
+/** The boxes stand behind the shape, each as left, top, right and bottom; that of a point is the point itself. */
+function cornersOf(boxes: readonly number[]): Point[] {
+  const corners: Point[] = [];
+  for (let i = 1; i < boxes.length; i += 4) {
+    const [left = 0, top = 0, right = 0, bottom = 0] = [boxes[i], boxes[i + 1], boxes[i + 2], boxes[i + 3]];
+    corners.push(new Point(left, bottom));
+    if (left !== right || top !== bottom) {
+      corners.push(new Point(left, top), new Point(right, top), new Point(right, bottom));
+    }
+  }
+  return corners;
+}
+
+/**
+ * Adds the boxes of a topic and of everything visible below it. Where a topic has a boundary of its own, that outline
+ * stands for all it encloses.
+ */
+function addBoxesInside(boundary: PBoundary, parent: PTopic, finished: Boundaries, boxes: number[]): void {
+  const waiting = [parent];
+  for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
+    if (!topic.isVisible) continue;
+    const { left, top, right, bottom } = topic.box.rect;
+    boxes.push(left, top, right, bottom);
+    let isEnclosed = false;
+    for (const inner of topic.boundaries) {
+      if (!finished.has(inner) || (topic === parent && !isInside(inner, boundary))) continue;
+      for (const { x, y } of inner.outline.outer) boxes.push(x, y, x, y);
+      isEnclosed = true;
+    }
+    if (isEnclosed) continue;
+    pushReversed(waiting, topic.callouts);
+    pushReversed(waiting, topic.children);
+  }
+}
+
+/** So that `pop` takes the first one first. */
+function pushReversed(waiting: PTopic[], topics: readonly PTopic[]): void {
+  for (let i = topics.length - 1; i >= 0; i--) {
+    const topic = topics[i];
+    if (topic) waiting.push(topic);
+  }
+}
+
+/** Whether all topics of the one boundary belong to the other as well. */
+const isInside = (inner: PBoundary, outer: PBoundary) =>
+  inner.parents.every((topic) => outer.parents.includes(topic));
+
+/** The innermost boundary at a point. */
+export function getIntersectedPBoundary(map: PMapDocument, point: MapPoint): PBoundary | null {
+  const hit = map.boundaries.filter((boundary) => isShown(boundary) && boundary.isIntersected(point));
+  return fromInside(hit)[0] ?? null;
+}

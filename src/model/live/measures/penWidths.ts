@@ -1,0 +1,29 @@
+/** From the stored steps of a pen to what is drawn. */
+import { EPenPattern, EPenWidth } from '../../properties/enums.ts';
+
+/** In map units, by step. */
+const WIDTHS = [0.5, 1, 1.5, 2.25, 3, 4.5, 6, 8, 12] as const satisfies Record<EPenWidth, number>;
+
+export const lineWidth = (pen: EPenWidth): number => WIDTHS[pen] ?? 1;
+
+/** The first step that is not thinner than the line; what is too wide for all of them gets a plain line. */
+export function approximateLineWidth(width: number): EPenWidth {
+  const step = WIDTHS.findIndex((penWidth) => width <= penWidth);
+  return step < 0 ? EPenWidth.onePenWidth : step;
+}
+
+const SOLID: readonly number[] = [];
+/** Lengths of dashes and gaps in turn, in map units. */
+const DASHES: Readonly<Record<EPenPattern, readonly number[]>> = {
+  [EPenPattern.solidLinePenPattern]: SOLID,
+  [EPenPattern.dashPenPattern]: [5, 2],
+  [EPenPattern.dotPenPattern]: [2, 2],
+  [EPenPattern.dashDotPenPattern]: [5, 2, 2, 2],
+  [EPenPattern.dashDotDotPenPattern]: [5, 2, 2, 2, 2, 2],
+};
+
+export const lineDash = (pattern: EPenPattern): readonly number[] => DASHES[pattern] ?? SOLID;
+
+/** From a transparency in percent to an opacity. */
+export const transToAlpha = (transparency: number): number =>
+  (100 - Math.max(0, Math.min(transparency, 100))) / 100;

@@ -1,0 +1,258 @@
+import { Bezier } from '../../../foundation/bezier.ts';
+import {
+  normalMiddlePoint,
+  normalPoint,
+  normalPointFast,
+  normalPolyLine,
+} from '../../../foundation/connector.ts';
+import { QLineF } from '../../../foundation/line.ts';
+import { type MapPoint, Point, type PolarPoint } from '../../../foundation/point.ts';
+import { closestPoint } from '../../../foundation/polyline.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
+import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
+import { storedHandle } from '../../records/placement.ts';
+import type { IConnectable } from '../item.ts';
+import { CalloutHost } from '../items/calloutHost.ts';
+import type { PMapDocument } from '../map.ts';
+
+const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+
+/** The shapes that consist of straight pieces. */
+const CORNERED: ReadonlySet<ERelationshipShape> = new Set([
+  straightLineShape,
+  elbowLineShape,
+  angledLineShape,
+  normalAngledLineShape,
+]);
+
+/** The pointer hits a line that passes nearer than this, in map units. */
+const HIT_DISTANCE = 5;
+
+export interface RelationshipGeometry extends CellsOf<typeof RELATIONSHIP_FIELDS> {}
+
+/**
+ * Where a relationship runs. Its two control points are kept as offsets from the ends that turn with the line between
+ * them; all other points follow from these and from where the ends stand, and are out of date until `reCalc`.
+ */
+export abstract class RelationshipGeometry extends CalloutHost {
+  readonly bezier = new Bezier();
+  /** Stand in for the ends while the line is shown growing. */
+  forcedStartPoint: MapPoint | null = null;
+  forcedEndPoint: MapPoint | null = null;
+
+  constructor(
+    readonly map: PMapDocument,
+    readonly ref1: IConnectable,
+    readonly ref2: IConnectable,
+  ) {
+    super();
+  }
+
+  /** Both ends are the same item: the line is a loop. */
+  get isReflection(): boolean {
+    return this.ref1 === this.ref2;
+  }
+
+  /** Runs for every visible relationship in every frame. */
+  reCalc(): void {
+    this.placeAtCenters();
+    const angle = this.lineAngle();
+    if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
+      this.placeAtOutlines(angle);
+      this.placeForced();
+    }
+    this.bezier.reCalc(angle);
+  }
+
+  /** Moves a control point to a place on the map; false when there is no such control point. */
+  setCP(cp: number, point: MapPoint): boolean {
+    const { bezier } = this;
+    this.placeAtCenters();
+    const center = bezier.getSoEP(cp);
+    const angle = bezier.setCP(cp, point, !this.isOrthogonal);
+    if (angle === null) return false;
+    if (this.endOf(cp).useAdditionalRelCalc()) {
+      this.placeAtOutlines(angle);
+      bezier.setCP_A(cp, center);
+    }
+    this.keepOffset(cp);
+    return true;
+  }
+
+  /** Sets a control point's offset; without one it goes to its default place. */
+  setCPP(cp: number, offset?: PolarPoint | null): void {
+    if (this.bezier.setCPP(cp, offset ?? this.defaultOffset(cp))) this.keepOffset(cp);
+  }
+
+  /** An automatic control point is not stored, and goes to its default place when the shape changes. */
+  setCPAutomatic(cp: number, isAutomatic: boolean): void {
+    this.keepOffset(cp, isAutomatic);
+  }
+
+  refreshAutomaticControlPoints(): void {
+    for (const cp of [1, 2]) if (this.offsetCell(cp).isAutomatic()) this.setCPP(cp);
+  }
+
+  /** The way of a control point from one offset to another; leaves the relationship as it was. */
+  getLine(cp: number, from: PolarPoint | null, to: PolarPoint | null): QLineF {
+    const kept = this.bezier.getCPP(cp);
+    const placeOf = (offset: PolarPoint | null) => {
+      this.setCPP(cp, offset);
+      this.reCalc();
+      return this.bezier.getCP(cp);
+    };
+    const line = new QLineF(placeOf(from), placeOf(to));
+    placeOf(kept);
+    return line;
+  }
+
+  /** Where relationships start that begin at this one. */
+  getPoint25(): MapPoint {
+    const { bezier } = this;
+    const shape = this.relationshipShape.getValue();
+    if (shape === straightLineShape) return onLine(bezier, 0.25);
+    if (shape === angledLineShape) return bezier.getCP(1);
+    const exit = shape === normalAngledLineShape && normalPointFast(bezier, 1, this.ref1.getYaspect());
+    return exit || bezier.middlePoint25.getCopy();
+  }
+
+  /** Where callouts hang. */
+  getPoint50(): MapPoint {
+    const { bezier } = this;
+    const shape = this.relationshipShape.getValue();
+    if (shape === straightLineShape) return onLine(bezier, 0.5);
+    if (shape === angledLineShape) return bezier.controlPoint1.plus(bezier.controlPoint2).dividedBy(2);
+    const middle = shape === normalAngledLineShape && normalMiddlePoint(this.getPolyLine());
+    return middle || bezier.middlePoint50.getCopy();
+  }
+
+  /** Where relationships end that run to this one. */
+  getPoint75(): MapPoint {
+    const { bezier } = this;
+    const shape = this.relationshipShape.getValue();
+    if (shape === straightLineShape) return onLine(bezier, 0.75);
+    if (shape === angledLineShape) return bezier.getCP(2);
+    const exit = shape === normalAngledLineShape && normalPoint(bezier, 2, this.ref2.getYaspect());
+    return exit || bezier.middlePoint75.getCopy();
+  }
+
+  /** The corners of the line; of a curve 101 points along it. */
+  getPolyLine(): MapPoint[] {
+    const { bezier } = this;
+    const shape = this.relationshipShape.getValue();
+    if (shape === straightLineShape) return [bezier.startPoint, bezier.endPoint];
+    if (shape === elbowLineShape) return bezier.get7Points();
+    if (shape === angledLineShape) return bezier.get4Points();
+    if (shape !== normalAngledLineShape) return bezier.get101Points();
+    return normalPolyLine(bezier, this.ref1.getYaspect(), this.ref2.getYaspect());
+  }
+
+  isLineHit(point: MapPoint): boolean {
+    if (!this.bezier.isNear(point, HIT_DISTANCE)) return false;
+    const hit = CORNERED.has(this.relationshipShape.getValue())
+      ? closestPoint(this.getPolyLine(), point, HIT_DISTANCE)
+      : this.bezier.getIntersection(point, HIT_DISTANCE);
+    return hit !== null;
+  }
+
+  /** The control point that a pointer grabs there, 0 for none. */
+  getIntersectedCP(point: MapPoint): 0 | 1 | 2 {
+    return this.bezier.getIntersectedCP(point);
+  }
+
+  /** Takes over the stored control points, once the ends stand where they belong. */
+  protected loadControlPoints(): void {
+    this.loadControlPoint(1, this.control1polar, this.control1, this.ref1.getRef1Center());
+    this.loadControlPoint(2, this.control2polar, this.control2, this.ref2.getRef2Center());
+  }
+
+  private loadControlPoint(
+    cp: number,
+    polar: Property<string>,
+    offset: Property<string>,
+    center: MapPoint,
+  ): void {
+    const stored = storedHandle(polar.getNullableValue(), offset.getNullableValue());
+    if (stored && 'fromCentre' in stored) this.setCP(cp, center.plus(stored.fromCentre));
+    else this.setCPP(cp, stored?.polar);
+    this.setCPAutomatic(cp, !stored);
+  }
+
+  /** The control points as offsets from the centres of the ends, for programs that know no polar ones. */
+  protected storedOffsets(): { control1?: string | undefined; control2?: string | undefined } {
+    const { controlPoint1, controlPoint2 } = this.bezier;
+    const { control1polar, control2polar, ref1, ref2 } = this;
+    const text = (place: MapPoint, center: MapPoint) => place.minus(center).toString();
+    return {
+      control1: control1polar.isAutomatic() ? undefined : text(controlPoint1, ref1.getRef1Center()),
+      control2: control2polar.isAutomatic() ? undefined : text(controlPoint2, ref2.getRef2Center()),
+    };
+  }
+
+  private get isOrthogonal(): boolean {
+    return this.relationshipShape.getValue() === normalAngledLineShape;
+  }
+
+  /** The control points of level and upright runs don't turn with the line. */
+  private lineAngle(): number {
+    return this.isOrthogonal ? 0 : Bezier.lineAngle(this.bezier.startPoint, this.bezier.endPoint);
+  }
+
+  private endOf(cp: number): IConnectable {
+    return cp === 1 ? this.ref1 : this.ref2;
+  }
+
+  private offsetCell(cp: number): Property<string> {
+    return cp === 1 ? this.control1polar : this.control2polar;
+  }
+
+  /** Offsets change only in `setCP` and `setCPP`, so their text is kept up to date here and not in every frame. */
+  private keepOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
+    this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
+  }
+
+  private defaultOffset(cp: number): PolarPoint {
+    if (this.isReflection) {
+      return Bezier.defaultControlPPoint().thisAddAngle(cp === 1 ? Math.PI / 4 : -Math.PI / 4);
+    }
+    const isStraight = this.relationshipShape.getValue() === straightLineShape;
+    return isStraight ? Bezier.forStraightLineControlPPoint(cp) : Bezier.defaultControlPPoint();
+  }
+
+  private placeAtCenters(): void {
+    const { bezier } = this;
+    bezier.startPoint = this.ref1.getRef1Center().getCopy();
+    bezier.endPoint = this.ref2.getRef2Center().getCopy();
+    this.placeForced();
+    if (!this.isReflection) return;
+    // A loop needs a direction too: from left to right.
+    bezier.startPoint.x -= 2;
+    bezier.endPoint.x += 2;
+  }
+
+  /** Each end is met in the direction of its own control point. Outlines count angles clockwise. */
+  private placeAtOutlines(lineAngle: number): void {
+    const { bezier } = this;
+    bezier.startPoint = this.ref1.getRef1Point(-(lineAngle + bezier.controlPPoint1.angle));
+    bezier.endPoint = this.ref2.getRef2Point(-(lineAngle + bezier.controlPPoint2.angle));
+  }
+
+  private placeForced(): void {
+    if (this.forcedStartPoint) this.bezier.startPoint = this.forcedStartPoint.getCopy();
+    if (this.forcedEndPoint) this.bezier.endPoint = this.forcedEndPoint.getCopy();
+  }
+}
+defineCells(RelationshipGeometry.prototype, RELATIONSHIP_FIELDS);
+
+function onLine({ startPoint: a, endPoint: b }: Bezier, part: number): MapPoint {
+  return new Point(a.x + part * (b.x - a.x), a.y + part * (b.y - a.y));
+}
+
+/**
+ * Brings every visible relationship up to date, before a frame is drawn and after the boundaries. The map lists a
+ * relationship after those that it hangs on.
+ */
+export function calcRelationships(map: PMapDocument): void {
+  for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
+}

@@ -1,0 +1,152 @@
+import { SplineCurvedText } from '../../../foundation/curvedText.ts';
+import { isPointInPolygon } from '../../../foundation/hull.ts';
+import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { TextRect } from '../../../foundation/textRect.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import type { PRelationship } from '../items/relationship.ts';
+import { lineWidth } from './penWidths.ts';
+import { getWebFont } from './webFont.ts';
+
+/** Room after each character of a label along a curve, in sizes of its font. */
+const LETTER_SPACE = 0.15;
+
+interface Measures {
+  readonly font: string;
+  /** The font's size, which also serves as the height of the text. */
+  readonly height: number;
+  readonly width: number;
+  /** What a reader takes for one character. */
+  readonly characters: readonly string[];
+  /** Width of the text before each character, and of the whole; only for a label along a curve. */
+  readonly widths: readonly number[];
+}
+
+type Align = 'start' | 'center' | 'end';
+type Baseline = 'top' | 'bottom';
+
+/** One line of text, turned about its anchor. */
+export interface LabelLine {
+  readonly anchor: MapPoint;
+  readonly angle: number;
+  readonly align: Align;
+  readonly baseline: Baseline;
+}
+
+/** How the text of a relationship lies along its line: character by character on a curve, else as one straight line. */
+export class RelationshipLabel {
+  private measures: Measures | undefined;
+
+  constructor(private readonly relationship: PRelationship) {}
+
+  get text(): string {
+    return this.relationship.textNode.text.getValue();
+  }
+
+  /** The text, its font or the shape of the line has changed. */
+  forget(): void {
+    this.measures = undefined;
+  }
+
+  measure(): Measures {
+    this.measures ??= this.measured();
+    return this.measures;
+  }
+
+  private measured(): Measures {
+    const { textNode, map } = this.relationship;
+    const font = getWebFont(textNode.font);
+    const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
+    const characters = Array.from(new Intl.Segmenter().segment(this.text), ({ segment }) => segment);
+    const widths = this.isCurved ? prefixes(characters).map(widthOf) : [];
+    return { font, height: textNode.font.size.getValue(), width: widthOf(this.text), characters, widths };
+  }
+
+  get isCurved(): boolean {
+    return this.relationship.relationshipShape.getValue() === ERelationshipShape.bezierLineShape;
+  }
+
+  /** Where the text stands. Of a label along a curve only alignment and baseline count, for each character. */
+  line(): LabelLine {
+    const { relationship } = this;
+    const { bezier } = relationship;
+    const shape = relationship.relationshipShape.getValue();
+    if (shape === ERelationshipShape.elbowLineShape)
+      return besideElbow(bezier.middlePoint50, bezier.controlPoint2);
+    if (shape === ERelationshipShape.straightLineShape) return above(bezier.startPoint, bezier.endPoint);
+    if (shape === ERelationshipShape.angledLineShape)
+      return above(bezier.controlPoint1, bezier.controlPoint2);
+    if (shape === ERelationshipShape.normalAngledLineShape)
+      return above(...levelPiece(relationship.getPolyLine()));
+    const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
+    const baseline = middlePoint25.x > middlePoint75.x ? 'top' : 'bottom';
+    return {
+      anchor: middlePoint50,
+      angle: readingAngle(middlePoint25, middlePoint75),
+      align: 'center',
+      baseline,
+    };
+  }
+
+  /** Place and direction of each character of a label along a curve. */
+  curve({ baseline }: LabelLine = this.line()): SplineCurvedText {
+    const { widths, height } = this.measure();
+    const spaced = widths.map((width, i) => width + i * height * LETTER_SPACE);
+    return new SplineCurvedText(this.relationship.bezier, baseline === 'bottom', spaced);
+  }
+
+  /** The text stands on the line and not in it, half the line's width from its middle. */
+  get lift(): number {
+    return lineWidth(this.relationship.lineWidth.getValue()) / 2;
+  }
+
+  /** The ring around the text, from the middle of the line. */
+  area(): MapPoint[] {
+    const { width, height: textHeight } = this.measure();
+    const height = textHeight + this.lift;
+    const line = this.line();
+    if (this.isCurved) return this.curve(line).polygon(height);
+    return TextRect.create(line.anchor, line.angle, line.align, line.baseline, width, height);
+  }
+
+  isHit(point: MapPoint): boolean {
+    if (this.text === '') return false;
+    const { width, height, characters } = this.measure();
+    // A text may be longer than its line, and goes on beyond the end.
+    const reach = width + height * (1 + LETTER_SPACE * characters.length);
+    return this.relationship.bezier.isNear(point, reach) && isPointInPolygon(this.area(), point);
+  }
+}
+
+/** The text before each character, and the whole text. */
+function prefixes(characters: readonly string[]): string[] {
+  let text = '';
+  const texts = [text];
+  for (const character of characters) {
+    text += character;
+    texts.push(text);
+  }
+  return texts;
+}
+
+/** The direction from the left point to the right one: no text stands on its head. */
+const readingAngle = (a: Point, b: Point) => (a.x > b.x ? b.angle(a) : a.angle(b));
+
+const above = (a: Point, b: Point): LabelLine => ({
+  anchor: a.plus(b).dividedBy(2),
+  angle: readingAngle(a, b),
+  align: 'center',
+  baseline: 'bottom',
+});
+
+const besideElbow = (a: Point, b: Point): LabelLine => ({
+  anchor: a,
+  angle: readingAngle(a, b),
+  align: a.x > b.x ? 'end' : 'start',
+  baseline: a.x > b.x ? 'top' : 'bottom',
+});
+
+/** The first piece between the exits that is not upright, as far as there is one. */
+function levelPiece([, first, second, third]: readonly Point[]): [Point, Point] {
+  const [a = new Point(), b = a, c = b] = [first, second, third];
+  return Math.abs(a.x - b.x) <= 0.001 ? [b, c] : [a, b];
+}

@@ -1,0 +1,105 @@
+/** Where the tie between a topic and its parent leaves the parent and enters the topic. */
+import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { ge, type Tie } from '../../../foundation/ties.ts';
+import { ETieShape, ETopicShape } from '../../properties/enums.ts';
+import { type IBalloonable, isTopic } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { isVertical, type Pin, QPinSideEnum } from './quadrantPin.ts';
+
+const [RIGHT, DOWN, LEFT, UP] = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
+
+const isUnderlined = ({ shape }: PTopic) => {
+  const value = shape.getValue();
+  return value === ETopicShape.lineShape || value === ETopicShape.underlineShape;
+};
+const isDot = ({ shape }: PTopic) => shape.getValue() === ETopicShape.dot;
+
+const bottomCorner = ({ box }: PTopic, isLeft: boolean) => (isLeft ? box.rect.LB : box.rect.RB);
+const bottomMiddle = ({ box }: PTopic) => new Point(box.center.x, box.rect.bottom);
+
+/** A root's ties go towards each subtopic; those of other topics go on from their own tie, on the far side. */
+function leavesLeft(topic: PTopic, childCenter: MapPoint): boolean {
+  if (topic.isCentral || topic.isFloat) return childCenter.x < topic.box.center.x;
+  return !topic.box.pinInLeft;
+}
+
+/** The child's centre is given, since the child may be about to move there. */
+export function pinOut(topic: PTopic, angle: number, child: PTopic, childCenter: MapPoint): Pin {
+  const { box } = topic;
+  const at = (side: QPinSideEnum, direction: number): Pin => ({
+    side,
+    point: box.getClosestPoint(direction),
+  });
+  const towardsChild = () => at(QPinSideEnum.any, angle);
+  if (child.isCallout) return towardsChild();
+  if (isUnderlined(topic)) {
+    const isLeft = leavesLeft(topic, childCenter);
+    return { side: isLeft ? QPinSideEnum.LB : QPinSideEnum.RB, point: bottomCorner(topic, isLeft) };
+  }
+  if (isDot(topic)) return { side: QPinSideEnum.b, point: bottomMiddle(topic) };
+  const level = (isLeft: boolean) => (isLeft ? at(QPinSideEnum.l, LEFT) : at(QPinSideEnum.r, RIGHT));
+  switch (topic.tieShapeOfChildren) {
+    case ETieShape.curveTieShape:
+    case ETieShape.angleTieShape:
+      return topic.isCentral || topic.isFloat ? towardsChild() : level(leavesLeft(topic, childCenter));
+    case ETieShape.elbowTieShape:
+    case ETieShape.roundedElbowTieShape: {
+      const { left, right } = child.box.rect;
+      const isOverOrUnder = right + ge > box.rect.left && left - ge < box.rect.right;
+      if (!isOverOrUnder) return level(childCenter.x < box.center.x);
+      return childCenter.y < box.center.y ? at(QPinSideEnum.t, UP) : at(QPinSideEnum.b, DOWN);
+    }
+    case ETieShape.straightTieShape:
+      return box.quadrantPin ?? towardsChild();
+    default:
+      return towardsChild();
+  }
+}
+
+interface Entry {
+  readonly to: MapPoint;
+  readonly entersLeft: boolean;
+}
+
+function pinIn(topic: PTopic, angle: number, parent: IBalloonable, from: MapPoint): Entry {
+  const { box } = topic;
+  const { x } = box.center;
+  const entersLeft = from.x < x;
+  const at = (direction: number): Entry => ({ to: box.getClosestPoint(direction), entersLeft });
+  if (topic.isCallout) return at(angle);
+  if (isUnderlined(topic)) return { to: bottomCorner(topic, entersLeft), entersLeft };
+  if (isDot(topic)) return { to: bottomMiddle(topic), entersLeft };
+  switch (parent.tieShapeOfChildren) {
+    case ETieShape.elbowTieShape:
+    case ETieShape.roundedElbowTieShape: {
+      const { left, right, top } = box.rect;
+      if (left < from.x && from.x < right) return { ...at(from.y < top ? UP : DOWN), entersLeft: true };
+      return at(entersLeft ? LEFT : RIGHT);
+    }
+    case ETieShape.curveTieShape:
+    case ETieShape.angleTieShape:
+      return at(entersLeft ? LEFT : RIGHT);
+    default:
+      return at(angle);
+  }
+}
+
+/** What is drawn between a topic and its parent. */
+export interface TopicTie extends Tie {
+  readonly shape: ETieShape;
+  /** The side of the parent on which it leaves. */
+  readonly side: QPinSideEnum;
+  readonly entersLeft: boolean;
+}
+
+export function tieBetween(parent: IBalloonable, topic: PTopic): TopicTie {
+  const [parentCenter, center] = [parent.getRefCenter(), topic.box.center];
+  const angle = parentCenter.angle(center);
+  const host = isTopic(parent) ? parent : null;
+  const pin = host && pinOut(host, angle, topic, center);
+  const from = pin?.point ?? parent.getRefPointPinOut(angle, topic, center);
+  const entry = pinIn(topic, center.angle(parentCenter), parent, from);
+  const side = pin?.side ?? QPinSideEnum.any;
+  const shape = topic.isCallout ? topic.tieShape.getValue() : parent.tieShapeOfChildren;
+  return { ...entry, from, angle, shape, side, vertical: isVertical(side) };
+}

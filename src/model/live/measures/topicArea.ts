@@ -1,0 +1,129 @@
+import { isOnFigure } from '../../../foundation/figureHit.ts';
+import type { MapPoint, Size } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import type { TopicOutline } from '../../../foundation/topicOutline.ts';
+import type { PTopic } from '../items/topic.ts';
+import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
+
+/**
+ * Where a topic stands and how large it is; all in map units. It is measured when it is first asked after a change, so
+ * many changes in a row are measured once. A topic that grows keeps its left top corner.
+ */
+export class TopicArea {
+  /** Counts the moves and changes of all topics, so that a tie knows whether it still fits. */
+  protected static moves = 0;
+  /** The number of the last move, of the topic itself and among its subtopics. */
+  protected movedAt = 0;
+  protected childMovedAt = 0;
+  private readonly area = new RectF(0, 0, 150, 50);
+  private measured: TopicMeasures | undefined;
+  private isStale = true;
+  private isBlocked = false;
+
+  constructor(protected readonly topic: PTopic) {}
+
+  /** Something that the size depends on has changed. */
+  forget(): void {
+    this.isStale = true;
+    this.forgetTies();
+  }
+
+  /** For changes that only move ties. */
+  forgetTies(): void {
+    TopicArea.moves += 1;
+    this.movedAt = TopicArea.moves;
+    const { pTarent } = this.topic;
+    if (pTarent) pTarent.box.childMovedAt = this.movedAt;
+  }
+
+  get measures(): TopicMeasures {
+    return this.settle();
+  }
+
+  private settle(): TopicMeasures {
+    if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
+    return this.measured;
+  }
+
+  private measure(imageSize?: Size): TopicMeasures {
+    this.measured = measureTopic(this.topic, imageSize);
+    this.area.setSize(this.measured.outline.size);
+    this.isStale = false;
+    return this.measured;
+  }
+
+  /** While true, the topic keeps the size that it has now, whatever changes. */
+  get blockMeasureAndArrange(): boolean {
+    return this.isBlocked;
+  }
+
+  set blockMeasureAndArrange(block: boolean) {
+    if (block) this.settle();
+    else this.forgetTies();
+    this.isBlocked = block;
+  }
+
+  /** Takes the size that the topic will have with an image of that natural size, until something changes. */
+  measureAndArrangeForced(imageSize: Size): RectF {
+    if (!this.isBlocked) {
+      this.forgetTies();
+      this.measure(imageSize);
+    }
+    return this.area.getCopy();
+  }
+
+  /** To be read only: `setPosition` and `setCenter` move the topic. */
+  get rect(): RectF {
+    this.settle();
+    return this.area;
+  }
+
+  get center(): MapPoint {
+    return this.rect.getCenter();
+  }
+
+  /** The left top corner. */
+  get position(): MapPoint {
+    return this.area.LT;
+  }
+
+  get size(): Size {
+    return this.rect.getSize();
+  }
+
+  setPosition(position: MapPoint): void {
+    this.area.setPosition(position);
+    this.forgetTies();
+  }
+
+  setCenter(center: MapPoint): void {
+    this.rect.setCenter(center);
+    this.forgetTies();
+  }
+
+  get outline(): TopicOutline {
+    return this.measures.outline;
+  }
+
+  /** Whether a point lies on the topic, in the figure of its shape. */
+  contains(point: MapPoint): boolean {
+    if (!this.rect.contains(point)) return false;
+    const { path, lineThick } = this.outline;
+    return isOnFigure(path, point.minus(this.center), lineThick);
+  }
+
+  /** The point of the outline in a direction from the centre (radians, clockwise as on the screen). */
+  getClosestPoint(angle: number): MapPoint {
+    return this.outline.getClosestPoint(this.center, angle);
+  }
+
+  getQMenuPoint(right: boolean): MapPoint {
+    return this.outline.getQMenuPoint(this.center, right);
+  }
+
+  /** Where the topic's image stands on the map, with its margin; nothing without a loaded picture. */
+  getImageRectInMap(): RectF | null {
+    const { image } = this.measures;
+    return image ? RectF.at(image.LT.plus(this.position), image.getSize()) : null;
+  }
+}

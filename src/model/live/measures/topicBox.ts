@@ -1,0 +1,134 @@
+import { type MapPoint, Size } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { hitTie } from '../../../foundation/ties.ts';
+import { ETieShape } from '../../properties/enums.ts';
+import { PCollapseSignEnum, PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
+import type { IBalloonable } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { isVertical, minus, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
+import { type TopicTie, tieBetween } from './tiePins.ts';
+import { TopicArea } from './topicArea.ts';
+import { INDICATOR_SIZE } from './topicMeasures.ts';
+
+const COLLAPSE_SIGN = new Size(10, 10);
+
+/** A topic's place and measures, its tie, and what of it lies under a point. */
+export class TopicBox extends TopicArea {
+  private settledTie: TopicTie | undefined;
+  /** The numbers of the moves at which the tie was calculated, and last found to fit. */
+  private tieMadeAt = 0;
+  private tieSettledAt = 0;
+  /** How the parent's own tie ran then. */
+  private parentPinInLeft = true;
+  private lastQuadrantPin: { readonly pin: Pin | null; readonly at: number } | undefined;
+  /** Stands in for the end of the tie at the topic, while the tie grows in a replay. */
+  forcedTieMe: MapPoint | null = null;
+
+  /** The tie to the parent; nothing for the root of a tree. */
+  get tie(): TopicTie | null {
+    const { parent, pTarent, isCallout } = this.topic;
+    if (!parent) return null;
+    const tie = this.tieTo(parent);
+    const to = this.forcedTieMe ?? tie.to;
+    // The elbow of a callout turns as the other ties there do.
+    if (isCallout) return { ...tie, to, vertical: isVertical(pTarent?.box.pinOut?.side ?? QPinSideEnum.any) };
+    return to === tie.to ? tie : { ...tie, to };
+  }
+
+  private tieTo(parent: IBalloonable): TopicTie {
+    // The host of a callout may be a line, whose moves are not counted.
+    if (this.topic.isCallout) return tieBetween(parent, this.topic);
+    // Ties go on from those above, which are settled first. Trees may be deeper than calls can nest.
+    const unsettled: PTopic[] = [];
+    let next: PTopic | null = this.topic;
+    while (next?.isNormalTopic && next.box.tieSettledAt !== TopicArea.moves) {
+      unsettled.push(next);
+      next = next.pTarent;
+    }
+    for (let i = unsettled.length - 1; i >= 0; i--) unsettled[i]?.box.settleTie();
+    return this.settledTie ?? tieBetween(parent, this.topic);
+  }
+
+  /** While one topic moves, the ties of all others stay as they are. */
+  private settleTie(): void {
+    const { pTarent } = this.topic;
+    if (!pTarent) return;
+    const { movedAt, lastMove, pinInLeft } = pTarent.box;
+    const isStraight = pTarent.tieShapeOfChildren === ETieShape.straightTieShape;
+    const lastChange = Math.max(this.movedAt, isStraight ? lastMove : movedAt);
+    if (!this.settledTie || lastChange > this.tieMadeAt || pinInLeft !== this.parentPinInLeft) {
+      this.settledTie = tieBetween(pTarent, this.topic);
+      this.tieMadeAt = TopicArea.moves;
+      this.parentPinInLeft = pinInLeft;
+    }
+    this.tieSettledAt = TopicArea.moves;
+  }
+
+  /** Of the topic or its subtopics. */
+  private get lastMove(): number {
+    return Math.max(this.movedAt, this.childMovedAt);
+  }
+
+  /** Whether the tie from the parent enters on the left. */
+  get pinInLeft(): boolean {
+    const { parent } = this.topic;
+    return parent ? this.tieTo(parent).entersLeft : true;
+  }
+
+  /** Where the ties to the subtopics leave; the last one counts when they leave in different places. */
+  get pinOut(): Pin | null {
+    const tie = this.topic.children.at(-1)?.box.tie;
+    return tie ? { point: tie.from, side: tie.side } : null;
+  }
+
+  /** The one place where straight ties leave, when all subtopics lie to one side. */
+  get quadrantPin(): Pin | null {
+    if (!this.lastQuadrantPin || this.lastQuadrantPin.at < this.lastMove)
+      this.lastQuadrantPin = { pin: quadrantPin(this.topic), at: TopicArea.moves };
+    return this.lastQuadrantPin.pin;
+  }
+
+  /** The middle of the piece of the tie to the parent that passes nearer to the point than `minDist`. */
+  getIntersectedTie(point: MapPoint, minDist: number): MapPoint | null {
+    const tie = this.topic.isVisible ? this.tie : null;
+    return tie && hitTie(tie.shape, tie, point, minDist);
+  }
+
+  /** The sign that folds the subtopics away or brings them back. */
+  get collapseSign(): PCollapseSignEnum {
+    const { children, collapsed } = this.topic;
+    if (children.length === 0) return PCollapseSignEnum.none;
+    return collapsed.getValue() ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
+  }
+
+  /** Where the collapse sign is drawn; that of an open topic shows only while the user is near. */
+  getCollapseRect(): RectF | null {
+    const { isSelected, isHovered } = this.topic;
+    const isShown = this.collapseSign !== PCollapseSignEnum.minus || isSelected || isHovered;
+    return isShown ? this.collapseArea() : null;
+  }
+
+  private collapseArea(): RectF | null {
+    const { pinOut } = this;
+    return pinOut && RectF.at(pinOut.point.plus(minus(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
+  }
+
+  /** Fingers are thick: the sign is hit around it and below it, and also while it is not drawn. */
+  isIntersectedCollapsedElement(point: MapPoint): boolean {
+    const sign = this.topic.isVisible ? this.collapseArea() : null;
+    if (!sign) return false;
+    const { x, y, width, height } = sign;
+    return new RectF(x - width, y, 3 * width, 3 * height).contains(point);
+  }
+
+  /** The indicator under a point, or the image. */
+  tryTapInside(point: MapPoint): PIndicatorTypeEnum {
+    const { indicators, indicatorKinds, image } = this.measures;
+    const inside = point.minus(this.position);
+    if (indicators?.contains(inside)) {
+      const slot = Math.floor((inside.x - indicators.x) / INDICATOR_SIZE);
+      return indicatorKinds[Math.min(slot, indicatorKinds.length - 1)] ?? PIndicatorTypeEnum.none;
+    }
+    return image?.contains(inside) ? PIndicatorTypeEnum.image : PIndicatorTypeEnum.none;
+  }
+}

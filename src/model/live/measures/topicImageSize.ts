@@ -1,0 +1,20 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import { Size } from '../../../foundation/point.ts';
+import type { PImage } from '../pictures/resources.ts';
+
+const LONGER_SIDE = 100;
+
+/** Small pictures grow to the usual size, large ones shrink to it. A drawing may have no size of its own. */
+export function fitTopicImage({ width, height }: Size): Size {
+  const scale = Math.min(LONGER_SIDE / width, LONGER_SIDE / height);
+  if (!Number.isFinite(scale)) return new Size(LONGER_SIDE, LONGER_SIDE);
+  return new Size(scale * width, scale * height);
+}
+
+/** How large a topic shows an image unless the user says otherwise; nothing before its picture is there. */
+export function optimalTopicImageSize(image: PImage | null): Size | undefined {
+  if (!image?.picture || GuidD.isEmpty(image.guID)) return undefined;
+  if (image.map.ports.library.isTopicImage(image.guID)) return new Size(LONGER_SIDE, LONGER_SIDE);
+  const { naturalWidth, naturalHeight } = image.picture;
+  return fitTopicImage(new Size(naturalWidth, naturalHeight));
+}

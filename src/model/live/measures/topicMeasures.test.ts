@@ -1,0 +1,138 @@
+import { expect, test } from 'vitest';
+import { Point, Size } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { EImagePosition, EPenWidth, ETopicShape } from '../../properties/enums.ts';
+import { PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
+import type { PTopic } from '../items/topic.ts';
+import { PIcon, PImage } from '../pictures/resources.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+
+/** A subtopic with a line 1 wide around it, and a font of 10 points. */
+function subtopic() {
+  const { map, topic } = openTestMap('C\n  A\n    T');
+  const T = topic('T');
+  T.font.size.setValue(10);
+  T.text.setValue('');
+  T.lineWidth.setValue(EPenWidth.onePenWidth);
+  for (const cell of [T.imagePosition, T.iconPosition]) cell.setValue(EImagePosition.imageLeft);
+  return { map, T, C: topic('C') };
+}
+
+const showImage = (topic: PTopic, naturalWidth: number, naturalHeight: number) => {
+  const image = new PImage(topic.map);
+  image.picture = { naturalWidth, naturalHeight };
+  topic.imageLoadedAndReady(image);
+};
+
+test('an empty topic is one line high', () => {
+  const { T } = subtopic();
+  expect(T.box.size.width).toBeCloseTo(20.65);
+  expect(T.box.size.height).toBeCloseTo(23.95);
+  expect(T.box.measures.text).toMatchObject({
+    x: expect.closeTo(12.6575),
+    y: expect.closeTo(4.66),
+    width: 0,
+  });
+});
+
+test('the central topic has the widest margin', () => {
+  const { C } = subtopic();
+  C.font.size.setValue(16);
+  C.shape.setValue(ETopicShape.noShape);
+  const { font, text } = C.box.measures;
+  expect([font, text.y]).toEqual(['normal normal normal 21px Arial', expect.closeTo(9.7888)]);
+  expect(C.box.size.height).toBeCloseTo(9.7888 + 21.28 + 14.6832);
+});
+
+test.each([
+  ['a large picture shrinks', [400, 200], undefined, [104, 54]],
+  ['a small one grows', [50, 25], undefined, [104, 54]],
+  ['the user chose a size', [50, 25], '120,80', [124, 84]],
+  ['an unreadable size', [50, 25], 'large', [54, 29]],
+])('images: %s', (_name, [width = 0, height = 0], imageSize, area) => {
+  const { T } = subtopic();
+  T.imageSize.setNullableValue(imageSize);
+  showImage(T, width, height);
+  const { image } = T.box.measures;
+  expect([image?.width, image?.height].map((side) => Math.round(side ?? 0))).toEqual(area);
+});
+
+test('image and icons stand beside the text, icons outside', () => {
+  const { map, T } = subtopic();
+  T.text.setValue('text');
+  showImage(T, 100, 100);
+  T.addIcon(new PIcon(map));
+  const order = () => {
+    const { text, image, icons } = T.box.measures;
+    const areas = Object.entries({ text, image, icons }).map(([name, area]) => ({ name, x: area?.x ?? 0 }));
+    return areas.sort((a, b) => a.x - b.x).map(({ name }) => name);
+  };
+  expect(order()).toEqual(['icons', 'image', 'text']);
+  T.iconPosition.setValue(EImagePosition.imageRight);
+  expect(order()).toEqual(['image', 'text', 'icons']);
+  T.imagePosition.setValue(EImagePosition.imageRight);
+  expect(order()).toEqual(['text', 'image', 'icons']);
+  T.iconPosition.setValue(EImagePosition.imageTop);
+  expect(T.box.measures.icons?.y).toBeLessThan(T.box.measures.text.y - 24);
+});
+
+test('a change is measured once, when the size is asked for, and keeps the corner', () => {
+  const { map, T } = subtopic();
+  const measurer = map.ports.measurer;
+  let measured = 0;
+  Object.assign(map.ports, {
+    measurer: {
+      measureTextWithFont: (text: string, font: string) => {
+        measured += 1;
+        return measurer.measureTextWithFont(text, font);
+      },
+    },
+  });
+  T.box.setPosition(new Point(30, 40));
+  const { width } = T.box.rect;
+  T.text.setValue('first');
+  T.text.setValue('second');
+  T.polish();
+  expect(T.box.rect).toMatchObject({ x: 30, y: 40, width: expect.closeTo(width + 48) });
+  expect([T.box.center.x > 30, measured]).toEqual([true, 1]);
+});
+
+test('a blocked topic keeps its size', () => {
+  const { T } = subtopic();
+  T.text.setValue('before');
+  T.box.blockMeasureAndArrange = true;
+  const { width } = T.box.size;
+  T.text.setValue('much longer than before');
+  expect([T.box.size.width, T.box.measureAndArrangeForced(new Size(16, 16)).width]).toEqual([width, width]);
+  T.box.blockMeasureAndArrange = false;
+  expect(T.box.size.width).toBeGreaterThan(width);
+});
+
+test('a coming image takes its room until something changes', () => {
+  const { T } = subtopic();
+  const { width } = T.box.size;
+  expect(T.box.measureAndArrangeForced(new Size(16, 16)).width).toBeCloseTo(width + 104);
+  expect(T.box.size.width).toBeCloseTo(width + 104);
+  T.text.setValue('x');
+  expect(T.box.size.width).toBeCloseTo(width + 8);
+});
+
+test('taps hit the indicators that show, and the image', () => {
+  const { T } = subtopic();
+  T.box.setPosition(new Point(500, 500));
+  const tapsOnIndicators = () => {
+    const { x, y, width } = T.box.measures.indicators ?? new RectF();
+    return [1, 17, 33]
+      .filter((dx) => dx < width)
+      .map((dx) => T.box.tryTapInside(new Point(500 + x + dx, 500 + y + 8)));
+  };
+  const { link, note, image, customProperty, none } = PIndicatorTypeEnum;
+  T.link.setValue('https://example.org');
+  T.customizeProperties.method_Restore({ name: 'Cost' });
+  expect(tapsOnIndicators()).toEqual([link, customProperty]);
+  T.note.html.setValue('<p>Note</p>');
+  expect(tapsOnIndicators()).toEqual([link, note, customProperty]);
+  showImage(T, 100, 100);
+  const corner = T.box.getImageRectInMap()?.LT ?? new Point();
+  expect([T.box.tryTapInside(corner), T.box.tryTapInside(T.box.position)]).toEqual([image, none]);
+});

@@ -1,0 +1,151 @@
+/** What a topic shows, measured and arranged: its text, image, icons and indicators, in the outline of its shape. */
+import { Grid } from '../../../foundation/grid.ts';
+import { Point, Size } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { Thickness } from '../../../foundation/thickness.ts';
+import { TopicOutline } from '../../../foundation/topicOutline.ts';
+import { EImagePosition } from '../../properties/enums.ts';
+import { PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
+import type { PTopic } from '../items/topic.ts';
+import { lineWidth } from './penWidths.ts';
+import { getTextLines, type TextLine } from './textLines.ts';
+import { fitTopicImage, optimalTopicImageSize } from './topicImageSize.ts';
+import { getWebFont, POINT } from './webFont.ts';
+
+/** The text wraps at this width. */
+const MAX_TEXT_WIDTH = 300;
+/** Icons and indicators stand side by side in squares of these sizes. */
+export const ICON_SIZE = 20;
+export const INDICATOR_SIZE = 16;
+/** Room around the image, and around the row of icons. */
+export const ELEMENT_MARGIN = 2;
+
+/** Areas count from the left top corner of the topic's rectangle. */
+export interface TopicMeasures {
+  readonly outline: TopicOutline;
+  /** As the drawing surface takes it. */
+  readonly font: string;
+  readonly lineHeight: number;
+  readonly lines: readonly TextLine[];
+  /** As wide as the widest line. */
+  readonly text: RectF;
+  /** With its margin; nothing while there is no picture to show. */
+  readonly image: RectF | undefined;
+  /** With its margin. */
+  readonly icons: RectF | undefined;
+  readonly indicators: RectF | undefined;
+  /** In the order in which they stand side by side. */
+  readonly indicatorKinds: readonly PIndicatorTypeEnum[];
+}
+
+/** `imageSize` stands in for the natural size of the topic's image. */
+export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
+  const { shownFont, map, icons } = topic;
+  const font = getWebFont(shownFont);
+  const lineHeight = shownFont.size.getValue() * POINT;
+  const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
+  const lines = getTextLines(topic.text.getValue(), MAX_TEXT_WIDTH, widthOf);
+  const indicatorKinds = indicatorsOf(topic);
+
+  const areas: Areas = {
+    text: area(Math.max(...lines.map(({ width }) => width)), lineHeight * lines.length),
+    image: imageArea(topic, imageSize),
+    // Without icons their row still takes the width of its margin.
+    icons: area(
+      icons.length * ICON_SIZE + 2 * ELEMENT_MARGIN,
+      icons.length && ICON_SIZE + 2 * ELEMENT_MARGIN,
+    ),
+    indicators: area(indicatorKinds.length * INDICATOR_SIZE, indicatorKinds.length && INDICATOR_SIZE),
+  };
+  const innerSize = arrange(areas, topic, innerMargin(topic, lineHeight));
+  const outline = new TopicOutline(topic.shape.getValue(), innerSize, lineWidth(topic.lineWidth.getValue()));
+  const { x, y } = outline.innerPosition;
+  for (const placed of Object.values(areas)) {
+    placed.x += x;
+    placed.y += y;
+  }
+  return {
+    outline,
+    font,
+    lineHeight,
+    lines,
+    text: areas.text,
+    image: areas.image.width > 0 ? areas.image : undefined,
+    icons: icons.length > 0 ? areas.icons : undefined,
+    indicators: indicatorKinds.length > 0 ? areas.indicators : undefined,
+    indicatorKinds,
+  };
+}
+
+type Areas = Record<'text' | 'image' | 'icons' | 'indicators', RectF>;
+
+const area = (width: number, height: number) => new RectF(0, 0, width, height);
+
+const NONE: readonly PIndicatorTypeEnum[] = [];
+
+function indicatorsOf(topic: PTopic): readonly PIndicatorTypeEnum[] {
+  const kinds: PIndicatorTypeEnum[] = [];
+  if (topic.link.getValue() !== '') kinds.push(PIndicatorTypeEnum.link);
+  if (topic.hasNote) kinds.push(PIndicatorTypeEnum.note);
+  if (topic.customProperties.length > 0) kinds.push(PIndicatorTypeEnum.customProperty);
+  return kinds.length > 0 ? kinds : NONE;
+}
+
+function imageArea(topic: PTopic, naturalSize: Size | undefined): RectF {
+  const size = naturalSize ? fitTopicImage(naturalSize) : sizeOfImage(topic);
+  return size ? RectF.at(new Point(), size.grownBy(ELEMENT_MARGIN)) : area(0, 0);
+}
+
+function sizeOfImage({ myIImage: image, imageSize }: PTopic): Size | undefined {
+  if (!image?.picture) return undefined;
+  const chosen = imageSize.getNullableValue();
+  const { naturalWidth, naturalHeight } = image.picture;
+  return (
+    (chosen === undefined ? optimalTopicImageSize(image) : Size.tryParseN(chosen)) ??
+    new Size(naturalWidth, naturalHeight)
+  );
+}
+
+type Cell = readonly [column: number, row: number];
+const MIDDLE: Cell = [1, 1];
+/** The cell on a side of the middle one, and the cell across from it. */
+const SIDES: Readonly<Record<EImagePosition, readonly [Cell, Cell]>> = {
+  [EImagePosition.imageTop]: [
+    [1, 0],
+    [1, 2],
+  ],
+  [EImagePosition.imageBottom]: [
+    [1, 2],
+    [1, 0],
+  ],
+  [EImagePosition.imageLeft]: [
+    [0, 1],
+    [2, 1],
+  ],
+  [EImagePosition.imageRight]: [
+    [2, 1],
+    [0, 1],
+  ],
+};
+const sideOf = (position: EImagePosition) => SIDES[position] ?? SIDES[EImagePosition.imageLeft];
+
+/** Image and icons stand beside the text; on the same side, the icons stand outside. Answers the size with the margin. */
+function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: Thickness): Size {
+  const grid = Grid.create(4, 3);
+  const place = ([column, row]: Cell, placed: RectF) => grid[column]?.splice(row, 1, placed);
+  const [iconSide, acrossIcons] = sideOf(iconPosition.getValue());
+  const [imageSide] = sideOf(imagePosition.getValue());
+  const sameSide = imageSide === iconSide;
+  place([3, 1], areas.indicators);
+  place(iconSide, areas.icons);
+  place(sameSide ? MIDDLE : imageSide, areas.image);
+  place(sameSide ? acrossIcons : MIDDLE, areas.text);
+  return Grid.getSizeAndSetPositions(grid, margin).plus(margin.size);
+}
+
+/** Topics near the centre have more room around what they show. */
+function innerMargin(topic: PTopic, lineHeight: number): Thickness {
+  const isMain = topic.isNormalTopic && topic.pTarent?.isCentral;
+  const unit = lineHeight * (topic.isCentral ? 1.15 : topic.isFloat || isMain ? 0.67 : 0.5);
+  return new Thickness(0.55 * unit, 0.4 * unit, 0.45 * unit, 0.6 * unit);
+}

@@ -1,0 +1,15 @@
+import type { IImage } from '../item.ts';
+import type { Picture } from '../ports.ts';
+
+/** The same picture is loaded once, however many items ask for it. Nothing comes when it cannot be had. */
+export async function pictureOf(
+  image: IImage,
+  type: 'image' | 'icon' = 'image',
+): Promise<Picture | undefined> {
+  const source = image.base64.getValue() || image.getUrlForResource();
+  return source ? image.map.ports.pictures.load(source, type) : undefined;
+}
+
+export async function loadPicture(image: IImage, type?: 'icon'): Promise<void> {
+  image.picture ??= await pictureOf(image, type);
+}

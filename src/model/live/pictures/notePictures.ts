@@ -1,0 +1,88 @@
+/**
+ * Pictures in notes. A stored note names a picture of the map by its identifier; in the open map it has an address that
+ * the page can show. Only the sources of images are touched, each once, and nothing else in the text.
+ */
+import { GuidD } from '../../../foundation/guid.ts';
+import type { PMapDocument } from '../map.ts';
+import { uploadAddress } from './addresses.ts';
+
+const IMAGE = /<img(?=[\s/])/gi;
+/** The next attribute of a tag; its value is in the second group between double quotes, in the third between single ones. */
+const ATTRIBUTE = /[\s/]*([^\s"'>/=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|[^\s"'>]+))?/y;
+
+interface Source {
+  readonly value: string;
+  /** Of the quoted value, quotes included. */
+  readonly start: number;
+  readonly end: number;
+}
+
+function sourcesIn(html: string): Source[] {
+  const sources: Source[] = [];
+  for (const image of html.matchAll(IMAGE)) {
+    ATTRIBUTE.lastIndex = image.index + image[0].length;
+    for (let found = ATTRIBUTE.exec(html); found; found = ATTRIBUTE.exec(html)) {
+      if (found[1]?.toLowerCase() !== 'src') continue;
+      const text = found[2] ?? found[3];
+      const end = ATTRIBUTE.lastIndex;
+      if (text) sources.push({ value: decode(text), start: end - text.length - 2, end });
+      break;
+    }
+  }
+  return sources;
+}
+
+/** Editors write the "&" of an address as a character reference. */
+const decode = (text: string) => text.replace(/&(?:amp|#38|#x26);/gi, '&');
+
+/** A rule answers the new source, or nothing to leave the old one. */
+function rewrite(html: string, rule: (source: string) => string | undefined): string {
+  let result = '';
+  let done = 0;
+  for (const { value, start, end } of sourcesIn(html)) {
+    const source = rule(value);
+    if (source === undefined) continue;
+    result += `${html.slice(done, start)}"${source.replaceAll('"', '&quot;')}"`;
+    done = end;
+  }
+  return result + html.slice(done);
+}
+
+const IDENTIFIER = /^\{?[\da-f]{8}-?(?:[\da-f]{4}-?){3}[\da-f]{12}\}?$/i;
+const PICTURE_DATA = /^data:image\//i;
+
+/** From a stored note to the open map's. */
+export function transformOnLoad(map: PMapDocument, html: string): string {
+  const { ports, mapImages } = map;
+  if (ports.surroundings.iOS) return html;
+  return rewrite(html, (source) => {
+    if (!IDENTIFIER.test(source)) return undefined;
+    const id = GuidD.from(source);
+    if (!ports.settings.imagesOffline64) return uploadAddress(ports, 'images', id, id);
+    const data = mapImages.dictImages.get(id)?.base64.getValue() ?? '';
+    return PICTURE_DATA.test(data) ? data : undefined;
+  });
+}
+
+/** From the open map's note to the stored one. */
+export function transformOnSave(map: PMapDocument, html: string): string {
+  if (map.ports.surroundings.iOS) return html;
+  return rewrite(html, (source) => {
+    const id = urlToGuid(map, source);
+    return id === source ? undefined : id;
+  });
+}
+
+/** The sources of all pictures in a note. */
+export function getImageUrls(map: PMapDocument, html: string): string[] {
+  return map.ports.surroundings.iOS ? [] : sourcesIn(html).map(({ value }) => value);
+}
+
+const DOWNLOAD = '/editor/downloadimage';
+
+/** The identifier in the address of one of the map's own pictures; any other source as it is. */
+export function urlToGuid(map: PMapDocument, source: string): string {
+  if (!source.toLowerCase().startsWith(DOWNLOAD)) return source;
+  if (map.ports.surroundings.iOS) return source.slice(DOWNLOAD.length + 1);
+  return /&imageid=(.+?)&path=/.exec(source)?.[1] ?? source;
+}

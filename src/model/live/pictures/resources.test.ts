@@ -1,0 +1,112 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { EImageType } from '../../properties/enums.ts';
+import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import type { PMapDocument } from '../map.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { fixUrlPrefix, isDownloadImage } from './addresses.ts';
+import {
+  noImage,
+  PBackgroundImage,
+  PForegroundImage,
+  PIcon,
+  PIconLibrary,
+  PImage,
+  PImageLibrary,
+} from './resources.ts';
+
+const builtIn = (map: PMapDocument, group: string, name: string) => {
+  const groups = map.ports.library.getGroupedImages().concat(map.ports.library.getGroupedIcons());
+  const found = groups.find((g) => g.name === group)?.items.find((item) => item.name === name);
+  return GuidD.from(found?.value ?? '');
+};
+
+test('every picture has its address', () => {
+  const { map } = openTestMap();
+  const guid = idOf('upload');
+  const query = (folder: string, path: string) =>
+    `/Editor/DownloadImage?mapKey=test-key&imageid=${guid}&path=resources\\${folder}\\${path}&anonymous=false`;
+  const cases = [
+    [noImage(map), ''],
+    [
+      new PImage(map, { guid: GuidD.empty, link: 'https://example.org/a b.png' }),
+      'https://example.org/a b.png',
+    ],
+    [new PImage(map, { guid, name: 'Grün 1' }), query('images', 'Grün 1')],
+    [new PIcon(map, { guid, name: 'a&mapKey=x#%"' }), query('icons', 'a%26mapKey=x%23%25%22')],
+    [new PBackgroundImage(map, { guid, name: 'n' }), query('background', 'n')],
+    [new PForegroundImage(map, { guid, name: 'n' }), query('foreground', 'n')],
+    [
+      new PImage(map, { guid: builtIn(map, 'Academics', 'Draw_line'), name: 'other' }),
+      '/global/images/Academics/Draw_line.png',
+    ],
+    [new PIcon(map, { guid: builtIn(map, 'Numbers', '7') }), '/global/icons/7.png'],
+  ] as const;
+  for (const [picture, address] of cases) {
+    expect(picture.getUrlForResource()).toBe(address);
+    expect(isDownloadImage(picture)).toBe(address.startsWith('/Editor/'));
+  }
+});
+
+test('a library holds a picture once, also when it is chosen again after the map was reopened', () => {
+  const { map } = openTestMap();
+  const [icon, image] = [map.ports.library.randomIcon(map), map.ports.library.randomImage(map)];
+  if (!icon || !image) throw new Error('The built-in libraries are empty');
+  const [ownIcon, ownImage] = [map.mapIcons.addIcon(icon), map.mapImages.addImage(image)];
+  expect(map.mapIcons.addIcon(icon)).toBe(ownIcon);
+  expect(map.mapImages.addImage(image)).toBe(ownImage);
+  expect([ownIcon.name.getValue(), ownImage.name.getValue()]).toEqual([icon.guID, image.guID]);
+  expect(ownIcon.clone().getDB()).toEqual(ownIcon.getDB());
+
+  const reopened = new PImageLibrary(map, map.mapImages.getDB());
+  expect(reopened.addImage(image)).toBe(reopened.getImageByID(image.guID));
+  expect(reopened.images.length).toBe(1);
+  expect(reopened.getImageByID(idOf('unknown')).guID).toBe(GuidD.empty);
+});
+
+test('stored libraries keep their folders, and their icons learn their markers', () => {
+  const { map } = openTestMap();
+  const { mapIcons, mapImages } = fullMap();
+  const icons = new PIconLibrary(map, mapIcons).getDB();
+  expect(new PIconLibrary(map, icons).getDB()).toEqual(icons);
+  expect([icons.icons.length, icons.iconGroups.length]).toEqual([
+    mapIcons?.icons.length,
+    mapIcons?.iconGroups.length,
+  ]);
+  const images = new PImageLibrary(map, mapImages).getDB();
+  expect(new PImageLibrary(map, images).getDB()).toEqual(images);
+
+  const guid = idOf('icon');
+  const marked = new PIconLibrary(map, {
+    icons: [{ guid, markerGuiD: GuidD.empty, markerName: '' }],
+    iconMarkers: [{ guid: idOf('marker'), name: 'Flags', iconIds: [guid, idOf('gone')] }],
+    iconGroups: [],
+  });
+  expect(marked.dictIcons.get(guid)?.getDB()).toEqual({
+    guid,
+    markerGuiD: idOf('marker'),
+    markerName: 'Flags',
+    markerOrder: 0,
+  });
+});
+
+test('a map knows whether it has a background, and can carry the picture itself along', () => {
+  const { map } = openTestMap();
+  expect([map.backgroundImage.hasImage, map.backgroundImage.getDB()]).toEqual([false, { guid: GuidD.empty }]);
+  expect(new PBackgroundImage(map, {}).hasImage).toBe(false);
+  const picture = new PBackgroundImage(map, { guid: idOf('bg'), imageType: EImageType.jpegImage });
+  expect(picture.hasImage).toBe(true);
+  expect(picture.getDB(true).base64).toBeUndefined();
+  picture.picture = { naturalWidth: 10, naturalHeight: 10 };
+  expect(picture.getDB(true).base64).toMatch(/^data:image\/png/);
+  expect(picture.getDB().base64).toBeUndefined();
+});
+
+test('links get a scheme unless they have a harmless one', () => {
+  for (const link of ['HTTPS://a.org', 'ftp://a', 'file:///a', 'mailto:ada@example.org']) {
+    expect(fixUrlPrefix(link)).toBe(link);
+  }
+  for (const link of ['a.org', 'javascript:alert(1)', 'httpsomething']) {
+    expect(fixUrlPrefix(link)).toBe(`http://${link}`);
+  }
+});

@@ -1,0 +1,222 @@
+/** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
+import { GuidD } from '../../../foundation/guid.ts';
+import type { Alpha } from '../../../presentation/liveliness/fades.ts';
+import {
+  ATTACHMENT_FIELDS,
+  ICON_FIELDS,
+  IMAGE_FIELDS,
+  LIBRARY_FIELDS,
+  MAP_IMAGE_FIELDS,
+} from '../../properties/fields.ts';
+import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
+import type {
+  DBackgroundImage,
+  DIcon,
+  DIconLibrary,
+  DImage,
+  DImageLibrary,
+} from '../../records/pictureRecords.ts';
+import type { IImage } from '../item.ts';
+import { storedItem } from '../items/storedItem.ts';
+import type { PMapDocument } from '../map.ts';
+import type { Picture } from '../ports.ts';
+import { pictureAddress, type UploadFolder } from './addresses.ts';
+
+/** For maps that are to show their pictures without the hosting service: the picture itself, as far as it is loaded. */
+function embedded(image: IImage): { base64: string | undefined } {
+  const { base64, picture, map } = image;
+  return { base64: base64.getValue() || (picture && map.ports.pictures.dataUrl(picture)) };
+}
+
+/** An icon. The topics that show one have a copy each. */
+export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
+  picture: Picture | undefined;
+  /** While the icon comes or goes, the first one is the part of its picture that shows, from 0 to 1. */
+  readonly gammas: Alpha[] = [null];
+  /** The marker that the icon belongs to: a topic shows one icon of each marker. */
+  readonly markerGuiD: GuidD;
+  readonly markerName: string;
+  private address: string | undefined;
+
+  constructor(
+    override readonly map: PMapDocument,
+    record?: Partial<DIcon>,
+  ) {
+    super(map, record);
+    this.markerGuiD = record?.markerGuiD ?? GuidD.empty;
+    this.markerName = record?.markerName ?? '';
+  }
+
+  getUrlForResource(): string {
+    this.address ??= pictureAddress(this, 'icons', () =>
+      this.map.mapIcons.getIconPath(this.guID, this.name.getValue()),
+    );
+    return this.address;
+  }
+
+  override getDB(withPicture = false): DIcon {
+    const { markerGuiD, markerName } = this;
+    return { ...super.getDB(), markerGuiD, markerName, ...(withPicture && embedded(this)) };
+  }
+
+  clone(): PIcon {
+    return new PIcon(this.map, this.getDB());
+  }
+}
+
+/** A topic's image. All topics that show it share one. */
+export class PImage extends storedItem(IMAGE_FIELDS) implements IImage {
+  picture: Picture | undefined;
+  private address: string | undefined;
+
+  constructor(
+    override readonly map: PMapDocument,
+    record?: DImage,
+  ) {
+    super(map, record);
+  }
+
+  getUrlForResource(): string {
+    this.address ??= pictureAddress(this, 'images', () => imagePathOf(this));
+    return this.address;
+  }
+
+  override getDB(withPicture = false): DImage {
+    return { ...super.getDB(), ...(withPicture && embedded(this)) };
+  }
+}
+
+const imagePathOf = ({ map, guID, name }: IImage) => map.mapImages.getImagePath(guID, name.getValue());
+
+/** One of the two pictures behind the map. Another picture is another object. */
+abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements IImage {
+  protected abstract readonly folder: UploadFolder;
+  picture: Picture | undefined;
+  private address: string | undefined;
+
+  constructor(
+    override readonly map: PMapDocument,
+    record: DBackgroundImage = { guid: GuidD.empty },
+  ) {
+    super(map, record);
+  }
+
+  get hasImage(): boolean {
+    return !GuidD.isEmpty(this.guID);
+  }
+
+  getUrlForResource(): string {
+    this.address ??= pictureAddress(this, this.folder, () => imagePathOf(this));
+    return this.address;
+  }
+
+  override getDB(withPicture = false): DBackgroundImage {
+    return { ...super.getDB(), ...(withPicture && embedded(this)) };
+  }
+}
+
+export class PBackgroundImage extends MapImage {
+  protected readonly folder = 'background';
+}
+
+/** Lies over the background, and behind everything else. */
+export class PForegroundImage extends MapImage {
+  protected readonly folder = 'foreground';
+}
+
+/** Something that topics refer to. The editor carries it along. */
+export class PAttachment extends storedItem(ATTACHMENT_FIELDS) {}
+
+const NOTHING = { guid: GuidD.empty, name: GuidD.empty };
+
+/** Chosen to take a topic's image away. */
+export const noImage = (map: PMapDocument) => new PImage(map, NOTHING);
+export const noIcon = (map: PMapDocument) => new PIcon(map, NOTHING);
+
+/** All icons that topics of the map have carried; it only grows. */
+export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
+  readonly icons: PIcon[];
+  readonly dictIcons: Map<GuidD, PIcon>;
+  readonly getIconPath: PathOf;
+  private readonly folders: Pick<DIconLibrary, 'iconGroups' | 'iconMarkers'>;
+  /** The icons added since the map was opened, by address. */
+  private readonly usedDictIcons = new Map<string, PIcon>();
+
+  constructor(
+    override readonly map: PMapDocument,
+    record?: DIconLibrary,
+  ) {
+    super(map, record);
+    const { icons, iconGroups, iconMarkers } = linkIcons(
+      record ?? { icons: [], iconGroups: [], iconMarkers: [] },
+    );
+    this.icons = icons.map((icon) => new PIcon(map, icon));
+    this.dictIcons = new Map(this.icons.map((icon) => [icon.guID, icon]));
+    this.folders = { iconGroups, iconMarkers };
+    this.getIconPath = iconPaths(this.folders);
+  }
+
+  /** The library's own entry for an icon: one for each address. */
+  addIcon(icon: PIcon): PIcon {
+    const address = icon.getUrlForResource();
+    const known = this.usedDictIcons.get(address);
+    if (known) return known;
+    const added = new PIcon(this.map, { ...icon.getDB(), name: icon.guID });
+    this.icons.push(added);
+    this.dictIcons.set(added.guID, added);
+    this.usedDictIcons.set(address, added);
+    return added;
+  }
+
+  override getDB(withPictures = false): DIconLibrary {
+    return { ...super.getDB(), ...this.folders, icons: this.icons.map((icon) => icon.getDB(withPictures)) };
+  }
+}
+
+/** All images that the map and its topics have shown; it only grows. */
+export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
+  readonly images: PImage[];
+  readonly dictImages: Map<GuidD, PImage>;
+  readonly getImagePath: PathOf;
+  private readonly folders: Pick<DImageLibrary, 'imageGroups'>;
+  private usedDictImages: Map<string, PImage> | undefined;
+
+  constructor(
+    override readonly map: PMapDocument,
+    record?: DImageLibrary,
+  ) {
+    super(map, record);
+    const { images, imageGroups } = linkImages(record ?? { images: [], imageGroups: [] });
+    this.images = images.map((image) => new PImage(map, image));
+    this.dictImages = new Map(this.images.map((image) => [image.guID, image]));
+    this.folders = { imageGroups };
+    this.getImagePath = imagePaths(this.folders);
+  }
+
+  /** The library's own entry for an image: one for each address. */
+  addImage(image: PImage): PImage {
+    // Made when first needed, since addresses depend on the map that the library belongs to.
+    this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrlForResource(), entry]));
+    const address = image.getUrlForResource();
+    const known = this.usedDictImages.get(address);
+    if (known) return known;
+    const added = new PImage(this.map, { ...image.getDB(), name: image.guID });
+    this.images.push(added);
+    this.dictImages.set(added.guID, added);
+    this.usedDictImages.set(address, added);
+    return added;
+  }
+
+  /** An image that the library lacks counts as none. */
+  getImageByID(id: GuidD): PImage {
+    return this.dictImages.get(id) ?? noImage(this.map);
+  }
+
+  override getDB(withPictures = false): DImageLibrary {
+    return {
+      ...super.getDB(),
+      ...this.folders,
+      images: this.images.map((image) => image.getDB(withPictures)),
+    };
+  }
+}

@@ -1,0 +1,19 @@
+/** Loads the pictures that a topic's record names. They may come late: until then the topic does without them. */
+import { isAlive } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { loadPicture } from './loadPicture.ts';
+import type { PIcon, PImage } from './resources.ts';
+
+export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
+  await loadPicture(image);
+  if (image.picture && wantsImage(topic, image)) topic.imageLoadedAndReady(image);
+}
+
+/** The topic may have been deleted since the image was asked for, or have got another one. */
+export const wantsImage = (topic: PTopic, image: PImage) =>
+  isAlive(topic) && topic.imageId.getValue() === image.guID;
+
+export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
+  await loadPicture(icon, 'icon');
+  if (icon.picture && isAlive(topic)) topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
+}

@@ -1,0 +1,123 @@
+import { describe, expect, test } from 'vitest';
+import { ELayoutType, ETopicType } from '../../properties/enums.ts';
+import { newRecord } from '../../records/kit.ts';
+import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
+import type { DMapDocument } from '../../records/mapDocument.ts';
+import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { topicSchema } from '../../records/topicRecord.ts';
+import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
+import { mapOf } from '../testing/outline.ts';
+import { newMap } from './loadMap.ts';
+
+test('a new map has a central topic in the middle, and nothing to undo', () => {
+  const { ports, stack, page } = fakePorts();
+  const map = newMap(ports, 'MyMap');
+  expect(map.topics).toEqual([map.central]);
+  expect(map.central?.box.center).toMatchObject({ x: 0, y: 0 });
+  expect([map.name.getValue(), map.layout.getValue(), map.viewPresentations.length]).toEqual([
+    'MyMap',
+    11,
+    1,
+  ]);
+  expect(map.mapStyles.topicStyles.length).toBeGreaterThan(0);
+  expect([stack.isOnZero, map.lastSelected, page.selectionNotices]).toEqual([true, null, 0]);
+  ports.settings.defaultMapWithCentral = false;
+  expect(newMap(ports, 'Import').topics).toEqual([]);
+});
+
+test('a stored map comes to life whole', async () => {
+  const { map, topic, stack, pictures } = openTestMap(fullMap());
+  expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([9, 3, 1]);
+  expect(topic('F1').pTarent).toBe(topic('F'));
+  expect(topic('callout of the boundary').parent).toBe(map.getBoundaryByUID(idOf('boundary')));
+  expect(map.getBoundaryByUID(idOf('boundary'))?.parents).toEqual([topic('A'), topic('B')]);
+  expect(stack.isOnZero).toBe(true);
+  await pictures.arrive();
+  expect([map.backgroundImage, map.foregroundImage, map.mapImages.images[0]]).toMatchObject([
+    { picture: pictures.picture },
+    { picture: pictures.picture },
+    { picture: pictures.picture },
+  ]);
+});
+
+describe('what is visible when a map opens', () => {
+  const outline = `
+    C
+      A
+        A1
+        A2
+        (K)
+      B`;
+  function collapsedMap(): DMapDocument {
+    const stored = mapOf(outline);
+    const [, A, A1] = stored.topics;
+    if (A) Object.assign(A, { collapsed: true, boundaryIds: [idOf('around A')] });
+    if (A1) Object.assign(A1, { boundaryIds: [idOf('around A1')], visible: true });
+    const relate = (end1: string, end2: string) =>
+      newRecord(relationshipSchema, {
+        guid: idOf(`${end1}-${end2}`),
+        ref1Id: idOf(end1),
+        ref2Id: idOf(end2),
+      });
+    stored.relationships = [relate('A', 'B'), relate('A1', 'B')];
+    stored.boundaries = ['around A', 'around A1'].map((name) =>
+      newRecord(boundarySchema, { guid: idOf(name) }),
+    );
+    return stored;
+  }
+
+  test('all that hangs on a collapsed topic itself, but not its subtopics', () => {
+    const { map } = openTestMap(collapsedMap());
+    const shown = (name: string) => map.getMapItemByUID(idOf(name))?.isVisible;
+    expect(['A', 'K', 'A-B', 'around A'].map(shown)).toEqual([true, true, true, true]);
+    expect(['A1', 'A2', 'A1-B', 'around A1'].map(shown)).toEqual([false, false, false, false]);
+  });
+});
+
+describe('places', () => {
+  const placed = (
+    layout: ELayoutType | undefined,
+    places: Record<string, string | undefined>,
+    settings = {},
+  ) => {
+    const stored = mapOf('C\n  A\nF\n  F1');
+    for (const topic of stored.topics) Object.assign(topic, { posReal: undefined, ...places, layout });
+    const { map, topic } = openTestMap(stored, { settings });
+    const at = (name: string) => topic(name).box.position.toString();
+    const gaps = [
+      ['C', 'A'],
+      ['F', 'F1'],
+    ].map(([left = '', right = '']) => topic(right).box.rect.left - topic(left).box.rect.right);
+    return { layout: map.layout.getValue(), C: at('C'), A: at('A'), F: at('F'), gaps };
+  };
+
+  test('are kept on a map with free layout', () => {
+    const places = { posReal: '10,20', posDesired: '30,40' };
+    const { freeLayoutType } = ELayoutType;
+    expect(placed(freeLayoutType, places)).toMatchObject({ C: '10,20', A: '10,20' });
+    const settings = { balanceTheBalancedImproved: false };
+    expect(placed(freeLayoutType, places, settings)).toMatchObject({ C: '30,40', A: '30,40' });
+  });
+
+  test('are made up for a map that has none', () => {
+    expect(placed(ELayoutType.mapLayout, { posDesired: '500,40' })).toMatchObject({
+      layout: ELayoutType.mapLayout,
+      C: '0,0',
+      F: '500,40',
+      gaps: [50, 50],
+    });
+  });
+});
+
+test('20,000 topics in one long chain, where each follows the one above', () => {
+  const stored = mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() });
+  for (let i = 0; i < 20_000; i++) {
+    const guid = idOf(`topic ${i}`);
+    const topicType = ETopicType.topicElement;
+    stored.topics.push(newRecord(topicSchema, { guid, topicType, refId: stored.topics.at(-1)?.guid }));
+  }
+  const { topics } = openTestMap(stored).map;
+  expect(topics.length).toBe(20_001);
+  expect(topics.at(-1)?.lineColor.getValue()).toBe(topics.at(-2)?.lineColor.getValue());
+  expect(topics.at(-1)?.tieWidth.getValue()).toBe(0);
+});

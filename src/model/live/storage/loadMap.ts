@@ -1,0 +1,59 @@
+/** Opens stored maps and makes new ones. Nothing of it can be undone: the history starts with the first edit. */
+import { GuidD } from '../../../foundation/guid.ts';
+import { Point } from '../../../foundation/point.ts';
+import { ELayoutType, ETopicType } from '../../properties/enums.ts';
+import { newRecord } from '../../records/kit.ts';
+import { loadOrder } from '../../records/loadOrder.ts';
+import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { determineMapLayout, fixBadValuesFromDesktop, needsBalanceLayout } from '../../records/mapRules.ts';
+import { topicSchema } from '../../records/topicRecord.ts';
+import { loadMapPicture } from '../commands/mapPictures.ts';
+import { balance, balanceNoPos } from '../commands/oneSidedLayout.ts';
+import { isTopic } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import { PMapDocument } from '../map.ts';
+import type { MapPorts } from '../ports.ts';
+import { settleVisibility } from '../visibility.ts';
+import { createItemFromData } from './itemsFromData.ts';
+
+/** Leaves out what cannot be reached from the central topic or a floating one. */
+export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
+  const record = fixBadValuesFromDesktop(stored);
+  const { items, centralHasPosReal } = loadOrder(record);
+  const firstTopic = items.find((item) => item.kind === 'topic')?.record;
+  const map = new PMapDocument(ports, { ...record, layout: determineMapLayout(record, firstTopic) });
+  const layout = map.layout.getValue();
+  const unplaced: PTopic[] = [];
+  for (const item of items) {
+    const made = createItemFromData(map, item);
+    if (!made) continue;
+    settleVisibility(made);
+    if (item.kind === 'topic' && isTopic(made) && !made.parent && needsBalanceLayout(item.record, layout))
+      unplaced.push(made);
+  }
+  if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
+  else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
+  else if (layout !== ELayoutType.freeLayoutType) balance(map);
+  void loadMapPicture(map.backgroundImage);
+  void loadMapPicture(map.foregroundImage);
+  return map;
+}
+
+/** In the style that the settings name, and with a central topic unless they say otherwise. */
+export function newMap(ports: MapPorts, name: string): PMapDocument {
+  const { freeLayoutType: layout } = ELayoutType;
+  const { centralElement: topicType } = ETopicType;
+  const central = newRecord(topicSchema, { guid: GuidD.create(), topicType, layout });
+  const map = openMap(
+    ports,
+    newRecord(mapSchema, {
+      guid: GuidD.create(),
+      name,
+      layout,
+      mapStyles: ports.styles.startStyle(),
+      topics: ports.settings.defaultMapWithCentral ? [central] : [],
+    }),
+  );
+  map.central?.box.setCenter(Point.empty);
+  return map;
+}

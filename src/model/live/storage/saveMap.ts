@@ -1,0 +1,42 @@
+import { MAP_FIELDS } from '../../properties/fields.ts';
+import { userValues } from '../../properties/property.ts';
+import { newRecord } from '../../records/kit.ts';
+import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { addHiddenCentral } from '../../records/mapRules.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+
+export interface SavedAlong {
+  /** Pictures travel inside the record, for maps that leave the hosting service. */
+  pictures?: boolean;
+  /** Draws the map as a small PNG and answers its Base64 text; nothing when that cannot be read back. */
+  thumbnail?(): string | undefined;
+}
+
+/** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
+export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {}): DMapDocument {
+  // Halfway through an animation the map holds colours and topics that will be gone in a moment.
+  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  return addHiddenCentral(
+    newRecord(mapSchema, {
+      // A map without an identifier is stored without one.
+      guid: undefined,
+      ...userValues(map, MAP_FIELDS),
+      _metadata_: map._metadata_,
+      backgroundImage: map.backgroundImage.getDB(pictures),
+      foregroundImage: map.foregroundImage.getDB(pictures),
+      mapIcons: map.mapIcons.getDB(pictures),
+      mapImages: map.mapImages.getDB(pictures),
+      mapStyles: map.mapStyles.getDB(),
+      _metaobj_: { thumb64: thumbnail?.() },
+      attachments: map.attachments.map((attachment) => attachment.getDB()),
+      viewPresentations: map.viewPresentations.map((presentation) => presentation.getDB()),
+      boundaries: map.boundaries.map((boundary) => boundary.getDB()),
+      relationships: map.relationships.map((relationship) => relationship.getDB()),
+      topics: map.topics.toSorted(byDepth).map((topic) => topic.getDB()),
+    }),
+  );
+}
+
+/** Parents before their subtopics, and the central topic first; equal ones in the order in which they were made. */
+const byDepth = (a: PTopic, b: PTopic) => a.level - b.level || a.grandpaType - b.grandpaType;

@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import { PRelationship } from '../items/relationship.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { MRelationshipStyle } from './creationStyle.ts';
+
+test('a new relationship takes the remembered look, and the look travels as texts', () => {
+  const { map, topic } = openTestMap('A\nB');
+  const relate = () => new PRelationship(map, topic('A'), topic('B'));
+  const { mementoRelationshipStyle: look } = map;
+  const plain = relate();
+  look.setValuesIn(plain);
+  expect(plain.lineColor.isAutomatic() && plain.textNode.isAutomatic()).toBe(true);
+
+  look.lineColor.setValue('0x123456');
+  look.relationshipShape.setValue(ERelationshipShape.angledLineShape);
+  look.size.setValue(20);
+  look.bold.setValue(true);
+  const first = relate();
+  look.setValuesIn(first);
+  expect([first.lineColor.getNullableValue(), first.textNode.font.size.getNullableValue()]).toEqual([
+    '0x123456',
+    20,
+  ]);
+
+  const values = MRelationshipStyle.asValues(first);
+  expect(values.length).toBe(32);
+  expect(values.slice(0, 8)).toEqual([
+    topic('A').guID,
+    topic('B').guID,
+    '1570,250',
+    '1570,250',
+    '0x000000',
+    'true',
+    '0x123456',
+    'false',
+  ]);
+  const replayed = relate();
+  MRelationshipStyle.fromValues(map, values).setValuesIn(replayed);
+  expect(MRelationshipStyle.asValues(replayed)).toEqual(values);
+
+  const damaged = MRelationshipStyle.fromValues(map, [...values.slice(0, 8), 'wide', 'false']);
+  expect([damaged.lineWidth.isAutomatic(), damaged.size.isAutomatic()]).toEqual([true, true]);
+});

@@ -1,0 +1,94 @@
+/** The look that the next new relationship takes: value by value, the one that the user chose last. */
+import { GuidD } from '../../../foundation/guid.ts';
+import { parseBool } from '../../../foundation/numbers.ts';
+import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defaults.ts';
+import { TRItemTypeEnum } from '../../properties/editEnums.ts';
+import type { Field } from '../../properties/fieldKinds.ts';
+import { REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
+import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
+import { readValue } from '../../properties/valueText.ts';
+import { IMapItem } from '../item.ts';
+import type { PRelationship } from '../items/relationship.ts';
+import type { PMapDocument } from '../map.ts';
+
+/** The cells in the order in which they are written into the record of a new relationship. */
+const LINE_CELLS = [
+  'fillColor',
+  'lineColor',
+  'lineWidth',
+  'linePattern',
+  'relationshipShape',
+  'ref1PointShape',
+  'ref2PointShape',
+] as const;
+const FONT_CELLS = ['name', 'size', 'bold', 'italic', 'underline', 'strikethrough'] as const;
+const CELLS = [...LINE_CELLS, 'fontColor', ...FONT_CELLS] as const;
+
+/** Two ends and two control points stand before the look. */
+const LOOK_STARTS = 4;
+
+export interface MRelationshipStyle extends CellsOf<typeof REMEMBERED_STYLE_FIELDS> {}
+
+/** Lives as long as the open map and is not stored with it; nothing that happens to it is recorded. */
+export class MRelationshipStyle extends IMapItem {
+  readonly guID = GuidD.create();
+
+  constructor(readonly map: PMapDocument) {
+    super();
+  }
+
+  override get itemType(): TRItemTypeEnum {
+    return TRItemTypeEnum.mementoRelationStyle;
+  }
+
+  override automaticValue<T>(name: string, field: Field<T>): T {
+    return automaticValue(REMEMBERED_STYLE_DEFAULTS, this, name, field);
+  }
+
+  /** Gives a relationship this look. */
+  setValuesIn(relationship: PRelationship): void {
+    lookOf(relationship).forEach((cell, i) => {
+      const name = CELLS[i];
+      if (name) cell.setValue(this[name].getValue(), this[name].isAutomatic());
+    });
+  }
+
+  /** Takes over the look of a new map style, as far as the user has not chosen another. */
+  polish(): void {
+    for (const name of CELLS) this[name].polish();
+  }
+
+  /** How a new relationship travels: its ends, its control points, then each value with whether it is automatic. */
+  static asValues(relationship: PRelationship): string[] {
+    const { ref1, ref2, bezier } = relationship;
+    const look = lookOf(relationship).flatMap((cell) => [
+      String(cell.getValue()),
+      String(cell.isAutomatic()),
+    ]);
+    return [ref1.guID, ref2.guID, String(bezier.controlPPoint1), String(bezier.controlPPoint2), ...look];
+  }
+
+  /** The look from such a list; what is missing there stays automatic. */
+  static fromValues(map: PMapDocument, values: readonly string[]): MRelationshipStyle {
+    const style = new MRelationshipStyle(map);
+    CELLS.forEach((name, i) => {
+      const cell: Property<unknown> = style[name];
+      const [text, isAutomatic] = values.slice(LOOK_STARTS + 2 * i);
+      const value = text === undefined ? undefined : readValue(cell.field.code, text);
+      if (value !== undefined) cell.setValue(value, parseBool(isAutomatic));
+    });
+    return style;
+  }
+}
+
+defineCells(MRelationshipStyle.prototype, REMEMBERED_STYLE_FIELDS);
+
+/** A relationship's cells in the order of `CELLS`. */
+function lookOf(relationship: PRelationship): Property<unknown>[] {
+  const { fontColor, font } = relationship.textNode;
+  return [
+    ...LINE_CELLS.map((name) => relationship[name]),
+    fontColor,
+    ...FONT_CELLS.map((name) => font[name]),
+  ];
+}

@@ -1,0 +1,86 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import { EMapElementType, ETopicType } from '../../properties/enums.ts';
+import type { Property } from '../../properties/property.ts';
+import type { DMapStyle, DTopicStyle } from '../../records/styleRecords.ts';
+import type { PBoundary } from '../items/boundary.ts';
+import type { PRelationship } from '../items/relationship.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+
+type Shown<Item, Name extends keyof Item> = { [K in Name]: Item[K] extends Property<infer T> ? T : never };
+
+/** What cells show, whether the user set it or not. */
+function shown<Item extends Record<Name, Property<unknown>>, Name extends keyof Item>(
+  item: Item,
+  names: readonly Name[],
+): Shown<Item, Name> {
+  const values = names.map((name) => [name, item[name].getValue()]);
+  return Object.fromEntries(values) as Shown<Item, Name>; // each value is that of the cell of its name
+}
+
+/** A topic branch is followed this far down. */
+const DEEPEST_LEVEL = 4;
+
+/**
+ * The present look of a map as a map style: that of its first relationship and boundary, and of one branch of each kind.
+ * A map named after a built-in style gives that style's identifier.
+ */
+export function exportMapStyle(map: PMapDocument): DMapStyle {
+  const name = map.name.getValue();
+  const [relationship] = map.relationships;
+  const [boundary] = map.boundaries;
+  const { centralElement, calloutElement, floatingElement } = ETopicType;
+  const callout = map.topics.find((topic) => topic.isCallout);
+  return {
+    guid: map.ports.styles.nameToGuid(name),
+    name,
+    ...shown(map, ['bgColor', 'bgImage', 'bgimageTransparency', 'bgImagePlacement', 'zoomLevel']),
+    hasRainbowStyle: map.hasRainbowStyle.getValue(),
+    relationshipStyle: relationship
+      ? relationshipStyleOf(relationship)
+      : map.mapStyles.relationshipStyle.getDB(),
+    boundaryStyle: boundary ? boundaryStyleOf(boundary) : map.mapStyles.boundaryStyle.getDB(),
+    topicStyles: [
+      ...branchStyles(map.central, centralElement),
+      ...branchStyles(map.floats[0], floatingElement),
+      ...branchStyles(callout, calloutElement),
+    ],
+  };
+}
+
+const relationshipStyleOf = (relationship: PRelationship) => ({
+  guid: GuidD.create(),
+  elementType: EMapElementType.relationshipMapElement,
+  name: 'RelationshipStyle',
+  ...shown(relationship, ['relationshipShape', 'fillColor', 'lineColor', 'linePattern', 'lineWidth']),
+  ...shown(relationship, ['ref1PointShape', 'ref2PointShape']),
+});
+
+const boundaryStyleOf = (boundary: PBoundary) => ({
+  guid: GuidD.create(),
+  elementType: EMapElementType.boundaryMapElement,
+  name: 'BoundaryStyle',
+  ...shown(boundary, ['boundaryShape', 'fillColor', 'lineColor', 'linePattern', 'lineWidth']),
+});
+
+/** The entries of a kind of branch, from a topic down along the first subtopics. */
+function branchStyles(root: PTopic | null | undefined, topicType: ETopicType): DTopicStyle[] {
+  const entries: DTopicStyle[] = [];
+  for (let topic = root; topic && entries.length <= DEEPEST_LEVEL; topic = topic.children[0]) {
+    entries.push({ ...topicStyleOf(topic), topicType, level: entries.length });
+  }
+  return entries;
+}
+
+const topicStyleOf = (topic: PTopic): DTopicStyle => ({
+  guid: GuidD.create(),
+  elementType: EMapElementType.topicMapElement,
+  name: 'TopicStyle',
+  ...shown(topic, ['iconPosition', 'imagePosition', 'iconAlignment', 'imageAlignment', 'textAlignment']),
+  ...shown(topic, ['fillColor', 'lineColor', 'lineWidth', 'linePattern', 'fontColor', 'text', 'shape']),
+  ...shown(topic, ['tieWidth', 'tieShape']),
+  font: {
+    guid: GuidD.create(),
+    ...shown(topic.font, ['name', 'bold', 'italic', 'strikethrough', 'underline', 'size']),
+  },
+});

@@ -1,0 +1,45 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import type { Settings } from '../../../foundation/settings.ts';
+import { copyOf, fromJson, newRecord } from '../../records/kit.ts';
+import { type DMapStyle, mapStyleSchema, styleLibrarySchema } from '../../records/styleRecords.ts';
+
+/** The number of the style that new maps have unless the settings name another. */
+const USUAL_STYLE = 27;
+
+/** The built-in map styles, handed in by the page as a plain object. Maps get copies of them. */
+export class GlobalStyleLibrary {
+  private readonly styles: readonly DMapStyle[];
+
+  constructor(
+    data: unknown,
+    private readonly settings: Settings,
+  ) {
+    this.styles = fromJson(styleLibrarySchema, data ?? {}).mapStyles;
+  }
+
+  /** The style by its place in the library, if there is one. */
+  getStyle(number: number): DMapStyle | undefined {
+    const style = this.styles[number];
+    return style && copyOf(mapStyleSchema, style);
+  }
+
+  /** A number that no style has is put right in the settings too. */
+  startStyle(): DMapStyle {
+    const { settings } = this;
+    if (!this.styles[settings.defaultMapStyle]) settings.defaultMapStyle = USUAL_STYLE;
+    return this.getStyle(settings.defaultMapStyle) ?? newRecord(mapStyleSchema);
+  }
+
+  /** The identifier of the style of that name, in any letter case; empty when there is none. */
+  nameToGuid(name: string): GuidD {
+    const lower = name.toLowerCase();
+    return this.styles.find((style) => style.name?.toLowerCase() === lower)?.guid ?? GuidD.empty;
+  }
+
+  /** For the page's panel, in the order of their numbers. */
+  getStyles(): { name: string; value: string; path: string }[] {
+    return this.styles.map(({ name = '', guid = GuidD.empty }) => {
+      return { name, value: guid, path: `${this.settings.globalUri}ui/themes/${guid}.png` };
+    });
+  }
+}

@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { createSettings } from '../../../foundation/settings.ts';
+import { EBoundaryShape, ETopicType } from '../../properties/enums.ts';
+import { styleLibrary } from '../../properties/styles/library.ts';
+import { fullMap } from '../../records/testing/fullMap.ts';
+import { GlobalStyleLibrary } from './styleLibrary.ts';
+import { PMapStyle } from './styles.ts';
+
+const { centralElement, calloutElement } = ETopicType;
+
+test('a style comes out as it was read, and finds its entries by kind and level', () => {
+  const stored = fullMap().mapStyles;
+  expect(new PMapStyle(null, stored).getDB()).toEqual(stored);
+
+  const unknownType: number = 99;
+  const entry = (topicType: ETopicType | undefined, level: number, name: string) => ({
+    topicType,
+    level,
+    name,
+  });
+  const topicStyles = [
+    entry(centralElement, 3, 'third'),
+    entry(calloutElement, 0, 'callout'),
+    entry(centralElement, 1, 'second'),
+    entry(centralElement, 0, 'first'),
+    entry(centralElement, 1, 'also second'),
+    entry(undefined, 0, 'by identifier'),
+    entry(unknownType, 0, 'unknown'),
+  ];
+  const style = new PMapStyle(null, { topicStyles });
+  const names = Object.values(style.dictTS).map((list) => list.map(({ name }) => name.getValue()).join());
+  expect(names).toEqual(['by identifier', 'first,second,also second,third', '', 'callout', '']);
+  expect(style.getDB().topicStyles.map(({ name }) => name)).toEqual(topicStyles.map(({ name }) => name));
+  expect(style.boundaryStyle.boundaryShape.getValue()).toBe(EBoundaryShape.wavesBoundaryShape);
+});
+
+test('new maps start with the style of the settings, or else with the usual one', () => {
+  const startOf = (defaultMapStyle: number) => {
+    const settings = { ...createSettings(), defaultMapStyle };
+    const { name } = new GlobalStyleLibrary(styleLibrary(), settings).startStyle();
+    return [name, settings.defaultMapStyle];
+  };
+  for (const number of [-1, 28, 2.5, Number.NaN]) expect(startOf(number)).toEqual(['Organic Mind Map', 27]);
+  expect(startOf(5)).toEqual(['Cocktail', 5]);
+
+  const library = new GlobalStyleLibrary(styleLibrary(), createSettings());
+  const copy = library.startStyle();
+  copy.topicStyles.length = 0;
+  expect(library.startStyle().topicStyles.length).toBeGreaterThan(0);
+  expect(library.getStyle(99)).toBeUndefined();
+  expect(library.nameToGuid('SUNSET')).toBe('bba605e9-d92e-476e-9761-8eba174ce749');
+  expect(library.nameToGuid('Sunset ')).toBe(GuidD.empty);
+  expect(library.getStyles()[13]).toEqual({
+    name: 'Sunset',
+    value: 'bba605e9-d92e-476e-9761-8eba174ce749',
+    path: '/global/ui/themes/bba605e9-d92e-476e-9761-8eba174ce749.png',
+  });
+  expect(new GlobalStyleLibrary(undefined, createSettings()).startStyle().topicStyles).toEqual([]);
+});
