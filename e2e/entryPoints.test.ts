@@ -5,7 +5,7 @@ import { newRecord, toJsonText } from '../src/model/records/kit.ts';
 import { boundarySchema, relationshipSchema } from '../src/model/records/lineRecords.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { type EntryPointName, entryPoints } from '../src/shell/entryPoints.ts';
+import { type EntryPointName, entryPoints } from '../src/shell/commands/entryPoints.ts';
 import { call, openNewMap, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 

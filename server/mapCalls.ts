@@ -78,22 +78,27 @@ export async function forceOpen(call: Call): Promise<unknown> {
 
 /** Takes the map from whichever window has it, and answers the address that opens it. */
 export async function takeOver(service: Service, key: string, readOnly = false): Promise<string | undefined> {
-  const address = await addressToOpen(service, key, readOnly);
-  const id = address?.split('/')[4];
-  if (id && !readOnly) await service.turns.take(key, () => service.windows.hold(key, id));
-  return address;
+  const opening = await newOpening(service, key, readOnly);
+  if (opening && !readOnly) await service.turns.take(key, () => service.windows.hold(key, opening.id));
+  return opening?.address;
 }
 
 /** The page address that opens a stored map, good for one opening. */
 export async function addressToOpen(
-  { maps, windows }: Service,
+  service: Service,
   key: string,
   readOnly = false,
 ): Promise<string | undefined> {
+  return (await newOpening(service, key, readOnly))?.address;
+}
+
+/** The id of a window that is about to open a stored map, and the page address that holds it. */
+async function newOpening({ maps, windows }: Service, key: string, readOnly: boolean) {
   const head = await maps.head(key);
   if (!head) return undefined;
   const id = windows.ticket(key, readOnly);
-  return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${id}/${base64urlsafe.encode(head.name)}`;
+  const title = base64urlsafe.encode(head.name);
+  return { id, address: `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${id}/${title}` };
 }
 
 export async function isAlive(call: Call): Promise<unknown> {

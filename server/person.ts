@@ -1,6 +1,6 @@
 import { GuidD } from '../src/foundation/guid.ts';
 
-/** What the editor learns of the user and of an opened map; `JSON` text of it travels as `_metadata_`. */
+/** What the editor learns of the user and of an opened map; it travels as JSON text in `_metadata_`. */
 export interface MapMeta {
   error: number;
   userIntId: number;

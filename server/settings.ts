@@ -7,7 +7,7 @@ export interface ServiceSettings {
   dataFolder: string;
   /** The one local person; the editor shows this name. */
   person: string;
-  /** The built product: `page/` and `pictures/` stand in it. */
+  /** The built product: `page/`, `scripts/` and `pictures/` stand in it. */
   builtFolder: string;
   templateFolder: string;
 }

@@ -1,5 +1,5 @@
 // Builds everything that the service serves, and the service itself, into dist/.
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
@@ -45,11 +45,8 @@ async function buildPages(output: string): Promise<void> {
 }
 
 async function buildScripts(output: string): Promise<void> {
-  const entries = existsSync(SCRIPTS)
-    ? readdirSync(SCRIPTS).filter((name) => /(?<!\.test)\.ts$/.test(name))
-    : [];
   await Promise.all(
-    entries.map((entry) => {
+    readdirSync(SCRIPTS).map((entry) => {
       const name = basename(entry, '.ts');
       const lib = {
         entry: `${SCRIPTS}/${entry}`,
@@ -67,7 +64,6 @@ async function buildScripts(output: string): Promise<void> {
 }
 
 async function buildPictures(output: string): Promise<void> {
-  if (!existsSync(PICTURES)) return;
   const { module } = await runnerImport<{ buildPictures(folder: string): Promise<void> }>(resolve(PICTURES));
   await module.buildPictures(output);
 }
@@ -93,6 +89,4 @@ export async function buildAll(): Promise<void> {
   }
 }
 
-export async function main(): Promise<void> {
-  await buildAll();
-}
+export const main = buildAll;

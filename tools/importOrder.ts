@@ -1,4 +1,5 @@
-// Checks that each room imports only rooms before it, and that no files import each other in a circle.
+// Checks that each room imports only rooms before it, that the page takes nothing but plain helpers from the core, and
+// that no files import each other in a circle.
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative, resolve } from 'node:path';
 import { ROOMS, roomOf } from './lib/rooms.ts';
@@ -10,11 +11,14 @@ const IMPORT =
 const withoutComments = (code: string) =>
   code.replace(/\/\*[\s\S]*?\*\//g, '').replace(/(^|\s)\/\/.*$/gm, '$1');
 
-export function importsOf(code: string): string[] {
+function importsOf(code: string): string[] {
   return [...withoutComments(code).matchAll(IMPORT)]
     .map((match) => match[1] ?? match[2] ?? '')
     .filter((path) => path.startsWith('.'));
 }
+
+/** The page is a program of its own, and reaches the core by entry points and hooks. */
+const FOR_PAGE = /^(page|foundation|model\/records)\/|^shell\/maps\/route\.ts$/;
 
 const isTest = (path: string) => /\.test\.ts$|\/testing\//.test(path);
 
@@ -59,6 +63,8 @@ export function checkImports(root = 'src'): string[] {
       if (!other) faults.push(`${file} imports ${path}, which stands in no room`);
       else if (ROOMS.indexOf(other) > ROOMS.indexOf(room)) {
         faults.push(`${file} (${room}) must not import ${path} (${other})`);
+      } else if (room === 'page' && !FOR_PAGE.test(normalize(target))) {
+        faults.push(`${file} must reach ${path} by an entry point or a hook`);
       } else if (isTest(target)) faults.push(`${file} imports ${path}, which is for tests`);
       targets.push(target);
     }
@@ -67,11 +73,4 @@ export function checkImports(root = 'src'): string[] {
   const circle = findCircle(graph);
   if (circle) faults.push(`a circle of imports: ${circle.join(' → ')}`);
   return faults;
-}
-
-export function main(): void {
-  const faults = checkImports();
-  for (const fault of faults) console.error(fault);
-  if (faults.length > 0) process.exitCode = 1;
-  else console.log('Imports follow the order of the rooms.');
 }

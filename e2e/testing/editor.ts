@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { EntryPointName } from '../../src/shell/entryPoints.ts';
+import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 
 /** The editor is up, and no message of progress covers it. */
 export async function ready(page: Page): Promise<void> {

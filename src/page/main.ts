@@ -2,7 +2,7 @@
 
 import { legacyVersion, readDevice } from '../foundation/device.ts';
 import { createSettings } from '../foundation/settings.ts';
-import { parseRoute } from '../shell/route.ts';
+import { parseRoute } from '../shell/maps/route.ts';
 import { setLook } from './dress.ts';
 import { createFrontEnd } from './frontEnd.ts';
 

@@ -1,5 +1,5 @@
 /** Brings the editor up, once the page's own script has run. */
-import { bindEntryPoints } from './bind.ts';
+import { bindEntryPoints } from './commands/bind.ts';
 import { commandsOf } from './commands/commands.ts';
 import { createEditor } from './createEditor.ts';
 import { ErrorHook } from './errorHook.ts';

@@ -7,19 +7,19 @@ import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
-import { HostMaps } from './hostMaps.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
-import { MapIdentity } from './identity.ts';
-import { Importing } from './importing.ts';
-import { MainController } from './mainController.ts';
-import { AppNavigator } from './navigator.ts';
+import { HostMaps } from './maps/hostMaps.ts';
+import { MapIdentity } from './maps/identity.ts';
+import { Importing } from './maps/importing.ts';
+import { MainController } from './maps/mainController.ts';
+import { AppNavigator } from './maps/navigator.ts';
+import { SavedMaps } from './maps/savedMaps.ts';
+import { Answers } from './maps/service/answers.ts';
+import { letGo, ServiceClient } from './maps/service/client.ts';
+import { WebMaps } from './maps/webMaps.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
-import { SavedMaps } from './savedMaps.ts';
-import { Answers } from './service/answers.ts';
-import { letGo, ServiceClient } from './service/client.ts';
-import { WebMaps } from './webMaps.ts';
 
 export interface Around {
   readonly settings: Settings;

@@ -12,7 +12,7 @@ import { TextMeasurer } from '../view2d/textMeasurer.ts';
 import type { Around } from './createEditor.ts';
 import { frontEnd } from './frontEnd.ts';
 import type { Orvella } from './hostPage.ts';
-import type { MapIdentity } from './identity.ts';
+import type { MapIdentity } from './maps/identity.ts';
 import { pageNotices } from './pageNotices.ts';
 
 interface SceneParts extends Around {

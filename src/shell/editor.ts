@@ -4,14 +4,14 @@ import type { PageHooks } from '../page/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { PictureStore } from '../view2d/pictureStore.ts';
 import type { Hands } from './hands.ts';
-import type { HostMaps } from './hostMaps.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
-import type { Importing } from './importing.ts';
-import type { MainController } from './mainController.ts';
+import type { HostMaps } from './maps/hostMaps.ts';
+import type { Importing } from './maps/importing.ts';
+import type { MainController } from './maps/mainController.ts';
+import type { SavedMaps } from './maps/savedMaps.ts';
+import type { WebMaps } from './maps/webMaps.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import type { PngExporter } from './pngExporter.ts';
-import type { SavedMaps } from './savedMaps.ts';
-import type { WebMaps } from './webMaps.ts';
 
 /** The parts of the running editor, as its commands reach them. */
 export interface Editor {

@@ -6,7 +6,7 @@ import { Resvg } from '@resvg/resvg-js';
 const COLUMNS = 16;
 
 /** Lays the pictures of one folder out as `cell` wide squares, half on light ground and half on dark. */
-export function contactSheet(folder: string, file: string, cell = 84): void {
+function contactSheet(folder: string, file: string, cell = 84): void {
   const names = readdirSync(folder, { recursive: true, encoding: 'utf8' })
     .filter((name) => name.endsWith('.png'))
     .sort((a, b) => a.localeCompare(b, 'en', { numeric: true }));
@@ -26,9 +26,9 @@ export function contactSheet(folder: string, file: string, cell = 84): void {
   writeFileSync(file, new Resvg(svg, { font: { defaultFontFamily: 'DejaVu Sans' } }).render().asPng());
 }
 
-/** `sheets.ts PICTURES FOLDER` writes one sheet for each library and each of its groups. */
-export function main([pictures = 'dist/page', out = '/tmp']: string[]): void {
-  const root = join(pictures, 'global');
+/** `node tools/run.mjs tools/pictures/sheets.ts FOLDER` writes one sheet for each library of the built product. */
+export function main([out = 'dist']: string[]): void {
+  const root = 'dist/pictures/global';
   for (const library of [
     'images',
     'icons',

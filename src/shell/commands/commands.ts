@@ -1,5 +1,5 @@
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
+import type { Commands } from './commandTypes.ts';
 import { editingCommands } from './editing.ts';
 import { exportCommands } from './exporting.ts';
 import { formattingCommands } from './formatting.ts';

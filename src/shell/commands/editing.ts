@@ -11,8 +11,8 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType as Wanted } from '../../model/properties/viewEnums.ts';
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
+import type { Commands } from './commandTypes.ts';
 
 export const editingCommands = ({ hands }: Editor) => {
   /** A new item becomes the selection; so does nothing, when none could be made. */

@@ -1,10 +1,10 @@
+import { exportTable, type TextExporter } from '../../exchange/foreignFormats.ts';
 import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/surface.ts';
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
-import { exportTable, type TextExporter } from '../foreignFormats.ts';
+import type { Commands } from './commandTypes.ts';
 
 /** Formats that need pages of their own, or the photo editor. */
 const NOT_YET: ReadonlySet<string> = new Set(['html_minimal', 'html_free', 'html_clone', 'aviary']);

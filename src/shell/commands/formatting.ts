@@ -45,7 +45,7 @@ import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PImage } from '../../model/live/pictures/resources.ts';
 import { imageType } from '../../model/properties/pictureTypes.ts';
-import type { Commands } from '../commandTypes.ts';
+import type { Commands } from './commandTypes.ts';
 
 /** The page has uploaded a picture, and tells the ending of its file. */
 const fromUpload =

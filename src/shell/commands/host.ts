@@ -1,9 +1,9 @@
 /** What the page passes on to a native host, and what the host answers. */
 import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
 import { orvella } from '../hostPage.ts';
-import { answerQuery } from '../queries.ts';
+import type { Commands } from './commandTypes.ts';
+import { answerQuery } from './queries.ts';
 
 /** A picture for a library button of the page. */
 function fillButton(key: string, data: string): boolean {

@@ -3,8 +3,8 @@ import { GuidD } from '../../foundation/guid.ts';
 import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
 import { toJsonText } from '../../model/records/kit.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
+import type { Commands } from './commandTypes.ts';
 
 export const lifeCommands = ({
   controller,

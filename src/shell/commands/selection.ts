@@ -1,7 +1,6 @@
 /** What is selected, and what there is to choose from. */
 import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
 import {
   menuBG_States,
@@ -11,6 +10,7 @@ import {
   menuShapes_States,
 } from '../records/menuStates.ts';
 import { selectionStates } from '../records/selectionState.ts';
+import type { Commands } from './commandTypes.ts';
 
 /** Only the item that was selected last counts. */
 const lastId = (isKind: typeof isTopic | typeof isBoundary | typeof isRelationship) => (map: PMapDocument) =>

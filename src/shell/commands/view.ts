@@ -1,8 +1,8 @@
 /** Where the map is seen from, how it is drawn, and who may touch it. */
 import { Math2 } from '../../foundation/numbers.ts';
 import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
-import type { Commands } from '../commandTypes.ts';
 import type { Editor } from '../editor.ts';
+import type { Commands } from './commandTypes.ts';
 
 export const viewCommands = ({ controller, hands, ports: { frames }, view }: Editor) =>
   ({

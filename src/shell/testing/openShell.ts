@@ -1,16 +1,17 @@
 /** The life of a map, with a service that answers what a test tells it to, and a window that only remembers. */
+
+import type { Importer } from '../../exchange/foreignFormats.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { ConstraintWarning } from '../../page/hooks.ts';
-import type { Importer } from '../foreignFormats.ts';
-import { MapIdentity, type ServiceIds } from '../identity.ts';
-import { Importing } from '../importing.ts';
-import { MainController } from '../mainController.ts';
-import { AppNavigator, type PageWindow } from '../navigator.ts';
-import { SavedMaps } from '../savedMaps.ts';
-import { Answers } from '../service/answers.ts';
-import { ServiceClient } from '../service/client.ts';
-import { WebMaps } from '../webMaps.ts';
+import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
+import { Importing } from '../maps/importing.ts';
+import { MainController } from '../maps/mainController.ts';
+import { AppNavigator, type PageWindow } from '../maps/navigator.ts';
+import { SavedMaps } from '../maps/savedMaps.ts';
+import { Answers } from '../maps/service/answers.ts';
+import { ServiceClient } from '../maps/service/client.ts';
+import { WebMaps } from '../maps/webMaps.ts';
 
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
 type FakeReply = object | number | 'lost' | 'loggedOut';

@@ -1,5 +1,5 @@
 /** Leaves the editor for other pages of the service, and asks before unsaved work is left by any other way. */
-import type { Settings } from '../foundation/settings.ts';
+import type { Settings } from '../../foundation/settings.ts';
 import type { ServiceIds } from './identity.ts';
 import { addressOfMap } from './route.ts';
 

@@ -1,7 +1,7 @@
 /** Stores the open map at the hosting service, and gives it back when the window is done with it. */
-import type { Settings } from '../foundation/settings.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import type { PageHooks } from '../page/hooks.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { PageHooks } from '../../page/hooks.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';

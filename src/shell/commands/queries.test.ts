@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { createHands } from '../interaction/machine/testing/hands.ts';
-import { idOf } from '../model/records/testing/fullMap.ts';
+import { createHands } from '../../interaction/machine/testing/hands.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
 import { answerQuery } from './queries.ts';
 
 const NO_ITEM = '00000000-0000-0000-0000-000000000000';

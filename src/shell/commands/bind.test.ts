@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { bindEntryPoints } from './bind.ts';
 import type { Commands } from './commandTypes.ts';
 import { entryPoints } from './entryPoints.ts';

@@ -1,6 +1,6 @@
 /** How entry points read what the page and native hosts send: nearly always text. */
-import { GuidD } from '../foundation/guid.ts';
-import { parseIntN } from '../foundation/numbers.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { parseIntN } from '../../foundation/numbers.ts';
 
 export interface ArgumentTypes {
   /** Any text, colours included; absent when nothing was sent. */

@@ -1,6 +1,7 @@
 /** Which formats of other programs the editor reads and writes. */
-import { textFiles } from '../exchange/textFiles.ts';
+
 import type { PMapDocument } from '../model/live/map.ts';
+import { textFiles } from './textFiles.ts';
 
 /** Fills a new, empty map. */
 export type FillMap = (map: PMapDocument) => void;

@@ -1,9 +1,9 @@
 import { expect, test, vi } from 'vitest';
-import { mapOf } from '../model/live/testing/outline.ts';
-import { toJson } from '../model/records/kit.ts';
-import { mapSchema } from '../model/records/mapDocument.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { toJson } from '../../model/records/kit.ts';
+import { mapSchema } from '../../model/records/mapDocument.ts';
+import { openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
-import { openShell } from './testing/openShell.ts';
 
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
 const CREATE = '/Editor/Create/UGxhbg__';

@@ -1,5 +1,5 @@
 /** What follows when the service has not done what it was asked to. */
-import type { ConstraintWarning, PageHooks } from '../../page/hooks.ts';
+import type { ConstraintWarning, PageHooks } from '../../../page/hooks.ts';
 import type { AppNavigator, Place } from '../navigator.ts';
 import type { CallName, Done, Reply } from './client.ts';
 

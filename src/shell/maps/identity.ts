@@ -1,7 +1,7 @@
 /** What the hosting service knows the open map by, and who works on it. */
-import { GuidD } from '../foundation/guid.ts';
-import type { MapUser } from '../model/live/ports.ts';
-import type { PageHooks } from '../page/hooks.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import type { MapUser } from '../../model/live/ports.ts';
+import type { PageHooks } from '../../page/hooks.ts';
 import { CREATION_ID } from './route.ts';
 
 /** What the service tells of the user and of a map, as JSON text that is kept with the map. */

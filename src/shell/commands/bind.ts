@@ -1,5 +1,5 @@
 /** Puts the real commands in the place of the entry points' placeholders. */
-import type { PMapDocument } from '../model/live/map.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import { readArguments } from './arguments.ts';
 import type { Commands } from './commandTypes.ts';
 import { entryPoints, globalName } from './entryPoints.ts';

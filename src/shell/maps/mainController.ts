@@ -1,10 +1,10 @@
-import type { PMapDocument } from '../model/live/map.ts';
-import type { MapPorts } from '../model/live/ports.ts';
-import { letSomeTopicBeSelected } from '../model/live/selection.ts';
-import { newMap, openMap } from '../model/live/storage/loadMap.ts';
-import { getDB } from '../model/live/storage/saveMap.ts';
-import { toJsonText } from '../model/records/kit.ts';
-import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { MapPorts } from '../../model/live/ports.ts';
+import { letSomeTopicBeSelected } from '../../model/live/selection.ts';
+import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
+import { getDB } from '../../model/live/storage/saveMap.ts';
+import { toJsonText } from '../../model/records/kit.ts';
+import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
 

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { PTopic } from '../model/live/items/topic.ts';
-import { mapOf } from '../model/live/testing/outline.ts';
-import { ETopicType } from '../model/properties/enums.ts';
-import { toJson } from '../model/records/kit.ts';
-import { mapSchema } from '../model/records/mapDocument.ts';
-import type { Importer } from './foreignFormats.ts';
-import { openShell } from './testing/openShell.ts';
+import type { Importer } from '../../exchange/foreignFormats.ts';
+import { PTopic } from '../../model/live/items/topic.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { ETopicType } from '../../model/properties/enums.ts';
+import { toJson } from '../../model/records/kit.ts';
+import { mapSchema } from '../../model/records/mapDocument.ts';
+import { openShell } from '../testing/openShell.ts';
 
 /** Every line is a floating topic; a text in braces is of another format. */
 const lines: Importer = {

@@ -1,16 +1,16 @@
 /** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
-import { GuidD } from '../foundation/guid.ts';
-import { type MapPoint, Point, type SurfacePoint } from '../foundation/point.ts';
-import type { RectF } from '../foundation/rect.ts';
-import type { Settings } from '../foundation/settings.ts';
-import { collapseSignOnPage, itemOnPage } from '../interaction/screenPlaces.ts';
-import { itemAt } from '../interaction/states/itemAt.ts';
-import { type IMapItem, isRelationship } from '../model/live/item.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
-import { isMapItem } from '../model/live/walks.ts';
-import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
-import type { Hands } from './hands.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import { collapseSignOnPage, itemOnPage } from '../../interaction/screenPlaces.ts';
+import { itemAt } from '../../interaction/states/itemAt.ts';
+import { type IMapItem, isRelationship } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import type { Hands } from '../hands.ts';
 
 /** What acts on the open map. */
 export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {

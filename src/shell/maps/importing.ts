@@ -1,10 +1,10 @@
 /** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
 
-import type { PMapDocument } from '../model/live/map.ts';
-import type { MapPorts } from '../model/live/ports.ts';
-import { newMap } from '../model/live/storage/loadMap.ts';
-import type { PageHooks } from '../page/hooks.ts';
-import { type FillMap, type ImportType, importers } from './foreignFormats.ts';
+import { type FillMap, type ImportType, importers } from '../../exchange/foreignFormats.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { MapPorts } from '../../model/live/ports.ts';
+import { newMap } from '../../model/live/storage/loadMap.ts';
+import type { PageHooks } from '../../page/hooks.ts';
 import type { MainController } from './mainController.ts';
 
 const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];

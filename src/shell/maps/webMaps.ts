@@ -1,12 +1,12 @@
 /** Opens maps on a page of the hosting service: what the page's address names, and files that the service can read. */
-import type { Settings } from '../foundation/settings.ts';
-import { TimeStuff } from '../foundation/timers.ts';
-import type { MapPorts } from '../model/live/ports.ts';
-import { openMap } from '../model/live/storage/loadMap.ts';
-import { fromJson } from '../model/records/kit.ts';
-import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
-import type { PageHooks } from '../page/hooks.ts';
-import { maybePositionReaderMenu } from '../view2d/menus/readerMenu.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
+import type { MapPorts } from '../../model/live/ports.ts';
+import { openMap } from '../../model/live/storage/loadMap.ts';
+import { fromJson } from '../../model/records/kit.ts';
+import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import type { PageHooks } from '../../page/hooks.ts';
+import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
 import type { MainController } from './mainController.ts';

@@ -1,4 +1,4 @@
-import type { PMapDocument } from '../model/live/map.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import type { ArgumentsOf } from './arguments.ts';
 import type { ENTRY_POINTS, EntryPointName } from './entryPoints.ts';
 

@@ -1,13 +1,13 @@
 /** Maps that a native host hands to the editor. */
-import { base64, base64urlsafe } from '../foundation/codecs.ts';
-import { GuidD } from '../foundation/guid.ts';
-import type { Settings } from '../foundation/settings.ts';
-import type { MapPorts } from '../model/live/ports.ts';
-import { newMap } from '../model/live/storage/loadMap.ts';
-import { fromJsonText, fromXmlText } from '../model/records/kit.ts';
-import { type DMapDocument, mapSchema } from '../model/records/mapDocument.ts';
-import { maybePositionReaderMenu } from '../view2d/menus/readerMenu.ts';
-import type { ExternalNotifier } from './hostNotifier.ts';
+import { base64, base64urlsafe } from '../../foundation/codecs.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import type { MapPorts } from '../../model/live/ports.ts';
+import { newMap } from '../../model/live/storage/loadMap.ts';
+import { fromJsonText, fromXmlText } from '../../model/records/kit.ts';
+import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
 /** The host hears of its new map a moment later, so that what it does to it at once comes along. */
