@@ -5,7 +5,7 @@ import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { animateAlphaIn } from '../presentation/liveliness/fades.ts';
-import { ImportingContext } from './context.ts';
+import { ImportingContext } from './importingContext.ts';
 import { type Idea, readOutline } from './outline.ts';
 import { placeOutline } from './outlinePlaces.ts';
 

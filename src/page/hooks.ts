@@ -48,12 +48,14 @@ export interface PageHooks {
   onEndedCreation(): void;
 }
 
+/** Where the page goes when it leaves the editor; `anon` is for people without an account. */
+export type Places = Record<'landing' | 'userspace' | 'anon', string>;
+
 /** The page object: its hooks, and the few values that the core or a host reads or sets. */
 export interface FrontEnd extends PageHooks {
   /** The steps of the guided tour. */
   quickTourLibrary: { states: readonly unknown[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
-  /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
-  readonly appnavigator: { readonly location: { landing: string; userspace: string; anon: string } };
+  readonly appnavigator: { readonly location: Places };
 }

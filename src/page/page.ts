@@ -1,11 +1,9 @@
 import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
+import type { Places } from './hooks.ts';
 import { showAlert } from './overlays/alert.ts';
 import { Progress } from './overlays/progress.ts';
-
-/** Where the page goes when it leaves the editor; `anon` is for people without an account. */
-export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 
 /** What the flows of the page share. */
 export class Page {

@@ -21,20 +21,27 @@ import { WebMaps } from './maps/webMaps.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
 
-export interface Around {
+export interface EditorParts {
   readonly settings: Settings;
   readonly host: ExternalNotifier;
   readonly errors: ErrorHook;
 }
 
-export function createEditor({ settings, host, errors }: Around): Editor {
-  const page = orvella();
+export function createEditor({ settings, host, errors }: EditorParts): Editor {
+  const shared = orvella();
   const services = createPageServices(settings.useSystemClipboard);
-  page.core = services;
+  shared.core = services;
 
   const identity = new MapIdentity();
   const activeMap = (): PMapDocument | null => controller.activeMap;
-  const { view, pictures, ports } = createScene({ settings, host, errors, identity, data: page, activeMap });
+  const { view, pictures, ports } = createScene({
+    settings,
+    host,
+    errors,
+    identity,
+    data: shared,
+    activeMap,
+  });
   const png = new PngExporter(host);
 
   let madeHands: Hands | undefined;
@@ -45,7 +52,7 @@ export function createEditor({ settings, host, errors }: Around): Editor {
       view,
       frontEnd,
       host,
-      hooks: page,
+      hooks: shared,
       animation: ports.frames.animation,
     });
     return madeHands;

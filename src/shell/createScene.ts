@@ -9,13 +9,13 @@ import { FrameLoop, pageFrames } from '../presentation/liveliness/frameLoop.ts';
 import { MindMapView } from '../view2d/mapView.ts';
 import { PictureStore } from '../view2d/pictureStore.ts';
 import { TextMeasurer } from '../view2d/textMeasurer.ts';
-import type { Around } from './createEditor.ts';
+import type { EditorParts } from './createEditor.ts';
 import { frontEnd } from './frontEnd.ts';
 import type { Orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { pageNotices } from './pageNotices.ts';
 
-interface SceneParts extends Around {
+interface SceneParts extends EditorParts {
   readonly identity: MapIdentity;
   /** The libraries that the page brings along. */
   readonly data: Orvella;

@@ -6,12 +6,14 @@ import { isTakenByControl } from './keyOwners.ts';
 type KeyReport = (name: KeyEventName, args: KeyArgs) => void;
 
 const MODIFIERS = { shift: 'shiftKey', ctrl: 'ctrlKey', super: 'metaKey' } as const;
+const MODIFIER_NAMES = ['shift', 'ctrl', 'super'] as const;
+
 const RELEASE_ONLY = ['enter', 'delete', 'home', 'end', 'pageup', 'pagedown', 'space', 'esc'] as const;
+const isReleaseOnly = (name: KeyName): name is (typeof RELEASE_ONLY)[number] =>
+  RELEASE_ONLY.some((other) => other === name);
 
-const HELD_KEYS = ['shift', 'ctrl', 'super'] as const;
-
-/** What to tell at its release, and whether the browser must leave the key alone. */
-interface HeldKey {
+/** What to tell when a key that is down is released, and whether the browser must leave the key alone. */
+interface PressedKey {
   readonly up: KeyEventName[];
   isPrevented: boolean;
 }
@@ -23,8 +25,6 @@ interface KeyEvents {
 
 /** What a key tells when it is pressed and when it is released. */
 function eventsOf(key: KeyName, withSuper: boolean): KeyEvents {
-  const isReleaseOnly = (name: KeyName): name is (typeof RELEASE_ONLY)[number] =>
-    RELEASE_ONLY.some((other) => other === name);
   if (isReleaseOnly(key)) return { down: [], up: [`kb_${key}`] };
   // One event for the pair, so that one press of the two undoes once.
   if (withSuper && (key === 'z' || key === 'y')) {
@@ -38,7 +38,7 @@ function eventsOf(key: KeyName, withSuper: boolean): KeyEvents {
 /** Reads the page's keys as events of the map, and knows which keys are held. */
 export class Keys implements HeldKeys {
   /** The keys that are down. */
-  readonly #down = new Map<KeyName, HeldKey>();
+  readonly #down = new Map<KeyName, PressedKey>();
   readonly #modifiers = { shift: false, ctrl: false, super: false };
   #report: KeyReport = () => {};
 
@@ -76,19 +76,19 @@ export class Keys implements HeldKeys {
       return;
     }
     if (event.defaultPrevented || isTakenByControl(event, key)) return;
-    const entry = this.#tellPress(key, event);
+    const pressed = this.#tellPress(key, event);
     // Shortcuts act at once: people let go of either key first, and beside the command key browsers tell of no release.
     const isShortcut = !(key in MODIFIERS) && (this.shift || this.ctrl || this.super);
-    if (isShortcut) this.#tell(entry.up.splice(0), event);
+    if (isShortcut) this.#tell(pressed.up.splice(0), event);
   }
 
-  #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): HeldKey {
+  #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): PressedKey {
     const { down, up } = eventsOf(key, event.metaKey);
-    const entry = { up, isPrevented: false };
-    this.#down.set(key, entry);
+    const pressed = { up, isPrevented: false };
+    this.#down.set(key, pressed);
     this.#tell(down, event);
-    entry.isPrevented = event.defaultPrevented;
-    return entry;
+    pressed.isPrevented = event.defaultPrevented;
+    return pressed;
   }
 
   #release(event: KeyboardEvent): void {
@@ -98,13 +98,13 @@ export class Keys implements HeldKeys {
   }
 
   #letGo(key: KeyName, event: Event): void {
-    const held = this.#down.get(key);
-    if (!held) return;
+    const pressed = this.#down.get(key);
+    if (!pressed) return;
     this.#down.delete(key);
     // The releases that were never told must not leave a key held.
     if (key === 'super')
       for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#down.delete(other);
-    this.#tell(held.up, event);
+    this.#tell(pressed.up, event);
   }
 
   /** Another window gets the keys now. Modifiers end what they hold open; other keys would act, so they are dropped. */
@@ -119,14 +119,14 @@ export class Keys implements HeldKeys {
   /** A modifier may have been pressed while a control had the keys; for a press on the map it counts all the same. */
   #readPress(event: PointerEvent): void {
     this.#readModifiers(event);
-    for (const key of HELD_KEYS)
+    for (const key of MODIFIER_NAMES)
       if (this.#modifiers[key] && !this.#down.has(key)) this.#tellPress(key, event);
   }
 
   /** Every event says which modifiers are held, also after a release that never arrived. AltGr is no Ctrl, though some systems say so. */
   #readModifiers(event: KeyboardEvent | PointerEvent): void {
     const isTyping = event.getModifierState('AltGraph');
-    for (const key of HELD_KEYS) {
+    for (const key of MODIFIER_NAMES) {
       this.#modifiers[key] = event[MODIFIERS[key]] && !(key === 'ctrl' && isTyping);
       if (!this.#modifiers[key]) this.#letGo(key, event);
     }

@@ -9,9 +9,9 @@ import type { States } from './states.ts';
  * One way the map answers the hand. A state is made anew for each entry, takes what it needs in its constructor,
  * and has a method for every event that it answers, named like the event (see `Handlers`):
  *
- *   export class PrePanMapState extends AState {
- *     constructor(private readonly press: SurfacePoint) { super(); }
- *     drag(args: GestureArgs) { if (...) this.go('PanMapState', this.press); }
+ *   export class PreDragTopicState extends AState {
+ *     constructor(private readonly topic: PTopic) { super(); }
+ *     drag(args: GestureArgs) { if (...) this.go('DragTopicState', this.topic); }
  *     dragend() { this.goIdle(); }
  *   }
  *

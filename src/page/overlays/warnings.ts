@@ -1,12 +1,10 @@
-import type { ConstraintWarning } from '../hooks.ts';
-
-type Place = 'landing' | 'userspace';
+import type { ConstraintWarning, Places } from '../hooks.ts';
 
 /** What is told about a failed save or a lost map, and where the page goes afterwards. */
 export interface Notice {
   readonly paragraphs: readonly string[];
   /** An error leaves the page for this place; a warning has none, and the user closes it. */
-  readonly leaveFor?: Place;
+  readonly leaveFor?: keyof Places;
   /** The map is discarded on the server, which also leaves the page. */
   readonly discards?: true;
 }

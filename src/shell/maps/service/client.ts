@@ -1,6 +1,5 @@
-import type { ServiceIds } from '../identity.ts';
-
 /** The calls by which the life of a map reaches the hosting service. */
+import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
 

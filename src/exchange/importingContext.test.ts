@@ -4,7 +4,7 @@ import { EditCheck } from '../history/testing/checkEdit.ts';
 import { lastStep } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { EImageType } from '../model/properties/enums.ts';
-import { ImportingContext } from './context.ts';
+import { ImportingContext } from './importingContext.ts';
 
 const MAP = 'C\n  A\n    A1\n  B\nF';
 const PICTURE = '0b6e7a70-0001-4000-8000-000000000001';
