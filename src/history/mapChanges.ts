@@ -8,7 +8,7 @@ import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { animateColor } from '../presentation/liveliness/colorTween.ts';
-import { animateFadeOutFadeIn, animateLayerOutIn } from '../presentation/liveliness/fades.ts';
+import { animateFadeOutFadeIn, animateLayerOutIn, MAP_LAYER } from '../presentation/liveliness/fades.ts';
 import { animateDouble } from '../presentation/liveliness/tweens.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
@@ -18,9 +18,10 @@ import type { Replay } from './replay.ts';
 /** Shows a change on its way, and calls `write` in its middle or at its end. */
 type Glide = (map: PMapDocument, change: TRPropertyValue, write: () => void) => void;
 
-// The layers of the map that its two pictures are drawn on.
-const fadeBackground: Glide = (map, _change, write) => animateLayerOutIn(map.ports.frames, map, 1, write);
-const fadeForeground: Glide = (map, _change, write) => animateLayerOutIn(map.ports.frames, map, 2, write);
+const fadeBackground: Glide = (map, _change, write) =>
+  animateLayerOutIn(map.ports.frames, map, MAP_LAYER.background, write);
+const fadeForeground: Glide = (map, _change, write) =>
+  animateLayerOutIn(map.ports.frames, map, MAP_LAYER.foreground, write);
 
 const glideTransparency =
   (name: 'bgimageTransparency' | 'fgimageTransparency'): Glide =>

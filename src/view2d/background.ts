@@ -6,6 +6,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { transToAlpha } from '../model/live/measures/penWidths.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
+import { MAP_LAYER } from '../presentation/liveliness/fades.ts';
 import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { inkOf } from './ink.ts';
@@ -103,7 +104,7 @@ const ALWAYS_TURNS: ReadonlySet<EBackgroundTransform> = new Set([
 
 interface Layer {
   /** Of the map's opacity layers. */
-  alpha: 1 | 2;
+  layer: number;
   picture: Picture | undefined;
   placement: Placement | undefined;
   /** In percent. */
@@ -116,14 +117,14 @@ function layersOf(map: PMapDocument): Layer[] {
   const transform = map.fgImageTransform.getValue();
   return [
     {
-      alpha: 1,
+      layer: MAP_LAYER.background,
       picture: map.backgroundImage.picture,
       placement: BACKGROUND[map.bgImagePlacement.getValue()],
       transparency: map.bgimageTransparency.getValue(),
       turns: map.bgIsTransformable.getValue(),
     },
     {
-      alpha: 2,
+      layer: MAP_LAYER.foreground,
       picture: map.foregroundImage.picture,
       placement: FOREGROUND[transform],
       transparency: map.fgimageTransparency.getValue(),
@@ -135,11 +136,11 @@ function layersOf(map: PMapDocument): Layer[] {
 /** Covers the whole surface, so that nothing needs to be wiped off before. */
 export function drawBackground(pen: CanvasPen, map: PMapDocument, matrix: MatrixF, pane: Pane): void {
   pen.inPage();
-  pen.fade(map.alphas[0]);
+  pen.fade(map.alphas[MAP_LAYER.color]);
   pen.fillRect(new RectF(0, 0, pane.width, pane.height), inkOf(map.bgColor.getValue()).web);
-  for (const { alpha, picture, placement, transparency, turns } of layersOf(map)) {
+  for (const { layer, picture, placement, transparency, turns } of layersOf(map)) {
     if (!placement || !picture || !pen.canDraw(picture)) continue;
-    pen.fade(map.alphas[alpha], transToAlpha(transparency));
+    pen.fade(map.alphas[layer], transToAlpha(transparency));
     placement({ pen, picture, pane, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
   }
   pen.resetAlpha();

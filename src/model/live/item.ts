@@ -57,7 +57,7 @@ export abstract class IMapItem implements CellOwner {
   delete(): void {}
 }
 
-/** An item's own opacity layers: fill, tie, outline, selection mark, text, image, icons and indicators. */
+/** One for each `ITEM_LAYER`, all as they are drawn. */
 export const newAlphas = (): Alpha[] => [null, null, null, null, null, null, null];
 
 /** What a relationship can end at. */

@@ -7,19 +7,30 @@ const { cubicEaseIn, cubicEaseOut, expoEaseIn, expoEaseOut, quadEaseInOut } = Ea
 /** A layer's opacity on top of its own; null leaves the layer as it is drawn. */
 export type Alpha = number | null;
 
-/**
- * What fades: one opacity for each of its seven layers. Of an item these are 0 fill, 1 tie, 2 outline,
- * 3 selection mark, 4 text, 5 image, 6 icons and indicators; of the map 1 background and 2 foreground picture.
- */
+/** What of a topic, relationship or boundary can fade on its own. Indicators fade with the icons. */
+export const ITEM_LAYER = {
+  fill: 0,
+  tie: 1,
+  outline: 2,
+  selection: 3,
+  text: 4,
+  image: 5,
+  icons: 6,
+} as const;
+
+const ITEM_LAYERS = Object.values(ITEM_LAYER);
+
+/** What fades behind the items: the map's colour and its two pictures. */
+export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
+
+/** What fades: an item or the map, with an opacity for each of its layers. */
 export interface IAlphaville {
   readonly alphas: Alpha[];
 }
 
-const TIE_LAYER = 1;
-
 /** The tie of a topic comes later and goes sooner than the rest, so it has an opacity of its own. */
 export function setAlphas(item: IAlphaville, rest: Alpha, tie: Alpha): void {
-  for (let layer = 0; layer < 7; layer++) item.alphas[layer] = layer === TIE_LAYER ? tie : rest;
+  for (const layer of ITEM_LAYERS) item.alphas[layer] = layer === ITEM_LAYER.tie ? tie : rest;
 }
 
 function setAllAlphas(items: readonly IAlphaville[], rest: Alpha, tie: Alpha): void {

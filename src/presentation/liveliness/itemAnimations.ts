@@ -5,7 +5,7 @@
 import { HSLColor } from '../../foundation/colors.ts';
 import type { Point } from '../../foundation/point.ts';
 import { interpolatedColor } from './colorTween.ts';
-import { fadeOutFadeIn, type IAlphaville } from './fades.ts';
+import { fadeOutFadeIn, type IAlphaville, ITEM_LAYER } from './fades.ts';
 import type { FrameLoop } from './frameLoop.ts';
 import { CHANGE_MS, interpolatedP } from './tweens.ts';
 
@@ -108,16 +108,18 @@ export function multiAnimatePosition(
   });
 }
 
-/** The layers that fade with a kind of change (see `IAlphaville`); image and icons always go along. */
+const { tie: TIE, outline, selection, text, image, icons } = ITEM_LAYER;
+
+/** The layers that fade with a kind of change; image and icons always go along. */
 export const FADING_LAYERS = {
   /** Shapes, and topics that are detached. */
-  all: [0, 1, 2, 3, 4, 5, 6],
+  all: Object.values(ITEM_LAYER),
   /** Tie width and shape. */
-  tie: [1, 5, 6],
+  tie: [TIE, image, icons],
   /** Line width and pattern. */
-  outline: [2, 3, 5, 6],
+  outline: [outline, selection, image, icons],
   /** Font name, size, bold and italic. */
-  text: [4, 5, 6],
+  text: [text, image, icons],
 } as const;
 
 /** A look that cannot be blended: the old one fades out, the new one fades in. */
@@ -139,7 +141,7 @@ export function fadeLayersOutIn(
     loop,
     (rest, tie) => {
       for (const { alphas } of items) {
-        for (const layer of FADING_LAYERS[layers]) alphas[layer] = layer === 1 ? tie : rest;
+        for (const layer of FADING_LAYERS[layers]) alphas[layer] = layer === TIE ? tie : rest;
       }
       if (rest !== null && !hasStarted) atStart?.();
       hasStarted = true;

@@ -1,12 +1,10 @@
 import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { SELECTION } from './selection.ts';
-
-/** A new boundary shows its shadow with its line for as long as it fades in. */
-const FADING = 1;
 
 /** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: PBoundary): void {
@@ -14,14 +12,15 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
   if (!path) return;
   if (isSelected) {
     const selected = boundaryPath(outline, lineThick + 2 + SELECTION.extraWidth / 2) ?? path;
-    pen.fade(alphas[3]);
+    pen.fade(alphas[ITEM_LAYER.selection]);
     pen.strokePath(selected, SELECTION.color, 2 * lineThick + SELECTION.extraWidth);
   }
-  const lineCastsShadow = alphas[FADING] != null;
+  // A boundary has no tie: that layer fades only when the whole boundary comes or goes, and the line casts the shadow then.
+  const lineCastsShadow = alphas[ITEM_LAYER.tie] != null;
 
   const line = inkOf(boundary.lineColor.getValue());
   if (lineCastsShadow) pen.castShadow();
-  pen.fade(alphas[2], line.alpha);
+  pen.fade(alphas[ITEM_LAYER.outline], line.alpha);
   pen.setDash(lineDash(boundary.linePattern.getValue()));
   pen.strokePath(path, line.web, 2 * lineThick);
   pen.setDash();
@@ -29,7 +28,7 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
 
   const fill = inkOf(boundary.fillColor.getValue());
   if (!lineCastsShadow) pen.castShadow();
-  pen.fade(alphas[0], fill.alpha);
+  pen.fade(alphas[ITEM_LAYER.fill], fill.alpha);
   pen.fillPath(path, fill.web);
   if (!lineCastsShadow) pen.endShadow();
   pen.resetAlpha();

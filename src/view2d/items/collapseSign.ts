@@ -2,6 +2,7 @@ import { roundedRectPath } from '../../foundation/outlinePath.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { PCollapseSignEnum } from '../../model/properties/viewEnums.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
@@ -14,7 +15,7 @@ export function drawCollapseSign(pen: Pen, topic: PTopic): void {
   const area = box.getCollapseRect();
   if (!area) return;
   const { left: x, top: y } = area;
-  pen.fade(alphas[2], inkOf(topic.lineColor.getValue()).alpha);
+  pen.fade(alphas[ITEM_LAYER.outline], inkOf(topic.lineColor.getValue()).alpha);
   pen.drawPath(BOX, 'white', 'gray', 1, x, y);
   pen.strokeLine(x + 1.5, y + 5, x + 8.5, y + 5, 'gray', 2);
   if (box.collapseSign === PCollapseSignEnum.plus) {

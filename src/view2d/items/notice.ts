@@ -1,4 +1,5 @@
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
@@ -17,7 +18,7 @@ export function drawNotice(pen: Pen, topic: PTopic): void {
   const y = rect.bottom + 5;
   const startX = tie ? tie.to.x : rect.left;
   const startY = tie ? tie.to.y : rect.bottom - 1;
-  pen.fade(topic.alphas[0]);
+  pen.fade(topic.alphas[ITEM_LAYER.fill]);
   pen.strokeLine(startX, startY, x, y, 'gray', 1);
   pen.strokeLine(x, y, x, y + 20, 'gray', 1);
   pen.alignText('start', 'top');

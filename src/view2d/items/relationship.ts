@@ -6,6 +6,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
 import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
 import { ERelationshipShape } from '../../model/properties/enums.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
@@ -16,11 +17,11 @@ const HANDLES = '#009444';
 export function drawRelationship(pen: Pen, relationship: PRelationship): void {
   const { alphas, bezier, ref1, ref2, label, isSelected } = relationship;
   pen.castShadow();
-  pen.fade(alphas[2], inkOf(relationship.lineColor.getValue()).alpha);
+  pen.fade(alphas[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
   drawLine(pen, bezier, relationship, ref1.getYaspect(), ref2.getYaspect());
   if (label.text !== '') drawLabel(pen, relationship);
   if (isSelected) {
-    pen.fade(alphas[3]);
+    pen.fade(alphas[ITEM_LAYER.selection]);
     drawHandle(pen, bezier.startPoint, bezier.controlPoint1);
     drawHandle(pen, bezier.endPoint, bezier.controlPoint2);
   }
@@ -100,7 +101,7 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
 
 function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelationship): void {
   if (isSelected) {
-    pen.fade(alphas[3], 0.5);
+    pen.fade(alphas[ITEM_LAYER.selection], 0.5);
     pen.strokePath(polygonPath(label.area()), HANDLES, 1);
   }
   const { web, alpha } = inkOf(textNode.fontColor.getValue());
@@ -112,7 +113,7 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
     pen.fillText(text, x, y + lift, web, font);
     pen.inMap();
   };
-  pen.fade(alphas[4], alpha);
+  pen.fade(alphas[ITEM_LAYER.text], alpha);
   // Along a curve each character starts at its own point.
   pen.alignText(label.isCurved ? 'start' : line.align, line.baseline);
   if (label.isCurved) {

@@ -6,6 +6,7 @@ import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
@@ -28,7 +29,7 @@ export function drawTie(pen: Pen, topic: PTopic): void {
   if (!path) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   pen.castShadow();
-  pen.fade(topic.alphas[1], alpha);
+  pen.fade(topic.alphas[ITEM_LAYER.tie], alpha);
   if (path.close) pen.fillPath(path, web);
   else {
     pen.setCap('round');

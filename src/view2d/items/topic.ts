@@ -3,6 +3,7 @@ import type { TopicOutline } from '../../foundation/topicOutline.ts';
 import type { OverStroke } from '../../foundation/topicShapes.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { drawCollapseSign } from './collapseSign.ts';
@@ -10,9 +11,6 @@ import { drawNotice } from './notice.ts';
 import { SELECTION } from './selection.ts';
 import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
 import { drawText } from './topicText.ts';
-
-/** What of a topic fades on its own. Its tie is layer 1. */
-const LAYER = { fill: 0, line: 2, selection: 3 } as const;
 
 /** Fills that let more than half through cast no shadow: the line does it for them. */
 const SOLID = 0.5;
@@ -44,25 +42,25 @@ function drawFigure(pen: Pen, topic: PTopic): void {
   const y = (rect.top + rect.bottom) / 2;
   const line = inkOf(topic.lineColor.getValue());
   const fill = inkOf(topic.fillColor.getValue());
-  const lineCastsShadow = alphas[LAYER.fill] != null || fill.alpha < SOLID;
+  const lineCastsShadow = alphas[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
   const marksLieUnder = isSelected && shape.overStrokeMovesUnder;
 
   if (marksLieUnder) drawMarks(pen, topic, lineCastsShadow);
   if (isSelected) {
-    pen.fade(alphas[LAYER.selection]);
+    pen.fade(alphas[ITEM_LAYER.selection]);
     pen.strokePath(path, SELECTION.color, 2 * lineThick + SELECTION.extraWidth, x, y);
   }
   if (!shape.unlined) {
     if (lineCastsShadow) pen.castShadow();
     if (shape.roundJoins) pen.setJoin('round');
-    pen.fade(alphas[LAYER.line], line.alpha);
+    pen.fade(alphas[ITEM_LAYER.outline], line.alpha);
     pen.strokePath(path, line.web, 2 * lineThick, x, y);
     if (shape.roundJoins) pen.setJoin();
     if (lineCastsShadow) pen.endShadow();
   }
   if (fill.alpha > 0) {
     if (!lineCastsShadow) pen.castShadow();
-    pen.fade(alphas[LAYER.fill], fill.alpha);
+    pen.fade(alphas[ITEM_LAYER.fill], fill.alpha);
     pen.fillPath(path, fill.web, x, y);
     if (!lineCastsShadow) pen.endShadow();
   }
@@ -77,7 +75,7 @@ function drawMarks(pen: Pen, topic: PTopic, castShadow: boolean): void {
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   const { path, width } = marks;
   if (castShadow) pen.castShadow();
-  pen.fade(topic.alphas[LAYER.line], alpha);
+  pen.fade(topic.alphas[ITEM_LAYER.outline], alpha);
   pen.drawPath(
     path,
     path.close ? web : null,

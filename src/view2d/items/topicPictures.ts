@@ -5,10 +5,9 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN, ICON_SIZE, INDICATOR_SIZE } from '../../model/live/measures/topicMeasures.ts';
 import type { Picture } from '../../model/live/ports.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { type CanvasPicture, canvasPicture } from '../menus/sprites.ts';
 import type { Pen } from '../pen.ts';
-
-const LAYER = { image: 5, icons: 6 } as const;
 
 const INDICATORS: { readonly [K in PIndicatorTypeEnum]?: CanvasPicture } = {
   [PIndicatorTypeEnum.link]: 'myInd_link',
@@ -41,7 +40,7 @@ export function drawImage(pen: Pen, { box, myIImage, alphas }: PTopic): void {
     image.width - 2 * ELEMENT_MARGIN,
     image.height - 2 * ELEMENT_MARGIN,
   );
-  pen.fade(alphas[LAYER.image]);
+  pen.fade(alphas[ITEM_LAYER.image]);
   pen.image(myIImage.picture, place);
 }
 
@@ -49,7 +48,7 @@ export function drawIcons(pen: Pen, { box, icons, alphas }: PTopic): void {
   const area = box.measures.icons;
   if (!area) return;
   const { left, top } = box.rect;
-  pen.fade(alphas[LAYER.icons]);
+  pen.fade(alphas[ITEM_LAYER.icons]);
   putPlace(left + area.left + ELEMENT_MARGIN, top + area.top + ELEMENT_MARGIN, ICON_SIZE, ICON_SIZE);
   for (const { picture, gammas } of icons) {
     pen.image(picture, place, 1, gammas[0] ?? 1);
@@ -61,7 +60,7 @@ export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
   const { indicators, indicatorKinds } = box.measures;
   if (!indicators) return;
   const { left, top } = box.rect;
-  pen.fade(alphas[LAYER.icons]);
+  pen.fade(alphas[ITEM_LAYER.icons]);
   putPlace(left + indicators.left, top + indicators.top, INDICATOR_SIZE, INDICATOR_SIZE);
   for (const kind of indicatorKinds) {
     pen.image(indicatorPicture(kind), place);

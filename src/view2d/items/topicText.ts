@@ -1,9 +1,8 @@
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
-
-const LAYER = 4;
 
 /** Letters have more room below them than above; this brings them back to the middle, in line heights. */
 const DROP = 0.05;
@@ -28,7 +27,7 @@ export function drawText(pen: Pen, topic: PTopic): void {
   const { lines, lineHeight, font } = topic.box.measures;
   const { web, alpha } = inkOf(topic.fontColor.getValue());
   const { x, y } = textPosition(topic);
-  pen.fade(topic.alphas[LAYER], alpha);
+  pen.fade(topic.alphas[ITEM_LAYER.text], alpha);
   pen.alignText('start', 'top');
   let row = 0;
   for (const { text } of lines) {

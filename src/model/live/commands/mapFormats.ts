@@ -1,7 +1,7 @@
 /** The commands that change how the map itself looks. */
 import { OVColor } from '../../../foundation/colors.ts';
 import { animateColor } from '../../../presentation/liveliness/colorTween.ts';
-import { animateLayerOutIn } from '../../../presentation/liveliness/fades.ts';
+import { animateLayerOutIn, MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit, editDuring } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
@@ -9,32 +9,29 @@ import { chooseValue } from './chooseValue.ts';
 import { settleFollowers } from './followers.ts';
 import { changeLineColorByRainbow } from './rainbow.ts';
 
-/** Where a picture lies behind the map: one of the map's opacity layers. */
-type Layer = 1 | 2;
-const BACKGROUND: Layer = 1;
-const FOREGROUND: Layer = 2;
+const { background, foreground } = MAP_LAYER;
 
 /** Changes how one of the pictures lies while that is faded out. */
-function changeLayer<T>(map: PMapDocument, layer: Layer, cell: Property<T>, value: T): void {
+function changeLayer<T>(map: PMapDocument, layer: number, cell: Property<T>, value: T): void {
   editDuring(map, cell.field.id, (_, done) =>
     animateLayerOutIn(map.ports.frames, map, layer, () => cell.changeValue(value), done),
   );
 }
 
 export function changeBgImagePlacement(map: PMapDocument, placement = 0): void {
-  changeLayer(map, BACKGROUND, map.bgImagePlacement, placement);
+  changeLayer(map, background, map.bgImagePlacement, placement);
 }
 
 export function changeBgIsTransformable(map: PMapDocument, turns = false): void {
-  changeLayer(map, BACKGROUND, map.bgIsTransformable, turns);
+  changeLayer(map, background, map.bgIsTransformable, turns);
 }
 
 export function changeFgImageTransform(map: PMapDocument, transform = 0): void {
-  changeLayer(map, FOREGROUND, map.fgImageTransform, transform);
+  changeLayer(map, foreground, map.fgImageTransform, transform);
 }
 
 export function changeFgIsTransformable(map: PMapDocument, turns = false): void {
-  changeLayer(map, FOREGROUND, map.fgIsTransformable, turns);
+  changeLayer(map, foreground, map.fgIsTransformable, turns);
 }
 
 export function changeBgColor(map: PMapDocument, color = OVColor.randomOVColor()): void {

@@ -1,5 +1,6 @@
 /** The two pictures behind the map, and how far they shine through. */
 import type { GuidD } from '../../../foundation/guid.ts';
+import { MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { Property } from '../../properties/property.ts';
 import { backgroundImageSchema, type DBackgroundImage } from '../../records/pictureRecords.ts';
@@ -16,8 +17,7 @@ type MapPicture = PBackgroundImage | PForegroundImage;
 interface Place {
   /** The kind of edit. */
   readonly kind: number;
-  /** Of the map's opacity layers. */
-  readonly layer: 1 | 2;
+  readonly layer: number;
   readonly builtIn: BuiltIn<PImage>;
   current(map: PMapDocument): MapPicture;
   put(map: PMapDocument, record: DBackgroundImage): void;
@@ -25,7 +25,7 @@ interface Place {
 
 const BACKGROUND: Place = {
   kind: TRMainNameEnum.property_Change_Map_backgroundImage,
-  layer: 1,
+  layer: MAP_LAYER.background,
   builtIn: {
     none: noImage,
     any: (map) => map.ports.library.randomBackgroundImage(map),
@@ -41,7 +41,7 @@ const BACKGROUND: Place = {
 
 const FOREGROUND: Place = {
   kind: TRMainNameEnum.property_Change_Map_foregroundImage,
-  layer: 2,
+  layer: MAP_LAYER.foreground,
   // Those that topics can have, too.
   builtIn: {
     none: noImage,

@@ -1,4 +1,5 @@
 import { GuidD } from '../../../foundation/guid.ts';
+import { ITEM_LAYER } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { imageSchema } from '../../records/pictureRecords.ts';
 import { editDuring } from '../edit.ts';
@@ -20,8 +21,6 @@ import {
 } from './pictureChange.ts';
 
 const { property_Change_Topic_image } = TRMainNameEnum;
-
-const IMAGE_LAYER = 5;
 
 const IMAGES: BuiltIn<PImage> = {
   none: noImage,
@@ -103,7 +102,7 @@ export function showTopicImages(
 const fadeImages =
   (topics: readonly PTopic[]): Fade =>
   (_, alpha) => {
-    for (const { alphas } of topics) alphas[IMAGE_LAYER] = alpha;
+    for (const { alphas } of topics) alphas[ITEM_LAYER.image] = alpha;
   };
 
 function showLate(image: PImage, topics: readonly PTopic[]): void {
