@@ -1,4 +1,4 @@
-import { MAP_FIELDS } from '../../foundation/mapFields.ts';
+import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import type { KeyName } from './keyNames.ts';
 
 /** Controls that use letters or arrows themselves. */
@@ -19,7 +19,7 @@ const PRESSING_KEYS: ReadonlySet<KeyName> = new Set(['enter', 'space', 'insert']
 export function isTakenByControl(event: KeyboardEvent, key: KeyName): boolean {
   // The innermost element, also inside custom elements.
   const focused = event.composedPath()[0];
-  if (!(focused instanceof Element) || focused.matches(MAP_FIELDS)) return false;
+  if (!(focused instanceof Element) || focused.matches(MAP_INPUTS)) return false;
   if (focused.closest(TYPING)) return true;
   // Tab moves on from every control; the Insert key means nothing to one, and shares the name.
   return focused.matches(PRESSING) && PRESSING_KEYS.has(key) && event.key !== 'Insert';

@@ -1,4 +1,4 @@
-import { MAP_FIELDS } from '../../foundation/mapFields.ts';
+import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import type { Machina } from '../machine/machina.ts';
 import { Gestures } from './gestures.ts';
@@ -86,5 +86,5 @@ export class MapInput {
 /** After a press on the map, keys mean the map: the control that had them lets go, unless the press gave it the focus. */
 function takeKeysFrom(focused: Element | null): void {
   if (focused !== document.activeElement || !(focused instanceof HTMLElement)) return;
-  if (!focused.matches(MAP_FIELDS)) focused.blur();
+  if (!focused.matches(MAP_INPUTS)) focused.blur();
 }

@@ -2,7 +2,7 @@
  * The keyboard between the map and the page's controls: a control that has the focus gets its own keys, everything else goes
  * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
-import { MAP_FIELDS } from '../../foundation/mapFields.ts';
+import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { isArrow } from './arrows.ts';
 import { enter, followArrow, isSeen, TEXT } from './focus.ts';
 
@@ -26,7 +26,7 @@ export interface KeyboardSettings {
 
 export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: KeyboardSettings): void {
   const isHere = ({ target }: Event): boolean =>
-    target instanceof Element && controls.contains(target) && !target.matches(MAP_FIELDS);
+    target instanceof Element && controls.contains(target) && !target.matches(MAP_INPUTS);
 
   controls.addEventListener('keydown', (event) => {
     if (!isHere(event) || !isOwn(event)) return;

@@ -1,4 +1,4 @@
-import { CLOSED_TEXT_BOX, MAP_FIELDS } from '../../foundation/mapFields.ts';
+import { CLOSED_TEXT_BOX, MAP_INPUTS } from '../../foundation/mapInputs.ts';
 
 /** What goes to the system clipboard, or comes from it. */
 export interface CopyData {
@@ -8,7 +8,7 @@ export interface CopyData {
 
 /** The field that has the keyboard while the map does: browsers raise clipboard events only for editable elements. */
 const FIELD = 'hidden-input';
-const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(${MAP_FIELDS})`;
+const OTHER_FIELDS = `:is(input, textarea, [contenteditable]):not(${MAP_INPUTS})`;
 
 /** The page's half of copy and paste: passes the browser's events to the core, which fills the slots. */
 export class Manipulator {

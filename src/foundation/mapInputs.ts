@@ -3,4 +3,4 @@
  * elements. The closed text box is one of them, so that a text can begin in it with the very first key.
  */
 export const CLOSED_TEXT_BOX = '#userInputHolder[hidden] > #userInput';
-export const MAP_FIELDS = `#hidden-input, ${CLOSED_TEXT_BOX}`;
+export const MAP_INPUTS = `#hidden-input, ${CLOSED_TEXT_BOX}`;
