@@ -3,9 +3,7 @@ import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point, PolarPoint } from '../foundation/point.ts';
 import { pictureKeeper, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
-import { type IMapItem, isTopic, type MapItem } from '../model/live/item.ts';
-import { filteredParents, PBoundary } from '../model/live/items/boundary.ts';
-import { PRelationship } from '../model/live/items/relationship.ts';
+import type { IMapItem, MapItem } from '../model/live/item.ts';
 import { PTopic } from '../model/live/items/topic.ts';
 import {
   createBoundaryFromData,
@@ -24,7 +22,8 @@ import type { Replay } from './replay.ts';
 /** Makes the item that an action names, when it can be made. */
 type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
 
-const created = (replay: Replay, item: MapItem) => {
+const created = (replay: Replay, item: MapItem | null) => {
+  if (!item) return item;
   refreshVisibility(item);
   replay.create(item);
   return item;
@@ -38,12 +37,6 @@ const restored = (replay: Replay, item: MapItem | null | undefined) => {
   return item;
 };
 
-const idsOf = (text: string | undefined) => GuidD.parseNGuids(text);
-const topicsOf = ({ map }: Replay, ids: string | undefined) =>
-  idsOf(ids)
-    .map((id) => map.getTopicByUID(id))
-    .filter(isTopic);
-
 export const CREATIONS: Readonly<Record<number, Creation>> = {
   [Method.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
@@ -54,20 +47,17 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
 
   [Method.method_Create_Relation]: (replay, values, id) => {
     const { map } = replay;
-    const [start, end] = [values[0], values[1]].map((text) => map.getMapItemByUID(GuidD.from(text ?? '')));
-    if (!start || !end) return null;
-    const relationship = new PRelationship(map, start, end, id);
+    const [ref1Id, ref2Id] = [GuidD.parseN(values[0]), GuidD.parseN(values[1])];
+    const relationship = createRelationFromData(map, { guid: id, ref1Id, ref2Id });
+    if (!relationship) return null;
     MRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
     relationship.setCPP(1, PolarPoint.parseN(values[2]));
     relationship.setCPP(2, PolarPoint.parseN(values[3]));
     return created(replay, relationship);
   },
 
-  [Method.method_Create_Boundary]: (replay, [parents], id) => {
-    const topics = topicsOf(replay, parents);
-    if (topics.length === 0 || topics.length < idsOf(parents).length) return null;
-    return created(replay, new PBoundary(replay.map, filteredParents(topics), id));
-  },
+  [Method.method_Create_Boundary]: (replay, [parents], guid) =>
+    created(replay, createBoundaryFromData(replay.map, { guid, parents: GuidD.parseNGuids(parents) })),
 
   [Method.method_Restore_Topic]: (replay, [text, brought], guid) => {
     const stored = readStored(topicSchema, text);

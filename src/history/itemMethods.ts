@@ -66,9 +66,7 @@ const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
 };
 
 const encloseOthers: MethodOf<PBoundary> = (boundary, [, parents], replay) => {
-  const topics = GuidD.parseNGuids(parents)
-    .map((id) => replay.map.getTopicByUID(id))
-    .filter(isTopic);
+  const topics = replay.map.getTopicsByUID(GuidD.parseNGuids(parents));
   if (topics.length === 0) return;
   const change = () => boundary.setParentsP(topics);
   if (SWITCHES_BOUNDARY.has(replay.kind)) replay.changeInFade(boundary, change);

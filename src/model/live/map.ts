@@ -126,6 +126,11 @@ export class PMapDocument extends IMapItem {
     return this.dictTopics.get(id) ?? null;
   }
 
+  /** Those of the topics that the map has. */
+  getTopicsByUID(ids: readonly GuidD[]): PTopic[] {
+    return ids.map((id) => this.getTopicByUID(id)).filter(isTopic);
+  }
+
   getRelationshipByUID(id: GuidD): PRelationship | null {
     return this.dictRelationships.get(id) ?? null;
   }

@@ -44,7 +44,8 @@ type Following<T> = (item: T) => readonly T[];
 /** Asked when an item's turn has come; a refused one ends its branch. */
 type Enters<T> = (item: T) => boolean;
 
-function pushReversed<T>(waiting: T[], items: readonly T[]): void {
+/** So that `pop` takes the first one first. */
+export function pushReversed<T>(waiting: T[], items: readonly T[]): void {
   for (let i = items.length - 1; i >= 0; i--) waiting.push(items[i] as T);
 }
 

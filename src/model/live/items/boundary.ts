@@ -15,7 +15,7 @@ import type { PMapDocument } from '../map.ts';
 import { outlineAround } from '../measures/boundaryOrder.ts';
 import { lineWidth } from '../measures/penWidths.ts';
 import { CalloutHost } from './calloutHost.ts';
-import { removeFrom } from './lists.ts';
+import { removeFrom, unregister } from './lists.ts';
 import type { PTopic } from './topic.ts';
 
 export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
@@ -79,9 +79,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   override delete(): void {
     this.setParents([]);
     removeFrom(this.map.boundaries, this);
-    const { dictBoundaries } = this.map;
-    // Undo may have brought back another one under this identifier.
-    if (dictBoundaries.get(this.guID) === this) dictBoundaries.delete(this.guID);
+    unregister<PBoundary>(this.map.dictBoundaries, this);
   }
 
   /** Half of its line lies outside the figure. */

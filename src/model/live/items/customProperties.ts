@@ -11,8 +11,9 @@ import { toJsonText } from '../../records/kit.ts';
 import { SimpleCP } from '../../records/simpleCP.ts';
 import { customPropertySchema, type DCustomProperty } from '../../records/smallRecords.ts';
 import { edit, settle } from '../edit.ts';
+import { type IMapItem, isAlive } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import { removeFrom } from './lists.ts';
+import { removeFrom, unregister } from './lists.ts';
 import { storedItem } from './storedItem.ts';
 import type { PTopic } from './topic.ts';
 
@@ -38,9 +39,7 @@ export class PCustomProperty extends storedItem(CUSTOM_PROPERTY_FIELDS, {
   }
 
   leaveMap(): void {
-    const { dictTheOtherItems } = this.map;
-    // Undo may have brought back another one under this identifier.
-    if (dictTheOtherItems.get(this.guID) === this) dictTheOtherItems.delete(this.guID);
+    unregister<IMapItem>(this.map.dictTheOtherItems, this);
   }
 }
 
@@ -101,7 +100,7 @@ export class CustomizeProperties {
   createNew(name: string): PCustomProperty | null {
     const { topic, customProperties } = this;
     settle(topic.map);
-    if (topic.map.getTopicByUID(topic.guID) !== topic) return null;
+    if (!isAlive(topic)) return null;
     if (customProperties.some((property) => property.name.getValue() === name)) return null;
     const type = PCustomPropertyTypeEnum.text;
     const record = { name, type, listItems: '', basic: true, editable: true };

@@ -11,8 +11,8 @@ import type { IBalloonable, IConnectable } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import { RelationshipGeometry } from '../measures/relationshipGeometry.ts';
 import { RelationshipLabel } from '../measures/relationshipLabel.ts';
-import { removeFrom } from './lists.ts';
-import { PTextNode } from './textParts.ts';
+import { removeFrom, unregister } from './lists.ts';
+import { CHANGES_TEXT_SIZE, clearTextFormats, PTextNode } from './textParts.ts';
 
 /** A line that the user drew between two items, or from an item to itself. */
 export class PRelationship extends RelationshipGeometry implements IBalloonable {
@@ -67,9 +67,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     removeFrom(this.ref1.relationships, this);
     removeFrom(this.ref2.relationships, this);
     removeFrom(this.map.relationships, this);
-    const { dictRelationships } = this.map;
-    // Undo may have brought back another one under this identifier.
-    if (dictRelationships.get(this.guID) === this) dictRelationships.delete(this.guID);
+    unregister<PRelationship>(this.map.dictRelationships, this);
   }
 
   override propertyChanged(_name: string, id: number): void {
@@ -88,8 +86,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   clearTextFormating(): void {
-    const { fontColor, font } = this.textNode;
-    for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
+    clearTextFormats(this.textNode);
   }
 
   /** All but the fill colour. */
@@ -151,10 +148,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
 const CHANGES_LABEL: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Relation_relationshipShape,
-  TRPropertyNameEnum.property_Change_Font_font_name,
-  TRPropertyNameEnum.property_Change_Font_font_size,
-  TRPropertyNameEnum.property_Change_Font_font_bold,
-  TRPropertyNameEnum.property_Change_Font_font_italic,
+  ...CHANGES_TEXT_SIZE,
 ]);
 
 /** Whether the text of all these relationships can be edited: they need to have one. */

@@ -5,6 +5,7 @@ import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../../properties/edits.ts';
 import type { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS, NOTE_FIELDS, TEXT_NODE_FIELDS } from '../../properties/fields.ts';
+import type { Property } from '../../properties/property.ts';
 import type { DTextNode } from '../../records/lineRecords.ts';
 import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.ts';
 import type { IMapItem } from '../item.ts';
@@ -21,7 +22,8 @@ const {
   property_Change_Topic_note_html,
 } = TRPropertyNameEnum;
 
-const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set([
+/** The properties of a font by which its text takes more or less room. */
+export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set([
   property_Change_Font_font_name,
   property_Change_Font_font_size,
   property_Change_Font_font_bold,
@@ -51,6 +53,16 @@ export class PFont extends storedItem(FONT_FIELDS, {
   override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
     if (CHANGES_TEXT_SIZE.has(id)) this.ancestor?.propertyChanged(name, id, code);
   }
+}
+
+interface FormattedText {
+  readonly fontColor: Property<string>;
+  readonly font: PFont;
+}
+
+/** A user's edit back to the text's look in the map's style. */
+export function clearTextFormats({ fontColor, font }: FormattedText): void {
+  for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
 }
 
 /** The rich text that a topic carries along. An empty one counts as no note. */

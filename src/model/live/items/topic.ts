@@ -22,8 +22,8 @@ import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
 import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
 import type { Picture } from '../ports.ts';
 import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
-import { removeFrom } from './lists.ts';
-import { PFont, PNote } from './textParts.ts';
+import { removeFrom, unregister } from './lists.ts';
+import { CHANGES_TEXT_SIZE, clearTextFormats, PFont, PNote } from './textParts.ts';
 import { TopicNode } from './topicNode.ts';
 import { attach, leaveParent } from './topicTree.ts';
 
@@ -126,8 +126,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     const { map } = this;
     leaveParent(this);
     removeFrom(map.topics, this);
-    // Undo may have brought back another one under this identifier.
-    if (map.dictTopics.get(this.guID) === this) map.dictTopics.delete(this.guID);
+    unregister<PTopic>(map.dictTopics, this);
     for (const property of this.customProperties) property.leaveMap();
   }
 
@@ -209,8 +208,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   }
 
   clearTextFormating(): void {
-    const { fontColor, font } = this;
-    for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
+    clearTextFormats(this);
   }
 
   clearOtherFormats(): void {
@@ -272,10 +270,7 @@ const CHANGES_SIZE: ReadonlySet<number> = new Set([
   TRPropertyNameEnum.property_Change_Topic_Text,
   TRPropertyNameEnum.property_Change_Topic_shape,
   TRPropertyNameEnum.property_Change_Topic_lineWidth,
-  TRPropertyNameEnum.property_Change_Font_font_name,
-  TRPropertyNameEnum.property_Change_Font_font_size,
-  TRPropertyNameEnum.property_Change_Font_font_bold,
-  TRPropertyNameEnum.property_Change_Font_font_italic,
+  ...CHANGES_TEXT_SIZE,
   TRPropertyNameEnum.property_Change_Topic_note_html,
   TRPropertyNameEnum.property_Change_Topic_link,
   TRPropertyNameEnum.property_Change_Topic_iconPosition,

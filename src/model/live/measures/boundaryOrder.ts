@@ -4,6 +4,7 @@ import { type MapPoint, Point } from '../../../foundation/point.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { pushReversed } from '../walks.ts';
 
 /** Steps up to the root of the tree. Unlike `level` this goes on above a callout, which is enclosed with its topic. */
 function depthOf(topic: PTopic): number {
@@ -94,14 +95,6 @@ function addBoxesInside(boundary: PBoundary, parent: PTopic, finished: Boundarie
     if (isEnclosed) continue;
     pushReversed(waiting, topic.callouts);
     pushReversed(waiting, topic.children);
-  }
-}
-
-/** So that `pop` takes the first one first. */
-function pushReversed(waiting: PTopic[], topics: readonly PTopic[]): void {
-  for (let i = topics.length - 1; i >= 0; i--) {
-    const topic = topics[i];
-    if (topic) waiting.push(topic);
   }
 }
 

@@ -3,7 +3,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import type { DBoundary, DRelationship } from '../../records/lineRecords.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
-import { isTopic, type MapItem } from '../item.ts';
+import type { MapItem } from '../item.ts';
 import { filteredParents, PBoundary } from '../items/boundary.ts';
 import { PRelationship } from '../items/relationship.ts';
 import { PTopic } from '../items/topic.ts';
@@ -27,7 +27,7 @@ export function createRelationFromData(map: PMapDocument, record: DRelationship)
 
 /** Nothing unless all its topics are there. */
 export function createBoundaryFromData(map: PMapDocument, record: DBoundary): PBoundary | null {
-  const topics = record.parents.map((id) => map.getTopicByUID(id)).filter(isTopic);
+  const topics = map.getTopicsByUID(record.parents);
   if (topics.length === 0 || topics.length < record.parents.length) return null;
   return new PBoundary(map, filteredParents(topics), record);
 }

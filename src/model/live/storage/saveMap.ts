@@ -3,6 +3,7 @@ import { userValues } from '../../properties/property.ts';
 import { newRecord } from '../../records/kit.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
+import { settle } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 
@@ -16,7 +17,7 @@ export interface SavedAlong {
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
 export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {}): DMapDocument {
   // Halfway through an animation the map holds colours and topics that will be gone in a moment.
-  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  settle(map);
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.
