@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest';
 import { RectF } from '../foundation/rect.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
-import { setPlaceHolder } from '../model/live/commands/placement.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';

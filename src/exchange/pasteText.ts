@@ -1,9 +1,9 @@
 /** Text of other programs on the map: its lines become topics, hung on each other as the outline says. */
 import { Point } from '../foundation/point.ts';
-import { getLastPlace } from '../model/live/commands/placement.ts';
 import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { getLastPlace } from '../model/live/overlays.ts';
 import { animateAlphaIn } from '../presentation/liveliness/fades.ts';
 import { ImportingContext } from './importingContext.ts';
 import { type Idea, readOutline } from './outline.ts';

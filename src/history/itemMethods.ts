@@ -2,10 +2,11 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
+
 import {
   positionFromMoveUndoRedoWith,
   positionFromReparentUndoRedoWith,
-} from '../model/live/commands/placement.ts';
+} from '../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';

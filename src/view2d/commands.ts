@@ -16,11 +16,11 @@ import {
 } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { changeImageSize, changeLink } from '../model/live/commands/formats.ts';
-import { getPlaceHolder, setPlaceHolder } from '../model/live/commands/placement.ts';
 import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
 import { edit, group } from '../model/live/edit.ts';
 import {
   getIntersectedCollapsedElement,
+  getIntersectedPBoundary,
   getIntersectedPRelationship,
   getIntersectedPTopic,
   getIntersectedPTopicBeneath,
@@ -31,7 +31,7 @@ import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { keyboardMove, type MoveDirection } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { getIntersectedPBoundary } from '../model/live/measures/boundaryOrder.ts';
+import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
 import type { OpenStep } from '../model/live/ports.ts';
 import {
   letSomeTopicBeSelected,
@@ -41,8 +41,6 @@ import {
   selectionClear,
   selectionRemove,
   selectOnly,
-  setLineMover,
-  setRelationMover,
   setSelectionRectangle,
 } from '../model/live/selection.ts';
 import type { PUserWantedTopicType } from '../model/properties/viewEnums.ts';

@@ -1,4 +1,4 @@
-import type { DragTopicValues } from '../../model/live/commands/placement.ts';
+import type { DragTopicValues } from '../../model/live/commands/moveBranch.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';

@@ -1,9 +1,11 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
+import { fromInside } from './measures/boundaryOrder.ts';
 import { topicsFromTop } from './walks.ts';
 
 /** The topic that is drawn on top of all others there. */
@@ -30,6 +32,11 @@ function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): 
 
 export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint): PRelationship | null {
   return map.relationships.find((relationship) => relationship.isIntersected(point)) ?? null;
+}
+
+/** The innermost boundary there. */
+export function getIntersectedPBoundary(map: PMapDocument, point: MapPoint): PBoundary | null {
+  return fromInside(map.boundaries.filter((boundary) => boundary.isIntersected(point)))[0] ?? null;
 }
 
 export interface RelationshipHandle {

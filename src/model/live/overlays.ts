@@ -1,4 +1,4 @@
-import type { QLineF } from '../../foundation/line.ts';
+import { QLineF } from '../../foundation/line.ts';
 import type { MapPoint, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import {
@@ -6,6 +6,9 @@ import {
   PQuickMenuActionEnum,
   PReaderMenuActionEnum,
 } from '../properties/viewEnums.ts';
+
+import type { IBalloonable, IConnectable } from './item.ts';
+import type { PMapDocument } from './map.ts';
 
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
@@ -42,3 +45,27 @@ export class MapOverlays {
   focusLensCenter: MapPoint | null = null;
   focusLensSize: Size | null = null;
 }
+
+/** Shows the tie to a topic that is being drawn out of an item. */
+export function setLineMover(map: PMapDocument, start: IBalloonable | null, end: MapPoint | null): void {
+  map.overlays.lineMover =
+    start && end ? new QLineF(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
+}
+
+/** Shows the relationship that is being drawn out of an item. */
+export function setRelationMover(map: PMapDocument, start: IConnectable | null, end: MapPoint | null): void {
+  map.overlays.relationMover =
+    start && end ? new QLineF(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
+}
+
+/** Marks the place where the next floating topic would go, or no place. */
+export function setPlaceHolder(map: PMapDocument, place: RectF | null): void {
+  map.overlays.placeHolder = place;
+  if (place) map.overlays.lastPlaceHolder = place;
+}
+
+export const getPlaceHolder = (map: PMapDocument): RectF | null =>
+  map.overlays.placeHolder?.getCopy() ?? null;
+
+/** Where content goes that is pasted onto nothing. */
+export const getLastPlace = (map: PMapDocument): MapPoint => map.overlays.lastPlaceHolder.getCenter();

@@ -3,10 +3,8 @@
  * every change.
  */
 
-import { QLineF } from '../../foundation/line.ts';
-import type { MapPoint } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
-import type { IBalloonable, IConnectable, IMapItem } from './item.ts';
+import type { IMapItem } from './item.ts';
 import type { PMapDocument } from './map.ts';
 
 export function notifySelection(map: PMapDocument): void {
@@ -85,18 +83,6 @@ export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null
     if (topic.isVisible && topic.box.rect.isIntersecting(rectangle)) selectionAdd_NoMapping(map, topic);
   }
   notifySelection(map);
-}
-
-/** Shows the tie to a topic that is being drawn out of an item. */
-export function setLineMover(map: PMapDocument, start: IBalloonable | null, end: MapPoint | null): void {
-  map.overlays.lineMover =
-    start && end ? new QLineF(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
-}
-
-/** Shows the relationship that is being drawn out of an item. */
-export function setRelationMover(map: PMapDocument, start: IConnectable | null, end: MapPoint | null): void {
-  map.overlays.relationMover =
-    start && end ? new QLineF(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
 }
 
 /** Selects the central topic, or the first floating one, unless a topic was selected last; tells whether it had to. */

@@ -56,7 +56,7 @@ const topics = (map: PMapDocument) => map.selectedTopics;
 const relationships = (map: PMapDocument) => map.selectedRelationships;
 const boundaries = (map: PMapDocument) => map.selectedBoundaries;
 const all = (map: PMapDocument) => map.selectedItems.filter(isMapItem);
-const linesFirst = (map: PMapDocument) => [...relationships(map), ...boundaries(map)];
+const linesAndBoundaries = (map: PMapDocument) => [...relationships(map), ...boundaries(map)];
 
 /** A relationship without a label has no text to format. */
 const texts = (map: PMapDocument) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
@@ -116,7 +116,7 @@ export const changeLineColor = colored({
 
 export const changeLineWidth = faded(0, {
   kind: property_Change_Line_lineWidth,
-  items: (map) => [...linesFirst(map), ...topics(map)],
+  items: (map) => [...linesAndBoundaries(map), ...topics(map)],
   cell: (item) => item.lineWidth,
   remembered: (style) => style.lineWidth,
   layers: 'outline',
@@ -124,7 +124,7 @@ export const changeLineWidth = faded(0, {
 
 export const changeLinePattern = faded(0, {
   kind: property_Change_Line_linePattern,
-  items: linesFirst,
+  items: linesAndBoundaries,
   cell: (item) => item.linePattern,
   remembered: (style) => style.linePattern,
   layers: 'outline',

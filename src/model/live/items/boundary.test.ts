@@ -3,11 +3,8 @@ import { Point } from '../../../foundation/point.ts';
 import { area } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { EBoundaryShape } from '../../properties/enums.ts';
-import {
-  calcBoundaries,
-  getIntersectedPBoundary,
-  stableOrderAllBoundariesByLevel,
-} from '../measures/boundaryOrder.ts';
+import { getIntersectedPBoundary } from '../hitTests.ts';
+import { calcBoundaries, stableOrderAllBoundariesByLevel } from '../measures/boundaryOrder.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { canCreateBoundary, filteredParents, PBoundary } from './boundary.ts';
 

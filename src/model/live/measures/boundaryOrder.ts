@@ -1,6 +1,6 @@
 /** Boundaries enclose each other, so each is calculated after those inside it, and drawn before them. */
 import { type BoundaryOutline, boundaryOutline } from '../../../foundation/boundaryOutlines.ts';
-import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { Point } from '../../../foundation/point.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -16,15 +16,16 @@ function depthOf(topic: PTopic): number {
 const isShown = ({ parents }: PBoundary) => parents[0]?.isVisible ?? false;
 const byParents = (a: PBoundary, b: PBoundary) => a.parents.length - b.parents.length;
 
-/** The map's boundaries from the inside out, without those whose first topic is hidden; to be drawn in reverse order. */
-export const stableOrderAllBoundariesByLevel = (map: PMapDocument): PBoundary[] =>
-  fromInside(map.boundaries.filter(isShown));
+/** The map's boundaries from the inside out; to be drawn in reverse order. */
+export const stableOrderAllBoundariesByLevel = (map: PMapDocument): PBoundary[] => fromInside(map.boundaries);
 
-function fromInside(boundaries: PBoundary[]): PBoundary[] {
-  if (boundaries.length < 2) return boundaries;
-  const depths = new Map(boundaries.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
+/** Without those whose first topic is hidden. */
+export function fromInside(boundaries: readonly PBoundary[]): PBoundary[] {
+  const shown = boundaries.filter(isShown);
+  if (shown.length < 2) return shown;
+  const depths = new Map(shown.map(({ parents: [first] }) => [first, first ? depthOf(first) : 0]));
   const depth = ({ parents }: PBoundary) => depths.get(parents[0]) ?? 0;
-  return boundaries.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
+  return shown.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
 /** Runs in every frame but those that keep the outlines. Most find everything where it was. */
@@ -101,9 +102,3 @@ function addBoxesInside(boundary: PBoundary, parent: PTopic, finished: Boundarie
 /** Whether all topics of the one boundary belong to the other as well. */
 const isInside = (inner: PBoundary, outer: PBoundary) =>
   inner.parents.every((topic) => outer.parents.includes(topic));
-
-/** The innermost boundary at a point. */
-export function getIntersectedPBoundary(map: PMapDocument, point: MapPoint): PBoundary | null {
-  const hit = map.boundaries.filter((boundary) => isShown(boundary) && boundary.isIntersected(point));
-  return fromInside(hit)[0] ?? null;
-}

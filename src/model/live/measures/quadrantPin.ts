@@ -78,7 +78,7 @@ const BESIDE: Readonly<Record<QPinSideEnum, readonly [x: number, y: number]>> = 
   [QPinSideEnum.RB]: [0, -1],
 };
 
-export function minus(side: QPinSideEnum, { width, height }: Size): Point {
+export function offsetBeside(side: QPinSideEnum, { width, height }: Size): Point {
   const [x, y] = BESIDE[side];
   return new Point(x * width, side === QPinSideEnum.b ? -5 : y * height);
 }

@@ -4,7 +4,7 @@ import { ETieShape, ETopicShape, ETopicType } from '../../properties/enums.ts';
 import { PCollapseSignEnum } from '../../properties/viewEnums.ts';
 import { PTopic } from '../items/topic.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { minus, QPinSideEnum } from './quadrantPin.ts';
+import { offsetBeside, QPinSideEnum } from './quadrantPin.ts';
 
 const { l, r, t, b, LB, RB, any } = QPinSideEnum;
 const level = expect.closeTo(0);
@@ -155,7 +155,7 @@ test('the collapse sign shows on folded topics and near the user, and is hit at 
   expect([first.box.collapseSign, first.box.getCollapseRect()]).toEqual([PCollapseSignEnum.none, null]);
   M.visible.setValue(false);
   expect(M.box.isIntersectedCollapsedElement(below)).toBe(false);
-  expect(minus(b, new Size(20, 20))).toMatchObject({ x: -10, y: -5 });
+  expect(offsetBeside(b, new Size(20, 20))).toMatchObject({ x: -10, y: -5 });
 });
 
 test('ties of trees deeper than calls can nest', () => {

@@ -5,7 +5,7 @@ import { ETieShape } from '../../properties/enums.ts';
 import { PCollapseSignEnum, PIndicatorTypeEnum } from '../../properties/viewEnums.ts';
 import type { IBalloonable } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
-import { isVertical, minus, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
+import { isVertical, offsetBeside, type Pin, QPinSideEnum, quadrantPin } from './quadrantPin.ts';
 import { type TopicTie, tieBetween } from './tiePins.ts';
 import { TopicArea } from './topicArea.ts';
 import { INDICATOR_SIZE } from './topicMeasures.ts';
@@ -110,7 +110,7 @@ export class TopicBox extends TopicArea {
 
   private collapseArea(): RectF | null {
     const { pinOut } = this;
-    return pinOut && RectF.at(pinOut.point.plus(minus(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
+    return pinOut && RectF.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
   /** Fingers are thick: the sign is hit around it and below it, and also while it is not drawn. */

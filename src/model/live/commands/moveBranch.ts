@@ -1,0 +1,104 @@
+/** Moves a topic and what goes with it as one piece: for drags, for new parents, and for undo and redo of both. */
+import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { animateFadeOutFadeIn } from '../../../presentation/liveliness/fades.ts';
+import { animatePoint } from '../../../presentation/liveliness/tweens.ts';
+import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import type { PTopic } from '../items/topic.ts';
+import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
+import { afterTopicCreated } from './placement.ts';
+
+/** Where a topic goes that brings its subtopics to a new parent. */
+const REPARENT_SHIFT = new Point(200, 0);
+
+/** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
+export type Deltas = ReadonlyMap<PTopic, Point>;
+
+/** A topic on its way to another place. */
+export interface DragTopicValues {
+  readonly lastSelected: PTopic;
+  /** Its centre before the move. */
+  readonly oldPoint: MapPoint;
+  readonly moveType: PMoveTypeEnum;
+  readonly deltas: Deltas;
+}
+
+export function backupBeforeMove(root: PTopic): Deltas {
+  const { center } = root.box;
+  return new Map(branchWithCallouts(root).map((topic) => [topic, topic.box.center.minus(center)]));
+}
+
+const MOVING: Readonly<Record<PMoveTypeEnum, (root: PTopic) => PTopic[]>> = {
+  [PMoveTypeEnum.withCallouts]: branchWithCallouts,
+  [PMoveTypeEnum.onlyMe]: (root) => [root],
+  [PMoveTypeEnum.meAndCallouts]: calloutsBelow,
+  [PMoveTypeEnum.noCallouts]: branchOf,
+};
+
+/** The root itself, and what goes with it. */
+export function movingWith(root: PTopic, moveType: PMoveTypeEnum): PTopic[] {
+  // Change records of other programs may hold other numbers.
+  const moving = MOVING[moveType] ?? branchWithCallouts;
+  return moving(root);
+}
+
+/** Brings the root's centre to the point, and along with it the topics that the type of move covers. */
+export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, deltas: Deltas): void {
+  for (const topic of movingWith(root, moveType))
+    topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
+}
+
+interface Glide {
+  animate: boolean;
+}
+
+/** Brings a topic with everything below it to its place under the parent that it has just got. */
+export function positionAfterReparentWith(
+  topic: PTopic,
+  deltas: Deltas,
+  { animate }: Glide,
+  onEnd: () => void,
+): void {
+  const start = topic.box.center;
+  const isLeaf = topic.children.length === 0 && topic.callouts.length === 0;
+  if (isLeaf) afterTopicCreated(topic);
+  const end = isLeaf ? topic.box.center : start.plus(REPARENT_SHIFT);
+  const update = (point: MapPoint) => move(topic, point, PMoveTypeEnum.withCallouts, deltas);
+  if (animate) {
+    update(start);
+    animatePoint(topic.map.ports.frames, start, end, update, onEnd);
+  } else {
+    update(end);
+    onEnd();
+  }
+}
+
+/** Undoes or redoes a re-parenting: `reparent` hangs the topic elsewhere, `center` is where it stood there. */
+export function positionFromReparentUndoRedoWith(
+  topic: PTopic,
+  center: MapPoint,
+  { animate }: Glide,
+  reparent: () => void,
+): void {
+  const work = () => {
+    // Topics may change their sizes with their look, but their centres keep their distances.
+    const deltas = backupBeforeMove(topic);
+    reparent();
+    move(topic, center, PMoveTypeEnum.withCallouts, deltas);
+  };
+  if (animate) animateFadeOutFadeIn(topic.map.ports.frames, branchWithCallouts(topic), work);
+  else work();
+}
+
+/** Undoes or redoes a move; both points are centres of the topic. */
+export function positionFromMoveUndoRedoWith(
+  topic: PTopic,
+  moveType: PMoveTypeEnum,
+  from: MapPoint,
+  to: MapPoint,
+  { animate }: Glide,
+): void {
+  const deltas = backupBeforeMove(topic);
+  const update = (point: MapPoint) => move(topic, point, moveType, deltas);
+  if (animate) animatePoint(topic.map.ports.frames, from, to, update);
+  else update(to);
+}
