@@ -3,7 +3,6 @@ import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
 import { type MapPoint, PolarPoint } from '../foundation/point.ts';
 import { setIsCollapsedTopic } from '../model/live/commands/collapse.ts';
-
 import { positionFromMoveUndoRedoWith } from '../model/live/commands/moveBranch.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';

@@ -2,7 +2,6 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
-
 import {
   positionFromMoveUndoRedoWith,
   positionFromReparentUndoRedoWith,

@@ -1,5 +1,4 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';

@@ -1,5 +1,4 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-
 import type { DragTopicValues } from '../../model/live/commands/moveBranch.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs } from '../machine/events.ts';

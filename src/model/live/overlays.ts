@@ -6,7 +6,6 @@ import {
   PQuickMenuActionEnum,
   PReaderMenuActionEnum,
 } from '../properties/viewEnums.ts';
-
 import type { IBalloonable, IConnectable } from './item.ts';
 import type { PMapDocument } from './map.ts';
 

@@ -5,7 +5,6 @@ import type { PTopic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { createTopicByUser } from './createTopics.ts';
-
 import { backupBeforeMove, move } from './moveBranch.ts';
 
 const { child, callout } = PUserWantedTopicType;

@@ -11,7 +11,6 @@ import { mapOf } from '../testing/outline.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import { createBoundary, createRelation } from './createLines.ts';
 import { createFloatingU, createTopicByUser } from './createTopics.ts';
-
 import { backupBeforeMove } from './moveBranch.ts';
 import {
   canHangOn,

@@ -12,7 +12,6 @@ import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { leadingTo } from '../walks.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
-
 import { backupBeforeMove, type DragTopicValues, positionAfterReparentWith } from './moveBranch.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
 
