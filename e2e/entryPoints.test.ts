@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
-import { newRecord, toJsonText } from '../src/model/records/kit.ts';
 import { boundarySchema, relationshipSchema } from '../src/model/records/lineRecords.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
+import { newRecord, toJsonText } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
 import { type EntryPointName, entryPoints } from '../src/shell/commands/entryPoints.ts';
 import { call, openNewMap, topicTexts } from './testing/editor.ts';

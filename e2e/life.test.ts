@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
-import { toJson } from '../src/model/records/kit.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
+import { toJson } from '../src/model/records/schema.ts';
 import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 

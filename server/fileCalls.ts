@@ -1,5 +1,5 @@
 // Maps that are kept as files on the user's own machine.
-import { fromJson, RecordError, toXmlText } from '../src/model/records/kit.ts';
+import { fromJson, RecordError, toXmlText } from '../src/model/records/schema.ts';
 import { mapStyleSchema } from '../src/model/records/styleRecords.ts';
 import type { Call } from './call.ts';
 import { packMap, unpackMap } from './mapFile.ts';

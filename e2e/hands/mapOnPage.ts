@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { Point } from '../../src/foundation/point.ts';
 import { mapOf } from '../../src/model/live/testing/outline.ts';
-import { toJsonText } from '../../src/model/records/kit.ts';
 import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
+import { toJsonText } from '../../src/model/records/schema.ts';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
 import { call, openNewMap } from '../testing/editor.ts';
 

@@ -9,8 +9,15 @@ import type { MapUser } from '../model/live/ports.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { PropertyChange } from '../model/properties/property.ts';
-import { fromJson, type Member, RecordError, type Schema, schemaOf, toJson } from '../model/records/kit.ts';
 import { date, flag, guid, jsonList, text, textList, wholeNumber } from '../model/records/members.ts';
+import {
+  fromJson,
+  type Member,
+  RecordError,
+  type Schema,
+  schemaOf,
+  toJson,
+} from '../model/records/schema.ts';
 
 export interface TRBase {
   guid?: GuidD | undefined;

@@ -1,4 +1,4 @@
-import { fromJsonText, RecordError, type Schema } from '../model/records/kit.ts';
+import { fromJsonText, RecordError, type Schema } from '../model/records/schema.ts';
 
 /** A stored record that travels inside a change record; nothing when the text tells none. */
 export function readStored<T>(schema: Schema<T>, text: string | undefined): T | undefined {

@@ -1,8 +1,8 @@
 import { GuidD } from '../../src/foundation/guid.ts';
 import { ELayoutType, ETopicType } from '../../src/model/properties/enums.ts';
-import { newRecord } from '../../src/model/records/kit.ts';
 import { relationshipSchema } from '../../src/model/records/lineRecords.ts';
 import { type DMapDocument, mapSchema } from '../../src/model/records/mapDocument.ts';
+import { newRecord } from '../../src/model/records/schema.ts';
 import type { DMapStyle } from '../../src/model/records/styleRecords.ts';
 import { type DTopic, topicSchema } from '../../src/model/records/topicRecord.ts';
 

@@ -15,8 +15,8 @@ import { GlobalStyleLibrary } from '../../src/model/live/styles/styleLibrary.ts'
 import { TRPropertyNameEnum } from '../../src/model/properties/edits.ts';
 import { pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { styleLibrary } from '../../src/model/properties/styles/library.ts';
-import { fromJson, toJsonText } from '../../src/model/records/kit.ts';
 import { mapSchema } from '../../src/model/records/mapDocument.ts';
+import { fromJson, toJsonText } from '../../src/model/records/schema.ts';
 import { FrameLoop, pageFrames } from '../../src/presentation/liveliness/frameLoop.ts';
 import { CanvasPen } from '../../src/view2d/canvasPen.ts';
 import { drawMap, pictureOf, type View } from '../../src/view2d/painter.ts';

@@ -1,8 +1,8 @@
 /** A relationship's label and a callout without shape or colours are the same thing to other editions. */
 import { GuidD } from '../../foundation/guid.ts';
 import { ETopicShape, ETopicType } from '../properties/enums.ts';
-import { copyOf, newRecord } from './kit.ts';
 import type { DTextNode } from './lineRecords.ts';
+import { copyOf, newRecord } from './schema.ts';
 import { type DFont, fontSchema, htmlOfNote } from './smallRecords.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 

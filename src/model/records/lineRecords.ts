@@ -2,8 +2,8 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS, RELATIONSHIP_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
-import { type IDCopy, schemaOf } from './kit.ts';
 import { child, guid, guidList, membersOf, startingAs } from './members.ts';
+import { type IDCopy, schemaOf } from './schema.ts';
 import { type DFont, fontSchema } from './smallRecords.ts';
 
 /** A relationship's label. */

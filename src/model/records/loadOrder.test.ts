@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { ETopicShape, ETopicType } from '../properties/enums.ts';
-import { newRecord } from './kit.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { loadOrder } from './loadOrder.ts';
 import { type DMapDocument, mapSchema } from './mapDocument.ts';
+import { newRecord } from './schema.ts';
 import { fullMap, idOf } from './testing/fullMap.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 

@@ -1,6 +1,7 @@
 import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { describe, expect, it } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
+import { type DMapDocument, mapSchema, publicCopy } from './mapDocument.ts';
 import {
   copyOf,
   fromJsonText,
@@ -10,8 +11,7 @@ import {
   toJson,
   toJsonText,
   toXmlText,
-} from './kit.ts';
-import { type DMapDocument, mapSchema, publicCopy } from './mapDocument.ts';
+} from './schema.ts';
 import { fullMap, idOf } from './testing/fullMap.ts';
 import { topicSchema } from './topicRecord.ts';
 

@@ -1,7 +1,6 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
-import { type Member, schemaOf } from './kit.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { child, guidList, listOf, membersOf, text } from './members.ts';
 import {
@@ -17,6 +16,7 @@ import {
   metaObjSchema,
 } from './pictureRecords.ts';
 import { type DViewPresentation, viewPresentationSchema } from './presentationRecords.ts';
+import { type Member, schemaOf } from './schema.ts';
 import { attachmentSchema, type DAttachment } from './smallRecords.ts';
 import { type DMapStyle, mapStyleSchema } from './styleRecords.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';

@@ -1,8 +1,8 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, it } from 'vitest';
-import { fromXmlText, schemaOf, toXmlText } from './kit.ts';
 import { loadOrder } from './loadOrder.ts';
 import { type MapItemRecord, mapItemList } from './mapItems.ts';
+import { fromXmlText, schemaOf, toXmlText } from './schema.ts';
 import { fullMap } from './testing/fullMap.ts';
 
 it('keeps the order and kinds of a mixed list, and skips what it does not know', () => {

@@ -1,7 +1,8 @@
 /** Topics, relationships and boundaries in one list, each with its kind, since a record does not tell its own. */
-import { fromXml, type Member, toXml } from './kit.ts';
+
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { xmlList } from './members.ts';
+import { fromXml, type Member, toXml } from './schema.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 import { nameOf, type XmlElement } from './xml.ts';
 

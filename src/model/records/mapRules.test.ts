@@ -1,6 +1,5 @@
 import { describe, expect, it } from 'vitest';
 import { ELayoutType, ETopicType } from '../properties/enums.ts';
-import { newRecord } from './kit.ts';
 import { loadOrder } from './loadOrder.ts';
 import { mapSchema } from './mapDocument.ts';
 import {
@@ -9,6 +8,7 @@ import {
   fixBadValuesFromDesktop,
   needsBalanceLayout,
 } from './mapRules.ts';
+import { newRecord } from './schema.ts';
 import { idOf } from './testing/fullMap.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 

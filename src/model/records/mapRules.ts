@@ -1,8 +1,8 @@
 /** What a stored map decides before its items are made live, and after they were written. */
 import { GuidD } from '../../foundation/guid.ts';
 import { EBackgroundTransform, ELayoutType, ETopicType } from '../properties/enums.ts';
-import { newRecord } from './kit.ts';
 import type { DMapDocument } from './mapDocument.ts';
+import { newRecord } from './schema.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 
 /** Another edition stores a foreground transparency and movement that nobody knows; both then start afresh. */

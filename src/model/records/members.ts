@@ -7,7 +7,7 @@ import {
   TRPropertyTypeEnum,
   type ValueOf,
 } from '../properties/fieldKinds.ts';
-import { fromJson, fromXml, type Member, RecordError, type Schema, toJson, toXml } from './kit.ts';
+import { fromJson, fromXml, type Member, RecordError, type Schema, toJson, toXml } from './schema.ts';
 import { childOf, childrenOf, elementText, type XmlElement } from './xml.ts';
 
 interface ValueForms<T> {

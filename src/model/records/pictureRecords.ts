@@ -9,8 +9,8 @@ import {
   MAP_IMAGE_FIELDS,
   META_OBJECT_FIELDS,
 } from '../properties/fields.ts';
-import { schemaOf } from './kit.ts';
 import { always, guid, guidList, listOf, membersOf, text } from './members.ts';
+import { schemaOf } from './schema.ts';
 
 export interface DIcon extends ValuesOf<typeof ICON_FIELDS> {
   /** The marker that the icon belongs to; empty when it belongs to none. */

@@ -1,8 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { Point, PolarPoint } from '../../foundation/point.ts';
 import { ELayoutType } from '../properties/enums.ts';
-import { newRecord } from './kit.ts';
 import { loadPosition, storedHandle, storedPositions } from './placement.ts';
+import { newRecord } from './schema.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
 
 const topic = (values: Partial<DTopic>) => newRecord(topicSchema, values);

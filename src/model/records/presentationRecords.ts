@@ -3,8 +3,8 @@ import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/f
 import { MatrixF } from '../../foundation/matrix.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { FRAME_3D_FIELDS, MATRIX_FIELDS, PRESENTATION_FIELDS } from '../properties/fields.ts';
-import { schemaOf } from './kit.ts';
 import { listOf, membersOf } from './members.ts';
+import { schemaOf } from './schema.ts';
 
 export interface DMatrix extends ValuesOf<typeof MATRIX_FIELDS> {}
 

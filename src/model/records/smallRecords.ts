@@ -1,8 +1,8 @@
 /** What hangs below a topic or a map: fonts, notes, custom properties and attachments. */
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { ATTACHMENT_FIELDS, CUSTOM_PROPERTY_FIELDS, FONT_FIELDS, NOTE_FIELDS } from '../properties/fields.ts';
-import { schemaOf } from './kit.ts';
 import { child, membersOf } from './members.ts';
+import { schemaOf } from './schema.ts';
 
 export interface DFont extends ValuesOf<typeof FONT_FIELDS> {}
 

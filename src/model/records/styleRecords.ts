@@ -6,8 +6,8 @@ import {
   STYLE_LIBRARY_FIELDS,
   TOPIC_STYLE_FIELDS,
 } from '../properties/fields.ts';
-import { schemaOf } from './kit.ts';
 import { child, listOf, membersOf } from './members.ts';
+import { schemaOf } from './schema.ts';
 import { type DFont, fontSchema } from './smallRecords.ts';
 
 /** The look of the topics of one kind of branch at one depth. */

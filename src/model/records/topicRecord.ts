@@ -1,7 +1,6 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { TOPIC_FIELDS } from '../properties/fields.ts';
-import { type IDCopy, type Member, schemaOf } from './kit.ts';
 import { EMergeSpecial } from './links.ts';
 import {
   always,
@@ -14,6 +13,7 @@ import {
   text,
   wholeNumber,
 } from './members.ts';
+import { type IDCopy, type Member, schemaOf } from './schema.ts';
 import {
   customPropertySchema,
   type DCustomProperty,

@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
-import { fromXmlText, toXmlText } from './kit.ts';
 import { mapSchema } from './mapDocument.ts';
+import { fromXmlText, toXmlText } from './schema.ts';
 import { fullMap } from './testing/fullMap.ts';
 
 it("reads a whole map with the browser's parser, and refuses one that was cut off", () => {

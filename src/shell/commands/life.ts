@@ -1,7 +1,7 @@
 /** Opening, saving and leaving maps. */
 import { GuidD } from '../../foundation/guid.ts';
 import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
-import { toJsonText } from '../../model/records/kit.ts';
+import { toJsonText } from '../../model/records/schema.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';

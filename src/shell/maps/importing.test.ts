@@ -3,8 +3,8 @@ import type { Importer } from '../../exchange/foreignFormats.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { ETopicType } from '../../model/properties/enums.ts';
-import { toJson } from '../../model/records/kit.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
+import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 
 /** Every line is a floating topic; a text in braces is of another format. */

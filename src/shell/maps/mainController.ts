@@ -3,8 +3,8 @@ import type { MapPorts } from '../../model/live/ports.ts';
 import { letSomeTopicBeSelected } from '../../model/live/selection.ts';
 import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
-import { toJsonText } from '../../model/records/kit.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
+import { toJsonText } from '../../model/records/schema.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
 

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { mapOf } from '../../model/live/testing/outline.ts';
-import { toJson } from '../../model/records/kit.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
+import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
 

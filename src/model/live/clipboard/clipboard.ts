@@ -3,9 +3,9 @@
  * and to other programs as plain text.
  */
 import { GuidD } from '../../../foundation/guid.ts';
-import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/kit.ts';
 import { type MapItemRecord, mapItemList } from '../../records/mapItems.ts';
 import { always, guid, listOf, startingAs } from '../../records/members.ts';
+import { fromXml, type Member, newRecord, schemaOf, toXmlText } from '../../records/schema.ts';
 import { parseXml, type XmlParser } from '../../records/xml.ts';
 import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
 

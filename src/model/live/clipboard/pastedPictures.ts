@@ -3,9 +3,9 @@
  * pasted topics.
  */
 import type { GuidD } from '../../../foundation/guid.ts';
-import { schemaOf } from '../../records/kit.ts';
 import { listOf } from '../../records/members.ts';
 import { type DIcon, type DImage, iconSchema, imageSchema } from '../../records/pictureRecords.ts';
+import { schemaOf } from '../../records/schema.ts';
 import type { DTopic } from '../../records/topicRecord.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

@@ -1,7 +1,7 @@
 import type { GuidD } from '../../../foundation/guid.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
-import { toJsonText } from '../../records/kit.ts';
 import { iconSchema } from '../../records/pictureRecords.ts';
+import { toJsonText } from '../../records/schema.ts';
 import { editDuring, settle } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

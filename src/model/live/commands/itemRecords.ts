@@ -1,8 +1,8 @@
 /** Live items as records: in change records, and on the clipboard. */
 import { TRMethodAliasEnum, toDeleteEnum } from '../../properties/edits.ts';
-import { toJsonText } from '../../records/kit.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
+import { toJsonText } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { type Pictures, picturesSchema } from '../clipboard/pastedPictures.ts';
 import { isBoundary, isTopic, type MapItem } from '../item.ts';

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { ETopicType } from '../../properties/enums.ts';
-import { newRecord } from '../../records/kit.ts';
+import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { PRelationship } from '../items/relationship.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
-import { newRecord } from '../../records/kit.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
+import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { MapItem } from '../item.ts';
 import { lastStep, select } from '../testing/commands.ts';

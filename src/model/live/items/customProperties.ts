@@ -7,7 +7,7 @@ import { TRMainNameEnum } from '../../properties/edits.ts';
 import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
 import { CUSTOM_PROPERTY_FIELDS } from '../../properties/fields.ts';
 import { PCustomPropertyTypeEnum } from '../../properties/viewEnums.ts';
-import { toJsonText } from '../../records/kit.ts';
+import { toJsonText } from '../../records/schema.ts';
 import { SimpleCP } from '../../records/simpleCP.ts';
 import { customPropertySchema, type DCustomProperty } from '../../records/smallRecords.ts';
 import { edit, settle } from '../edit.ts';

@@ -1,5 +1,5 @@
 import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
-import { type Schema, toJsonText } from '../../records/kit.ts';
+import { type Schema, toJsonText } from '../../records/schema.ts';
 import type { IMapItem } from '../item.ts';
 import type { OpenStep } from '../ports.ts';
 

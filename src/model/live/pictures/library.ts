@@ -5,7 +5,6 @@ import type { Settings } from '../../../foundation/settings.ts';
 import { EImageType } from '../../properties/enums.ts';
 import type { PictureLibraries } from '../../properties/library/libraries.ts';
 import { imageExtension } from '../../properties/pictureTypes.ts';
-import { fromJson } from '../../records/kit.ts';
 import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
 import {
   type DIcon,
@@ -15,6 +14,7 @@ import {
   iconLibrarySchema,
   imageLibrarySchema,
 } from '../../records/pictureRecords.ts';
+import { fromJson } from '../../records/schema.ts';
 import type { PMapDocument } from '../map.ts';
 import { PIcon, PImage } from './resources.ts';
 

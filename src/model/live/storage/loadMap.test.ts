@@ -1,8 +1,8 @@
 import { describe, expect, test } from 'vitest';
 import { ELayoutType, ETopicType } from '../../properties/enums.ts';
-import { newRecord } from '../../records/kit.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { DMapDocument } from '../../records/mapDocument.ts';
+import { newRecord } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';

@@ -2,10 +2,10 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { ELayoutType, ETopicType } from '../../properties/enums.ts';
-import { newRecord } from '../../records/kit.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { determineMapLayout, fixBadValuesFromDesktop, needsBalanceLayout } from '../../records/mapRules.ts';
+import { newRecord } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { loadMapPicture } from '../commands/mapPictures.ts';
 import { balance, balanceNoPos } from '../commands/oneSidedLayout.ts';

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
 import type { GuidD } from '../../../foundation/guid.ts';
 import { ETopicType } from '../../properties/enums.ts';
-import { fromJsonText, toJsonText } from '../../records/kit.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { PTopic } from '../items/topic.ts';
 import { openTestMap } from '../testing/openTestMap.ts';

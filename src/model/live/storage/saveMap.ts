@@ -1,8 +1,8 @@
 import { MAP_FIELDS } from '../../properties/fields.ts';
 import { userValues } from '../../properties/property.ts';
-import { newRecord } from '../../records/kit.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
+import { newRecord } from '../../records/schema.ts';
 import { settle } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { ERelationshipEndpointShape, ETopicType } from '../../properties/enums.ts';
-import { toJsonText } from '../../records/kit.ts';
+import { toJsonText } from '../../records/schema.ts';
 import { mapStyleSchema } from '../../records/styleRecords.ts';
 import { PRelationship } from '../items/relationship.ts';
 import { openTestMap } from '../testing/openTestMap.ts';

@@ -1,6 +1,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import type { Settings } from '../../../foundation/settings.ts';
-import { copyOf, fromJson, newRecord } from '../../records/kit.ts';
+import { copyOf, fromJson, newRecord } from '../../records/schema.ts';
 import { type DMapStyle, mapStyleSchema, styleLibrarySchema } from '../../records/styleRecords.ts';
 
 /** The number of the style that new maps have unless the settings name another. */

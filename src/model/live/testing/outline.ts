@@ -1,6 +1,6 @@
 import { ETopicType } from '../../properties/enums.ts';
-import { newRecord } from '../../records/kit.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
+import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { type DTopic, topicSchema } from '../../records/topicRecord.ts';
 

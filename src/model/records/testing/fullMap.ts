@@ -3,10 +3,10 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { EBoundaryShape, ELayoutType, ETopicShape, ETopicType } from '../../properties/enums.ts';
 import { type FieldTable, TRPropertyTypeEnum, type ValuesOf } from '../../properties/fieldKinds.ts';
 import * as fields from '../../properties/fields.ts';
-import { newRecord } from '../kit.ts';
 import type { DBoundary, DRelationship } from '../lineRecords.ts';
 import { type DMapDocument, mapSchema } from '../mapDocument.ts';
 import type { DIconLibrary, DImageLibrary } from '../pictureRecords.ts';
+import { newRecord } from '../schema.ts';
 import type { DMapStyle, DTopicStyle } from '../styleRecords.ts';
 import type { DTopic } from '../topicRecord.ts';
 

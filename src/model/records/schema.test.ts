@@ -1,9 +1,9 @@
 import { DOMParser, onErrorStopParsing } from '@xmldom/xmldom';
 import { describe, expect, it } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
-import { fromJsonText, fromXmlText, newRecord, schemaOf, toJsonText, toXmlText } from './kit.ts';
 import { boundarySchema, type DBoundary } from './lineRecords.ts';
 import { always, date, flag, guid, guidList, text, textList, wholeNumber } from './members.ts';
+import { fromJsonText, fromXmlText, newRecord, schemaOf, toJsonText, toXmlText } from './schema.ts';
 import { fontSchema } from './smallRecords.ts';
 
 interface Sample {
