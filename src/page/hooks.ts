@@ -10,6 +10,12 @@ export interface ConstraintWarning {
   readonly message?: readonly string[];
 }
 
+/** Long work that a message of progress can tell of. */
+export type ProgressKind =
+  | ('creating' | 'saving' | 'loading' | 'preparing' | 'closing')
+  | ('enriching' | 'lookup' | 'explore' | 'export' | 'collaboration')
+  | ('loading3D' | 'uploading' | 'downloading');
+
 /** What comes with the event "onChangedHistory", when a change has come to rest on the map. */
 export interface HistoryState {
   readonly canUndo: boolean;
@@ -34,8 +40,8 @@ export interface PageHooks {
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
   isNotesDialogOpen(): boolean;
 
-  onProgressStarting(kind: string, isLoading: boolean): void;
-  onProgressFinishing(kind: string, wasLoading: boolean): void;
+  onProgressStarting(kind: ProgressKind, isLoading: boolean): void;
+  onProgressFinishing(kind: ProgressKind, wasLoading: boolean): void;
   showConstraintWarning(warning: ConstraintWarning): void;
 
   onSelectionChanged(state: SelectionNotice): void;

@@ -18,6 +18,7 @@ import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
 import { WebMaps } from './maps/webMaps.ts';
+import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PngExporter } from './pngExporter.ts';
 
@@ -72,7 +73,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     letGo,
   });
   const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
-  Object.assign(services.manipulator, systemClipboard({ settings, activeMap, isListening }));
+  const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
+  Object.assign(services.manipulator, clipboard);
   const importing = new Importing({ controller, ports, frontEnd });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);

@@ -2,6 +2,7 @@
 import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import { backend } from '../backend.ts';
+import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
@@ -12,7 +13,7 @@ export function saveMap(name: string): void {
 }
 
 /** Runs a flow under its message of progress; a failure is told, and the map stays open. */
-async function underProgress(page: Page, kind: string, flow: () => Promise<void>): Promise<boolean> {
+async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise<void>): Promise<boolean> {
   page.progress.begin(kind);
   try {
     await flow();

@@ -1,8 +1,8 @@
 import { make } from '../dom.ts';
+import type { ProgressKind } from '../hooks.ts';
 import { closeLayer, openLayer } from './layer.ts';
 
-/** What is said about each kind of long work; other kinds show nothing. */
-export const PROGRESS: Readonly<Record<string, string>> = {
+const MESSAGES: Readonly<Record<ProgressKind, string>> = {
   creating: 'Creating Map ...',
   saving: 'Saving Map ...',
   loading: 'Loading Map ...',
@@ -27,8 +27,9 @@ const host = globalThis as { resource_properties?: { loader_color?: string } };
 export class Progress {
   private layer: HTMLDialogElement | null = null;
 
-  begin(kind: string): void {
-    const text = PROGRESS[kind];
+  begin(kind: ProgressKind): void {
+    const text = MESSAGES[kind];
+    // A host may bring a core with kinds of its own.
     if (!text) return;
     this.end();
     const message = make('div', 'loader_msg', text);

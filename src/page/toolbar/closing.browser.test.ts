@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import type { ProgressKind } from '../hooks.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
@@ -73,7 +74,9 @@ test('a failed save of a user without an account is told, and the map stays', as
 test('one message of progress at a time; unknown kinds change nothing, any end ends it', () => {
   frontEnd.onProgressStarting('loading', true);
   frontEnd.onProgressStarting('saving', false);
-  frontEnd.onProgressStarting('layouting', true);
+  // A host may bring a core with kinds of its own.
+  const unknown: string = 'layouting';
+  frontEnd.onProgressStarting(unknown as ProgressKind, true);
   expect(document.querySelectorAll('.m-loader-frame')).toHaveLength(1);
   expect(overlay('loaderFrame')?.textContent).toBe('Saving Map ...');
   frontEnd.onProgressFinishing('export', true);

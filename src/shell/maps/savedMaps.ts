@@ -1,7 +1,7 @@
 /** Stores the open map at the hosting service, and gives it back when the window is done with it. */
 import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import type { PageHooks } from '../../page/hooks.ts';
+import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
@@ -78,7 +78,7 @@ export class SavedMaps {
     map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
   }
 
-  #finish(progress: string, close: boolean): void {
+  #finish(progress: ProgressKind, close: boolean): void {
     if (close) this.parts.navigator.goTo('userSpace');
     else this.parts.frontEnd.onProgressFinishing(progress, false);
   }

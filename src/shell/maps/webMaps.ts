@@ -5,7 +5,7 @@ import type { MapPorts } from '../../model/live/ports.ts';
 import { openMap } from '../../model/live/storage/loadMap.ts';
 import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
 import { fromJson } from '../../model/records/schema.ts';
-import type { PageHooks } from '../../page/hooks.ts';
+import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
@@ -158,7 +158,7 @@ export class WebMaps {
 
   /** Takes the record of an answer for the open map. */
   #show(
-    progress: string,
+    progress: ProgressKind,
     reply: ReplyRecord,
     open = (record: DMapDocument) => this.parts.controller.loadMap(record),
   ): boolean {

@@ -1,5 +1,5 @@
 /** What follows when the service has not done what it was asked to. */
-import type { ConstraintWarning, PageHooks } from '../../../page/hooks.ts';
+import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../page/hooks.ts';
 import type { AppNavigator, Place } from '../navigator.ts';
 import type { CallName, Done, Reply } from './client.ts';
 
@@ -43,7 +43,7 @@ export class Answers {
   ) {}
 
   /** Anything but a success makes the page leave, or the user is told and goes on; `progress` is what stands on the page. */
-  isDone(call: CallName, progress: string, reply: Reply): reply is Done {
+  isDone(call: CallName, progress: ProgressKind, reply: Reply): reply is Done {
     if (reply.kind === 'done') return true;
     const place = reply.kind === 'error' ? LEAVES_FOR[call]?.[reply.error] : undefined;
     if (place) this.navigator.goTo(place);
@@ -51,11 +51,11 @@ export class Answers {
     return false;
   }
 
-  refuse(call: CallName, progress: string, reply: Exclude<Reply, Done>): void {
+  refuse(call: CallName, progress: ProgressKind, reply: Exclude<Reply, Done>): void {
     this.warn(progress, warningFor(call, reply));
   }
 
-  warn(progress: string, warning: ConstraintWarning): void {
+  warn(progress: ProgressKind, warning: ConstraintWarning): void {
     this.frontEnd.onProgressFinishing(progress, progress === 'loading');
     this.frontEnd.showConstraintWarning(warning);
   }
