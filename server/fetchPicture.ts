@@ -107,5 +107,5 @@ export async function fetchPicture(
     if (error instanceof Refusal) throw error;
     throw new Refusal(502, 'The picture could not be fetched from its address.');
   }
-  throw new Refusal(502, 'The address leads from one to the next without end.');
+  throw new Refusal(502, 'The address redirects too often.');
 }

@@ -15,7 +15,7 @@ const inBase64 = (bytes: number) => Math.ceil((bytes * 4) / 3) + 1024;
 
 const suggestions: Answer = (call) => call.service.suggestions.find(call.query('term'));
 
-/** Everything that the service answers, besides the files of the built product. Letter case is all one. */
+/** Everything that the service answers, besides the files of the built product. Letter case does not matter. */
 export const ROUTES: readonly Route[] = [
   ['GET', '/', pages.toList],
   ['GET', '/UserSpace/Index', pages.list],

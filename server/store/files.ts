@@ -26,7 +26,7 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
   await flushFolder(dirname(path));
 }
 
-/** Makes the names in a folder last; systems that cannot open a folder do so by themselves. */
+/** Makes new names in a folder survive a power cut; systems that cannot open a folder see to that themselves. */
 export async function flushFolder(folder: string): Promise<void> {
   const opened = await open(folder, 'r').catch(() => undefined);
   await opened?.sync().catch(() => undefined);

@@ -11,7 +11,7 @@ export interface Picture extends PictureFormat {
   bytes: Buffer;
 }
 
-/** Uploaded pictures, each found by its identifier alone: whichever map, folder or name a request tells besides. */
+/** Uploaded pictures, each found by its identifier alone, whatever map, folder or name the request adds. */
 export class PictureStore {
   constructor(private readonly folder: string) {}
 

@@ -140,7 +140,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       if (unconditional || !isWriting) closeEverything();
     },
     kBEnter() {},
-    // Turns over the page's own controls never leave them.
+    // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
     wheelMe: () => true,
     show3Dmenus() {},
     triggerStartNotes() {},

@@ -41,7 +41,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
       quit: () => machina.quit(),
       setStateIdle: () => machina.setStateIdle(),
       go(state) {
-        // The other ones present the map, which is off as yet.
+        // The other states present the map, which the page does not offer yet.
         if (state === 'HoverCreateRelationshipState') machina.go(state);
       },
     },

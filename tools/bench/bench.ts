@@ -6,7 +6,7 @@ import { findBrowser } from '../lib/browser.ts';
 const SIZES = ['100', '1000', '5000', '20000'];
 
 const EXPLANATION = `
-Milliseconds, each the middle one of several runs. Opening goes from the stored text to the first frame. Frames are those
+Milliseconds, each the median of several runs. Opening goes from the stored text to the first frame. Frames are those
 while the map is dragged, with all of it in the window or a tenth; beside each stand the canvas calls of the same frame made
 bare, and how much longer the frame takes than they do. An edit and its undo are drawn too, and saving draws the thumbnail.
 `;

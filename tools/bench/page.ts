@@ -56,7 +56,7 @@ export function createPorts(): MapPorts {
 }
 
 /**
- * The middle one of several runs, each in a frame of its own, so that the browser paints in between. Works that are
+ * The median of several runs, each in a frame of its own, so that the browser paints in between. Works that are
  * to be compared take turns: whatever else keeps the computer busy then slows them all.
  */
 async function timesOf(works: readonly ((run: number) => void)[], runs = 31): Promise<number[]> {

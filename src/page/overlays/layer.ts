@@ -6,7 +6,7 @@ export function openLayer(name: string, className: string, ...content: Node[]): 
   layer.id = `overlay-${name}`;
   // Each layer decides itself what Escape means.
   layer.addEventListener('cancel', (event) => event.preventDefault());
-  // Browsers close a dialog all the same for those who insist.
+  // Browsers close a dialog all the same when Escape is pressed again.
   layer.addEventListener('close', () => {
     if (layer.isConnected) layer.showModal();
   });

@@ -15,7 +15,7 @@ import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
 export const editingCommands = ({ hands }: Editor) => {
-  /** A new item becomes the selection; so does nothing, when none could be made. */
+  /** Selects the new item, or nothing when none could be made. */
   const adding = (create: (map: PMapDocument) => PTopic | null) => (map: PMapDocument) => {
     selectOnly(map, create(map));
     hands().machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();

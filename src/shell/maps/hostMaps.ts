@@ -10,7 +10,7 @@ import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { ExternalNotifier } from '../hostNotifier.ts';
 import type { MainController } from './mainController.ts';
 
-/** The host hears of its new map a moment later, so that what it does to it at once comes along. */
+/** The host hears of its new map a moment later, so that what it changes at once is in it. */
 const PAUSE = 50;
 
 export interface HostMapsParts {
