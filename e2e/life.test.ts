@@ -49,7 +49,7 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await close(page);
 });
 
-test('a map that another window has taken cannot be overwritten, and the user is told', async () => {
+test('a map that another window has taken cannot be overwritten, and the user gets the changes as a file', async () => {
   const { page, context } = product;
   await openNewMap(page, 'Shared');
   const other = await context.newPage();
@@ -60,8 +60,12 @@ test('a map that another window has taken cannot be overwritten, and the user is
   await call(other, 'webSaveMap', 'false');
   await ready(other);
 
+  await call(page, 'addTopic');
+  const copy = page.waitForEvent('download');
   await call(page, 'webSaveMap', 'false');
   await page.getByText('forced opening of another map instance').waitFor();
+  await page.getByText('among your downloads').waitFor();
+  expect((await copy).suggestedFilename()).toBe('Shared.ovmx');
   expect(await topicCount(other)).toBe(2);
   await page.waitForURL('**/UserSpace/Index');
 });

@@ -8,6 +8,7 @@ import { ColourPickers } from './colours/pickers.ts';
 import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
+import { rescueMap } from './files/rescue.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
@@ -104,8 +105,9 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     const notice = noticeOf(warning);
     if (!notice) return;
     const { paragraphs, leaveFor, discards } = notice;
-    showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
+    const message = showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
     if (!leaveFor) return;
+    void rescueMap(page, message);
     page.letGo();
     setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
   }

@@ -25,20 +25,23 @@ async function underProgress(page: Page, kind: ProgressKind, flow: () => Promise
   }
 }
 
-/** The service turns the map into a native file, which is downloaded; then the page may leave. Answers whether it worked. */
+/** The service turns the map into a native file, which is downloaded. */
+export async function downloadMap(): Promise<void> {
+  const name = nativeFileName(document.title, backend.getActiveMapSuggestedName());
+  const reply = await post(
+    '/Editor/SaveAsAnonymous',
+    backend.coreSaveMap('false'),
+    backend.getActiveMapKey(),
+  );
+  const file: { base64?: string } = await reply.json();
+  const bytes = base64.decodeToBytes(file.base64 ?? '');
+  if (!bytes?.length) throw new Error('The service sent no file');
+  saveAs(name, 'application/octet-stream', new Uint8Array(bytes));
+}
+
+/** Downloads the map; then the page may leave. Answers whether it worked. */
 export async function saveMapAnonymous(page: Page, close: boolean): Promise<boolean> {
-  const done = await underProgress(page, 'saving', async () => {
-    const name = nativeFileName(document.title, backend.getActiveMapSuggestedName());
-    const reply = await post(
-      '/Editor/SaveAsAnonymous',
-      backend.coreSaveMap('false'),
-      backend.getActiveMapKey(),
-    );
-    const file: { base64?: string } = await reply.json();
-    const bytes = base64.decodeToBytes(file.base64 ?? '');
-    if (!bytes?.length) throw new Error('The service sent no file');
-    saveAs(name, 'application/octet-stream', new Uint8Array(bytes));
-  });
+  const done = await underProgress(page, 'saving', downloadMap);
   if (done && close) setTimeout(() => page.leave('anon'), 2000);
   else page.progress.end();
   return done;

@@ -5,15 +5,18 @@ type AlertKind = 'danger' | 'warning';
 
 const HEADINGS: Readonly<Record<AlertKind, string>> = { danger: 'Error! ', warning: 'Warning! ' };
 
-/** Shows a message over the page. Only a warning can be closed, by its cross, a key or a press beside it. */
-export function showAlert(kind: AlertKind, paragraphs: readonly string[]): void {
+/**
+ * Shows a message over the page, and answers its element. Only a warning can be closed, by its cross, a key or a press
+ * beside it.
+ */
+export function showAlert(kind: AlertKind, paragraphs: readonly string[]): HTMLElement {
   const dialog = copyDialog('constraintDialog');
   const row = make('div', `alert alert-${kind}`, make('b', '', HEADINGS[kind]));
   row.role = 'alert';
   row.append(...paragraphs.map((paragraph) => make('p', '', paragraph)));
   dialog.querySelector('#errorWell')?.append(row);
   const layer = openLayer('constraintFrame', 'm-extract-frame', dialog);
-  if (kind === 'danger') return;
+  if (kind === 'danger') return row;
 
   const close = () => closeLayer(layer);
   const cross = make('button', 'close', '×');
@@ -25,4 +28,5 @@ export function showAlert(kind: AlertKind, paragraphs: readonly string[]): void 
     if (event.target === layer) close();
   });
   cross.focus();
+  return row;
 }

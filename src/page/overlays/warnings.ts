@@ -11,10 +11,10 @@ export interface Notice {
 
 const toLogin = 'You will be redirected to the Login page in 5 seconds ...';
 const toMaps = 'You will be redirected to the User Space page in 5 seconds ...';
-const allLost = 'All your changes have been lost.';
+export const ALL_LOST = 'All your changes have been lost.';
 const loggedOut = 'Sorry, but the map instance has been invalidated due to logout.';
 
-const LOGGED_OUT: Notice = { paragraphs: [loggedOut, allLost, toLogin], leaveFor: 'landing' };
+const LOGGED_OUT: Notice = { paragraphs: [loggedOut, ALL_LOST, toLogin], leaveFor: 'landing' };
 
 export const NO_CONNECTION: Notice = {
   paragraphs: [
@@ -28,16 +28,16 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   1: {
     paragraphs: [
       'Sorry, but your session has expired or you did a force login from another instance.',
-      allLost,
+      ALL_LOST,
       toLogin,
     ],
     leaveFor: 'landing',
   },
-  2: { paragraphs: [loggedOut, allLost, toMaps], leaveFor: 'userspace' },
+  2: { paragraphs: [loggedOut, ALL_LOST, toMaps], leaveFor: 'userspace' },
   3: {
     paragraphs: [
       'Sorry, but the map instance has been invalidated due to forced opening of another map instance.',
-      allLost,
+      ALL_LOST,
       toMaps,
     ],
     leaveFor: 'userspace',
@@ -45,7 +45,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   4: {
     paragraphs: [
       'Sorry, but the map instance has been invalidated due to change of storage state in your environment.',
-      allLost,
+      ALL_LOST,
       toMaps,
     ],
     leaveFor: 'userspace',
