@@ -82,6 +82,7 @@ export class AnimationSlot {
     if (!isSound) this.stop();
     else if (elapsed > tween.duration) {
       this.#tween = undefined;
+      this.#owner.changed();
       this.#owner.attempt(() => tween.end(false));
     }
   }

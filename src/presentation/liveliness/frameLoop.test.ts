@@ -34,6 +34,20 @@ describe('FrameLoop', () => {
     expect(log.slice(-3)).toEqual(['304', 'end false', 'draw']);
   });
 
+  it('recalculates outlines in the first and the last picture of an animation that needs none in between', () => {
+    const skipped: boolean[] = [];
+    const { loop, frames } = fakeLoop({ draw: () => skipped.push(loop.skipCalc) });
+    const skip = () => {
+      loop.skipCalc = true;
+    };
+    loop.animation.start(tween({ frame: skip }));
+    frames.run(480);
+    expect(skipped.flatMap((isSkipped, picture) => (isSkipped ? [] : picture))).toEqual([
+      0,
+      skipped.length - 1,
+    ]);
+  });
+
   it('tells whoever draws when only the view has moved', () => {
     const log: boolean[] = [];
     const { loop, frames } = fakeLoop({ draw: () => log.push(loop.onlyViewMoved) });
