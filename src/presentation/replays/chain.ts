@@ -1,0 +1,56 @@
+/** Runs the timed steps of a presentation one after the other, on the animation slot of a frame loop. */
+import type { AnimationSlot, Tween } from '../liveliness/animationSlot.ts';
+
+/** `end` applies the state in which the step leaves things, also when it is cut short. */
+export type ChainStep = Omit<Tween, 'end'> & { end?(): void };
+
+/** The last step has run, something else needed the slot, or the user has stopped it. */
+export type ChainEnd = 'finished' | 'displaced' | 'stopped';
+
+export interface Chain {
+  readonly isRunning: boolean;
+  /** No further step runs. */
+  stop(): void;
+}
+
+/** The steps are asked for one by one, when it is their turn. `onEnd` is called exactly once. */
+export function runChain(
+  slot: Pick<AnimationSlot, 'start' | 'stop'>,
+  steps: Iterable<ChainStep>,
+  onEnd: (how: ChainEnd) => void,
+): Chain {
+  const waiting = steps[Symbol.iterator]();
+  let isRunning = true;
+  let isStopping = false;
+  const finish = (how: ChainEnd) => {
+    isRunning = false;
+    onEnd(how);
+  };
+  const next = () => {
+    const { done, value: step } = waiting.next();
+    if (done) {
+      finish('finished');
+      return;
+    }
+    slot.start({
+      ...step,
+      frame: (elapsed) => step.frame(elapsed),
+      end(wasCut) {
+        step.end?.();
+        if (wasCut) finish(isStopping ? 'stopped' : 'displaced');
+        else next();
+      },
+    });
+  };
+  next();
+  return {
+    get isRunning() {
+      return isRunning;
+    },
+    stop() {
+      if (!isRunning) return;
+      isStopping = true;
+      slot.stop();
+    },
+  };
+}
