@@ -55,7 +55,7 @@ export abstract class AState {
   }
 
   /** Moves on to another state; its constructor's arguments follow the name. */
-  protected go<N extends keyof States>(name: N, ...args: ConstructorParameters<States[N]>): void {
+  protected go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): void {
     if (!this.signal.aborted) this.machina.go(name, ...args);
   }
 

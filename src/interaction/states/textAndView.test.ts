@@ -2,6 +2,7 @@ import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { RestingState } from '../machine/testing/hands.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
@@ -111,6 +112,23 @@ describe('the map', () => {
     click('A');
     frames.run(300, 10);
     expect([offset(), machina.isIt('IdleState')]).toEqual([caught, true]);
+  });
+
+  it('goes back to the presentation in which it was moved', () => {
+    const hands = openIdle(OUTLINE);
+    const { machina, gesture } = hands;
+    const entered: unknown[] = [];
+    machina.add({
+      AnimateCreationState: (map) => {
+        entered.push(map ? 'begins' : 'goes on');
+        return new RestingState();
+      },
+    });
+    machina.parts.mapVC.creationEnter();
+    machina.parts.mapVC.flags.isAnimateCreation = true;
+    machina.go('PanMapState', NOWHERE, NOWHERE);
+    gesture('dragend');
+    expect(entered).toEqual(['begins', 'goes on']);
   });
 
   it('is zoomed by two fingers about the place of the press', () => {

@@ -63,9 +63,9 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
       machine: {
         quit: () => machina.quit(),
         setStateIdle: () => machina.setStateIdle(),
-        go: (state) => log.push(state),
+        go: (state, ...args) => machina.go(state, ...args),
       },
-      replays: { playCreation: nothing, playMatrices: nothing, stop: nothing },
+      stopReplay: nothing,
     },
   );
   const { needsRender, zoomMap } = commands;
@@ -101,7 +101,6 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
       tryAutomaticLookUp: (topic) => log.push(`look up ${topic.text.getValue()}`),
     },
     idle: (item) => new RestingState(item),
-    isTourOn: () => false,
     ...parts,
   });
 
