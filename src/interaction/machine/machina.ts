@@ -7,6 +7,7 @@ import {
   type Handlers,
   type RightHandlers,
 } from './events.ts';
+import { createKeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
@@ -30,6 +31,7 @@ const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
  */
 export class Machina {
   readonly parts: MachinaParts;
+  readonly keyCommands: ReturnType<typeof createKeyCommands>;
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
   #current: SoundState | undefined;
@@ -37,6 +39,7 @@ export class Machina {
 
   constructor(parts: MachinaParts) {
     this.parts = parts;
+    this.keyCommands = createKeyCommands(this);
     this.setStateIdle();
   }
 
