@@ -4,20 +4,22 @@ export interface Opening {
   readonly panel: string;
   /** Opens beside a row of another panel, which stays open. */
   readonly inside?: true;
+  /** The map takes no input while the panel is open. */
+  readonly blocksMap?: true;
 }
 
 export const OPENINGS = [
   { opener: 'icon_hamburger', panel: 'hamburger_panel' },
   { opener: 'icon_submenu_topic', panel: 'topic_panel' },
-  { opener: 'icon_notes', panel: 'notes_panel' },
-  { opener: 'icon_link', panel: 'link_panel' },
+  { opener: 'icon_notes', panel: 'notes_panel', blocksMap: true },
+  { opener: 'icon_link', panel: 'link_panel', blocksMap: true },
   { opener: 'icon_themes', panel: 'theme_panel' },
   { opener: 'icon_topic_shapes', panel: 'topic_shapes_panel' },
   { opener: 'icon_relationship_shapes', panel: 'relationship_shapes_panel' },
   { opener: 'icon_boundary_shapes', panel: 'boundary_shapes_panel' },
-  { opener: 'icon_library', panel: 'topic_image_library_panel' },
-  { opener: 'icon_photos', panel: 'map_image_library_panel' },
-  { opener: 'icon_photos_2d', panel: 'map_image_library_panel' },
+  { opener: 'icon_library', panel: 'topic_image_library_panel', blocksMap: true },
+  { opener: 'icon_photos', panel: 'map_image_library_panel', blocksMap: true },
+  { opener: 'icon_photos_2d', panel: 'map_image_library_panel', blocksMap: true },
   { opener: 'icon_transform', panel: 'transform_panel' },
   { opener: 'icon_transform_2d', panel: 'transform_panel' },
   { opener: 'icon_lines', panel: 'lines_panel' },

@@ -9,15 +9,20 @@ interface OpenPanel {
   readonly opener: HTMLElement | null;
   /** The opener had the keyboard; Escape gives it back. */
   readonly byKeyboard?: boolean;
+  readonly blocksMap?: true | undefined;
 }
 
-/** Brings a panel up to date before it opens; false when it has nothing to act on, and stays closed. */
+/**
+ * Shows in a panel how things are: before it opens, and again after every change on the map while it is open. False when
+ * the panel has nothing to act on: then it closes, or stays closed.
+ */
 export type Prepare = () => boolean;
 
 /** Opens and closes the panels: one at a time, and beside it at most one list that belongs to one of its rows. */
 export class Panels {
   private main: OpenPanel | null = null;
   private list: OpenPanel | null = null;
+  private readonly openingWork = new Map<string, () => void>();
   private readonly closingWork = new Map<string, () => void>();
   private prepare: Partial<Record<string, Prepare>> = {};
 
@@ -51,6 +56,14 @@ export class Panels {
   get innermost(): HTMLElement | null {
     const open = this.list ?? this.main;
     return open?.opener ? byId(open.id) : null;
+  }
+
+  /**
+   * Work that must happen once at each opening, such as building what the panel holds or setting the focus. The panel is
+   * already seen, and is placed afterwards by the size that it has then.
+   */
+  whenOpened(panel: PanelId, work: () => void): void {
+    this.openingWork.set(panel, work);
   }
 
   /** Work that must happen when the panel closes next, on whatever way it closes. */
@@ -99,7 +112,7 @@ export class Panels {
     this.around.mapGetsKeys();
   }
 
-  private toggle({ panel, inside }: Opening, opener: HTMLElement): void {
+  private toggle({ panel, inside, blocksMap }: Opening, opener: HTMLElement): void {
     const isOpen = (inside ? this.list : this.main)?.opener === opener;
     // A click of the mouse leaves the keyboard with the map, so a focused opener was pressed by a key.
     const byKeyboard = document.activeElement === opener;
@@ -114,21 +127,24 @@ export class Panels {
     }
     const element = byId(panel);
     element.hidden = false;
-    moveBeside(element, opener);
-    element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
     opener.ariaExpanded = 'true';
-    const open = { id: panel, opener, byKeyboard };
+    const open = { id: panel, opener, byKeyboard, blocksMap };
     if (inside) this.list = open;
     else this.main = open;
-    if (byKeyboard) enter(element);
+    if (blocksMap) backend.enterBlockedState();
+    this.openingWork.get(panel)?.();
+    moveBeside(element, opener);
+    element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
+    if (byKeyboard && !element.contains(document.activeElement)) enter(element);
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
-  private conceal({ id, opener }: OpenPanel): void {
+  private conceal({ id, opener, blocksMap }: OpenPanel): void {
     const work = this.closingWork.get(id);
     this.closingWork.delete(id);
     byId(id).hidden = true;
     if (opener) opener.ariaExpanded = 'false';
     work?.();
+    if (blocksMap) backend.leaveBlockedState();
   }
 }
