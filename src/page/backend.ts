@@ -52,6 +52,7 @@ export interface Backend {
 
   // What is selected
   getSelectedItemID(): string | null;
+  getLastSelectedTopicID(): string | null;
   hasSelectedTopic(): boolean;
   hasSelectedRelationship(): boolean;
   getSelectionStates(): SelectionNotice;

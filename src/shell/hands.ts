@@ -1,4 +1,4 @@
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
@@ -29,9 +29,6 @@ export interface HandsParts {
   readonly hooks: HoverHooks;
   readonly animation: Pick<AnimationSlot, 'stop'>;
 }
-
-/** Maps that were opened for reading, in one of the two ways. */
-const isForReading = ({ glassen }: Settings) => glassen === 1 || glassen === 2;
 
 export function createHands({ settings, view, frontEnd, host, hooks, animation }: HandsParts): Hands {
   const keys = new Keys();

@@ -1,6 +1,6 @@
 import { arrowTarget } from './arrows.ts';
 
-export const TEXT = 'input:not([type=file]), textarea';
+export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
 
 export const isSeen = (element: Element): boolean =>

@@ -111,6 +111,7 @@ export class LinksPanel {
     const field = make('input', 'field');
     field.type = 'url';
     const up = tool('button', 'move_up', 'Move up');
+    up.classList.add('move');
     const remove = tool('button', 'remove', 'Remove');
     const open = tool('a', 'external', 'Open');
     Object.assign(open, { target: '_blank', rel: 'noopener noreferrer', tabIndex: 0 });

@@ -11,8 +11,12 @@ const DOWNLOAD = '/Editor/DownloadImage';
 /** Names come from stored maps: one with "&" in it must not add a parameter. Plain names stay as they are. */
 const insert = (text: string) => text.replace(/[\p{Cc}&#%+"<>]/gu, encodeURIComponent);
 
+interface AddressPorts extends Pick<MapPorts, 'activeMapKey'> {
+  readonly settings: Pick<MapPorts['settings'], 'isAnonymousUser'>;
+}
+
 /** The address of an uploaded picture. Stored notes are searched for its words, so their order and spelling stay. */
-export function uploadAddress(ports: MapPorts, folder: UploadFolder, id: GuidD, path: string): string {
+export function uploadAddress(ports: AddressPorts, folder: UploadFolder, id: GuidD, path: string): string {
   const query = [
     `mapKey=${insert(ports.activeMapKey())}`,
     `imageid=${id}`,
