@@ -1,5 +1,5 @@
 import { GuidD } from '../../foundation/guid.ts';
-import { uploadAddress } from '../../model/live/pictures/addresses.ts';
+import { uploadAddress } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import { post } from '../files/service.ts';
 import type { Page } from '../page.ts';
@@ -24,18 +24,19 @@ export async function keepPicture(page: Page, picture: Blob): Promise<string | u
   const data = await dataAddress(picture);
   if (settings.isInWebView) return data;
   const id = GuidD.create();
-  const mapKey = backend.getActiveMapKey() ?? '';
-  const isAnonymousUser = backend.isAnonymousUser();
+  const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
   const path = `resources\\images\\${id}`;
-  const query = new URLSearchParams({ mapKey, anonymous: String(isAnonymousUser), path });
+  const query = new URLSearchParams({
+    mapKey: owner.mapKey,
+    anonymous: String(owner.isAnonymousUser),
+    path,
+  });
   page.progress.begin('uploading');
   try {
     const image64 = data.slice(data.indexOf(',') + 1);
     const reply = await post(`/Editor/UploadImageWithData?${query}`, JSON.stringify({ image64 }));
     const { error }: { error?: number } = await reply.json();
-    if (error === 0) {
-      return uploadAddress({ activeMapKey: () => mapKey, settings: { isAnonymousUser } }, 'images', id, id);
-    }
+    if (error === 0) return uploadAddress(owner, 'images', id, id);
   } catch {
     // Told below.
   } finally {

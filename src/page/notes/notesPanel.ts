@@ -20,8 +20,8 @@ export class NotesPanel {
   /** The topic that the panel was opened for, and its note as the map has it. */
   private topic = '';
   private note = '';
-  /** What the editor made of the note: it writes some of it in its own way. */
-  private unchanged = '';
+  /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
+  private unchanged: string | undefined;
 
   constructor(
     private readonly page: Page,
@@ -30,6 +30,9 @@ export class NotesPanel {
     panels.whenOpened('notes_panel', () => void this.open());
     panels.whenWritten('notes_panel', () => this.write());
     onClick('notes_close', () => panels.closeAll());
+    for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
+      this.holder.addEventListener(type, () => this.touch(), true);
+    }
   }
 
   readonly prepare: Prepare = () => {
@@ -42,7 +45,7 @@ export class NotesPanel {
     const isOther = note !== this.note;
     this.note = note;
     // What is being written stays, whatever others do to the note.
-    if (isOther && this.editor?.html === this.unchanged) this.load(this.editor);
+    if (isOther && this.editor && !this.isChanged(this.editor)) this.load(this.editor);
     return true;
   };
 
@@ -84,14 +87,21 @@ export class NotesPanel {
 
   private load(editor: RichText): void {
     editor.html = this.note;
-    this.unchanged = editor.html;
+    this.unchanged = undefined;
+  }
+
+  private touch(): void {
+    this.unchanged ??= this.editor?.html;
+  }
+
+  private isChanged(editor: RichText): boolean {
+    return this.unchanged !== undefined && this.unchanged !== editor.html;
   }
 
   private write(): void {
-    const html = this.editor?.html;
-    if (html === undefined || html === this.unchanged) return;
-    this.unchanged = html;
-    this.note = toStored(html);
+    if (!this.editor || !this.isChanged(this.editor)) return;
+    this.unchanged = this.editor.html;
+    this.note = toStored(this.unchanged);
     backend.submitNotes(this.note, this.topic);
   }
 }

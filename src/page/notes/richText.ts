@@ -46,6 +46,8 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
     controls: { paragraph: { list: Jodit.atom(HEADINGS) } },
     popupRoot: popups,
     statusbar: false,
+    // The panel decides how large the editor is.
+    disablePlugins: ['size'],
     // Both would load scripts from elsewhere.
     sourceEditor: 'area',
     beautifyHTML: false,
