@@ -81,6 +81,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Moves a control point to a place on the map; false when there is no such control point. */
   setCP(cp: number, point: MapPoint): boolean {
     const { bezier } = this;
+    this.noteOffsets();
     this.placeAtCenters();
     const center = bezier.getSoEP(cp);
     const angle = bezier.setCP(cp, point, !this.isOrthogonal);
@@ -95,7 +96,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Sets a control point's offset; without one it goes to its default place. */
   setCPP(cp: number, offset?: PolarPoint | null): void {
+    this.noteOffsets();
     if (this.bezier.setCPP(cp, offset ?? this.defaultOffset(cp))) this.keepOffset(cp);
+  }
+
+  private noteOffsets(): void {
+    const { bezier, notes } = this;
+    notes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
   }
 
   /** An automatic control point is not stored, and goes to its default place when the shape changes. */
