@@ -1,7 +1,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
-import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
+import { findOpenings, type Opener, type Opening, type PanelId } from './openings.ts';
 import { moveBeside } from './place.ts';
 
 interface OpenPanel {
@@ -32,7 +32,7 @@ export class Panels {
   /** Lets every opener open its panel. */
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
     this.prepare = prepare;
-    for (const opening of OPENINGS) {
+    for (const opening of findOpenings()) {
       const opener = byId(opening.opener);
       const panel = byId(opening.panel);
       panel.role = 'dialog';

@@ -2,11 +2,12 @@ import { describe, expect, test } from 'vitest';
 import { createProfile, createSettings } from '../../foundation/settings.ts';
 import type { SelectionNotice } from '../states.ts';
 import { absentControls } from './absent.ts';
-import { isVisible, RULES } from './visibility.ts';
+import { CONTROLS, type Control } from './controls.ts';
 
 const visible = (selection: SelectionNotice) =>
-  Object.keys(RULES)
-    .filter((id) => isVisible(id, selection))
+  Object.entries<Control>(CONTROLS)
+    .filter(([, { shows }]) => shows?.(selection))
+    .map(([id]) => id)
     .join(' ');
 
 const topic = { hasItems: true, onlyTopics: true, onlyOneTopic: true, canHasText: true, t: true, a: true };
