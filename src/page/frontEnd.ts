@@ -13,6 +13,8 @@ import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
+import { LinksPanel } from './links/linksPanel.ts';
+import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -53,6 +55,8 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     ...buildStylePanels(panels, colours),
     icon_font: buildFontPanel(panels, colours),
     icon_themes: buildThemePanel(panels),
+    icon_notes: new NotesPanel(page, panels).prepare,
+    icon_link: new LinksPanel(panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, !page.device.isMobile);
@@ -145,7 +149,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
     wheelMe: () => true,
     show3Dmenus() {},
-    triggerStartNotes() {},
+    triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
     },
@@ -172,6 +176,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       show('collab_one', names !== null && names.length <= 1);
     },
     onBackendEvent(name, value) {
+      if (name === 'onResize') parts?.panels.place();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;

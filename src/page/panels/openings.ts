@@ -15,8 +15,6 @@ export interface Opening extends Pick<Control, 'inside' | 'blocksMap'> {
 }
 
 /** Which control opens which panel. */
-export function findOpenings(): Opening[] {
-  return Object.entries<Control>(CONTROLS)
-    .filter(([, { opens }]) => opens)
-    .map(([id, control]) => ({ ...control, opener: id as Opener, panel: control.opens as PanelId }));
-}
+export const OPENINGS: readonly Opening[] = Object.entries<Control>(CONTROLS)
+  .filter(([, { opens }]) => opens)
+  .map(([id, control]) => ({ ...control, opener: id as Opener, panel: control.opens as PanelId }));

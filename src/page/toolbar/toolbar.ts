@@ -14,11 +14,6 @@ export function showForSelection(selection: SelectionNotice): void {
   for (const [id, { shows }] of rows) if (shows) show(id, shows(selection) === true);
 }
 
-/** The text box hands its text in before anything else happens to the map. */
-function handInText(panels: Panels): void {
-  if (panels.isOpen('userInputHolder')) panels.closeAll();
-}
-
 /** Gives a control its name and icon, and tells of the keys that do the same. */
 function dress(id: string, { name, icon, does, keysOf }: Control): void {
   const element = find(id);
@@ -39,7 +34,7 @@ export function bindToolbar(page: Page, panels: Panels): void {
     onClick(id, () => {
       if (closes === 'panel' || (closes === 'panelOnPhones' && page.device.isMobile)) panels.closeAll();
       else if (closes === 'list') panels.closeList();
-      else handInText(panels);
+      else panels.handIn();
       if (quits) backend.machinaQuit();
       if (typeof does === 'string') backend[does]();
       else does(page);
