@@ -5,9 +5,9 @@ import type { Settings } from '../../foundation/settings.ts';
 const LATER = [
   'icon_notes',
   'icon_link',
-  'icon_library',
-  'icon_photos',
-  'icon_photos_2d',
+  'btnUploadTopicImage',
+  'btnUploadMapPattern',
+  'btnUploadMapImage',
   'icon_presentation',
   'importOPML',
   'importFree',
