@@ -9,6 +9,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
@@ -63,6 +64,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
   });
   const textBox = new TextBox(panels, !page.device.isMobile);
   bindToolbar(page, panels);
+  connectUploads(page);
 
   const controls = byId('controls');
   drawIcons(controls);

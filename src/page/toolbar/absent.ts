@@ -5,9 +5,6 @@ import type { Settings } from '../../foundation/settings.ts';
 const LATER = [
   'icon_notes',
   'icon_link',
-  'btnUploadTopicImage',
-  'btnUploadMapPattern',
-  'btnUploadMapImage',
   'icon_presentation',
   'importOPML',
   'importFree',
@@ -34,6 +31,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [settings.hideBottomMenus, 'zoom_minus', 'zoom_plus'],
     [settings.hidePresentation, 'icon_presentation'],
     [settings.hideNotes, 'icon_notes'],
+    [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],

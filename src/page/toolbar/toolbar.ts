@@ -1,5 +1,6 @@
 import { backend } from '../backend.ts';
 import { byId, find, onClick, show } from '../dom.ts';
+import { fileChooser } from '../files/localFiles.ts';
 import { importFile, openFile } from '../files/opening.ts';
 import { saveMap } from '../files/saving.ts';
 import type { Page } from '../page.ts';
@@ -59,21 +60,8 @@ export function bindToolbar(page: Page, panels: Panels): void {
 }
 
 function bindFiles(page: Page, panels: Panels): void {
-  const chooser = (
-    id: string,
-    take: (page: Page, file: File | undefined) => Promise<void>,
-  ): HTMLInputElement => {
-    const input = byId(id) as HTMLInputElement;
-    input.addEventListener('change', () => {
-      const file = input.files?.[0];
-      void take(page, file);
-      // The same file may be chosen again.
-      input.value = '';
-    });
-    return input;
-  };
-  const opening = chooser('emOpenFile', openFile);
-  const importing = chooser('emImportFile', importFile);
+  const opening = fileChooser('emOpenFile', (file) => void openFile(page, file));
+  const importing = fileChooser('emImportFile', (file) => void importFile(page, file));
   onClick('hamb_open', () => {
     panels.closeAll();
     opening.click();
