@@ -30,6 +30,8 @@ export interface HandsParts {
   readonly animation: Pick<AnimationSlot, 'stop'>;
 }
 
+const NOT_THERE = 'This editor cannot present a map in this way.';
+
 /** Maps that were opened for reading, in one of the two ways. */
 const isForReading = ({ glassen }: Settings) => glassen === 1 || glassen === 2;
 
@@ -40,12 +42,13 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
     machine: {
       quit: () => machina.quit(),
       setStateIdle: () => machina.setStateIdle(),
-      go(state) {
-        // The other states present the map, which the page does not offer yet.
-        if (state === 'HoverCreateRelationshipState') machina.go(state);
+      go(state, ...args) {
+        const isThere = machina.go(state, ...args);
+        if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
+        return isThere;
       },
     },
-    replays: { playCreation() {}, playMatrices() {}, stop: () => animation.stop() },
+    stopReplay: () => animation.stop(),
   });
   const machina: Machina = new Machina({
     mapVC,
@@ -72,7 +75,6 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
       if (!view.p) return new BlockedState();
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
-    isTourOn: () => false,
   });
   const editText = () => {
     const topic = view.p?.lastSelectedTopic;

@@ -28,13 +28,9 @@ function open(outline: string) {
     machine: {
       quit: () => log.push('quit'),
       setStateIdle: () => log.push('idle'),
-      go: (state) => log.push(state),
+      go: (state, ..._args) => log.push(state) > 0,
     },
-    replays: {
-      playCreation: () => log.push('creation plays'),
-      playMatrices: () => log.push('views play'),
-      stop: () => log.push('replay stops'),
-    },
+    stopReplay: () => log.push('replay stops'),
   });
   return { ...opened, commands, log };
 }

@@ -2,11 +2,10 @@ import type { SurfacePoint } from '../../foundation/point.ts';
 import { pageClock, TimeStuff } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { YUrl } from '../../model/records/links.ts';
-import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
+import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
 export interface Press {
@@ -159,28 +158,8 @@ export abstract class IdleBaseState extends AState {
     this.zoomByWheel(args);
   }
 
-  kb_up(): void {
-    this.mapVC.keyboardMove(MoveDirection.up);
-  }
-
-  kb_down(): void {
-    this.mapVC.keyboardMove(MoveDirection.down);
-  }
-
-  kb_left(): void {
-    this.mapVC.keyboardMove(MoveDirection.left);
-  }
-
-  kb_right(): void {
-    this.mapVC.keyboardMove(MoveDirection.right);
-  }
-
-  kb_home(): void {
-    if (this.keys.shift) this.mapVC.oscillateEnter();
-  }
-
-  kb_pagedown(): void {
-    const { frames } = this.mapVC.p.ports;
-    if (this.keys.shift) frames.skipShadow = !frames.skipShadow;
+  /** The table of keys says which of them readers have. */
+  shortcut(args: ShortcutArgs): void {
+    if (args.shortcut.when === 'always') this.obey(args);
   }
 }

@@ -8,12 +8,11 @@ import {
   PIndicatorTypeEnum,
   PQuickMenuActionEnum,
 } from '../../model/properties/viewEnums.ts';
-import type { GestureArgs, HoverArgs } from '../machine/events.ts';
-import type { Press } from './idleBaseState.ts';
-import { IdleKeysState } from './idleKeysState.ts';
+import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
+import { IdleBaseState, type Press } from './idleBaseState.ts';
 
 /** The map rests and may be edited. */
-export class IdleState extends IdleKeysState {
+export class IdleState extends IdleBaseState {
   /** Carries the quick menu that is shown. */
   #menuItem: IBalloonable | null = null;
   /** Its tie carries the dot that is shown. */
@@ -54,6 +53,23 @@ export class IdleState extends IdleKeysState {
     if (!this.settings.actionWasFinger) return;
     this.#hideTieMenu();
     if (!this.#quickAction) this.#hideQuickMenu();
+  }
+
+  kb_ctrl_down(): void {
+    this.go('MultiSelectionState');
+  }
+
+  kb_super_down(args: KeyArgs): void {
+    args.original_PreventAndStop();
+    this.go('MultiSelectionState');
+  }
+
+  /** Ctrl may have been pressed before the map came to rest. */
+  override shortcut(args: ShortcutArgs): void {
+    if (this.keys.ctrl || this.keys.super) {
+      this.go('MultiSelectionState');
+      this.machina.handOn('shortcut', args);
+    } else this.obey(args);
   }
 
   protected override pressOn(args: GestureArgs): void {
