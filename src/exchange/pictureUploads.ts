@@ -1,4 +1,4 @@
-import type { UploadFolder } from '../model/live/pictures/addresses.ts';
+import type { UploadFolder } from '../foundation/uploadAddress.ts';
 
 /** A picture that the hosting service keeps under a new identifier; its size is at least 16 pixels each way. */
 export interface StoredPicture {

@@ -1,5 +1,6 @@
 import { GuidD } from '../foundation/guid.ts';
 import type { IMapItem } from '../model/live/item.ts';
+import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
@@ -12,6 +13,13 @@ import { changeMap } from './mapChanges.ts';
 import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
 import { stampItem, UndoRedoEnum } from './undoRedoStack.ts';
+
+const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
+  [UndoRedoEnum.NO]: 'edit',
+  [UndoRedoEnum.undo]: 'undo',
+  [UndoRedoEnum.redo]: 'redo',
+  [UndoRedoEnum.replay]: 'others',
+};
 
 /** Applies change records to the live map: the way back for undo, and the edits of others. Records nothing itself. */
 export class Materializer {
@@ -30,11 +38,13 @@ export class Materializer {
     };
     const isForeign = mode === UndoRedoEnum.replay;
     const replay = new Replay(this.map, applied.mainName ?? 0, isForeign, restoreOrder);
-    for (const action of applied.actions) {
-      const item = this.#applyAction(action, replay);
-      if (item) stampItem(item, applied, this.channel);
-    }
-    replay.close();
+    this.map.journal.during(applied.mainName ?? 0, CAUSES[mode], () => {
+      for (const action of applied.actions) {
+        const item = this.#applyAction(action, replay);
+        if (item) stampItem(item, applied, this.channel);
+      }
+      replay.close();
+    });
     return applied;
   }
 

@@ -10,6 +10,19 @@ import type {
   ShapeState,
 } from './states.ts';
 
+/** A place in page pixels. */
+interface BoxAnswer {
+  readonly ok: 1;
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+interface NoAnswer {
+  readonly ok: 0 | -1;
+}
+
 type Command = () => void;
 type TextCommand = (value: string) => void;
 
@@ -42,9 +55,16 @@ export interface Backend {
 
   // What is selected
   getSelectedItemID(): string | null;
+  getLastSelectedTopicID(): string | null;
   hasSelectedTopic(): boolean;
   hasSelectedRelationship(): boolean;
   getSelectionStates(): SelectionNotice;
+  /** Asks or does by name what has no entry point of its own. `ok` is 1 when there was an answer. */
+  function(name: 'getSelectedItemGeometry', value: ''): BoxAnswer | NoAnswer;
+  function(
+    name: 'getSelectedTopicIDs',
+    value: '',
+  ): { readonly ok: 1; readonly ids: readonly string[] } | NoAnswer;
   getMenuShapes_States(): ShapeState;
   getMenuLine_States(): LineState;
   getMenuFont_States(): FontState;
@@ -70,6 +90,13 @@ export interface Backend {
   deleteSelected: Command;
   undo: Command;
   redo: Command;
+
+  // Notes, which are HTML, and lists of links; `topics` are identifiers with commas between them
+  getValueForNotes(): string | null;
+  submitNotes(html: string, topics: string): void;
+  doShowNativeNotes: TextCommand;
+  getValueForLinks(): string | null;
+  changeLinks(links: string, topics: string): void;
 
   // Formatting; numbers as decimal text, colours "0x" and eight hex digits
   changeTopicShape: TextCommand;

@@ -14,6 +14,8 @@ import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
+import { LinksPanel } from './links/linksPanel.ts';
+import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -60,6 +62,8 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
+    icon_notes: new NotesPanel(page, panels).prepare,
+    icon_link: new LinksPanel(panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, !page.device.isMobile);
@@ -153,7 +157,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
     wheelMe: () => true,
     show3Dmenus() {},
-    triggerStartNotes() {},
+    triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
     },
@@ -180,6 +184,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       show('collab_one', names !== null && names.length <= 1);
     },
     onBackendEvent(name, value) {
+      if (name === 'onResize') parts?.panels.place();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;

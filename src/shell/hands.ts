@@ -1,4 +1,4 @@
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
@@ -31,9 +31,6 @@ export interface HandsParts {
 }
 
 const NOT_THERE = 'This editor cannot present a map in this way.';
-
-/** Maps that were opened for reading, in one of the two ways. */
-const isForReading = ({ glassen }: Settings) => glassen === 1 || glassen === 2;
 
 export function createHands({ settings, view, frontEnd, host, hooks, animation }: HandsParts): Hands {
   const keys = new Keys();

@@ -1,3 +1,5 @@
+import { TEXT } from './focus.ts';
+
 /** Presses and turns of the wheel on the page's controls stay there: elsewhere they close panels and move the map. */
 export function keepPresses(controls: HTMLElement): void {
   for (const type of ['pointerdown', 'mousedown', 'touchstart', 'wheel'] as const) {
@@ -5,7 +7,7 @@ export function keepPresses(controls: HTMLElement): void {
   }
   // A click on a button leaves the keyboard where it is, mostly with the map.
   controls.addEventListener('mousedown', (event) => {
-    if (event.target instanceof Element && !event.target.closest('input, textarea, select, option')) {
+    if (event.target instanceof Element && !event.target.closest(`${TEXT}, select, option, .note`)) {
       event.preventDefault();
     }
   });

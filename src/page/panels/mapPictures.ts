@@ -142,9 +142,9 @@ export function buildMapPicturesPanel(panels: Panels): Prepare {
   panels.whenOpened('map_image_library_panel', () => {
     stopSlides();
     openGrids();
-    panels.whenClosing('map_image_library_panel', () => {
-      for (const { slider } of tabs) slider.rest();
-    });
+  });
+  panels.whenWritten('map_image_library_panel', () => {
+    for (const { slider } of tabs) slider.rest();
   });
   return () => {
     for (const tab of tabs) tab.refresh();

@@ -1,5 +1,5 @@
 import { backend } from '../backend.ts';
-import { byId } from '../dom.ts';
+import { byId, find } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
 import { moveBeside } from './place.ts';
@@ -23,8 +23,11 @@ export class Panels {
   private main: OpenPanel | null = null;
   private list: OpenPanel | null = null;
   private readonly openingWork = new Map<string, () => void>();
+  private readonly writingWork = new Map<string, () => void>();
   private readonly closingWork = new Map<string, () => void>();
   private prepare: Partial<Record<string, Prepare>> = {};
+  /** A panel that grows moves up, rather than out of the window. */
+  private readonly sizes = new ResizeObserver(() => this.place());
 
   /** `panelClosing` puts away what floats above a panel; `mapGetsKeys` gives the keyboard back to the map. */
   constructor(private readonly around: { panelClosing(): void; mapGetsKeys(): void }) {}
@@ -37,6 +40,7 @@ export class Panels {
       const panel = byId(opening.panel);
       panel.role = 'dialog';
       panel.ariaLabel ??= panel.querySelector('h2')?.textContent ?? null;
+      this.sizes.observe(panel);
       opener.ariaHasPopup = 'dialog';
       opener.ariaExpanded = 'false';
       opener.addEventListener('click', () => this.toggle(opening, opener));
@@ -66,6 +70,17 @@ export class Panels {
     this.openingWork.set(panel, work);
   }
 
+  /** Work that gives the map what was written in the panel: as it closes, and whenever `handIn` asks for it. */
+  whenWritten(panel: PanelId, work: () => void): void {
+    this.writingWork.set(panel, work);
+  }
+
+  /** Gives the map what is being written, before anything else happens to it. */
+  handIn(): void {
+    if (this.isOpen('userInputHolder')) this.closeAll();
+    else if (this.main) this.writingWork.get(this.main.id)?.();
+  }
+
   /** Work that must happen when the panel closes next, on whatever way it closes. */
   whenClosing(panel: PanelId, work: () => void): void {
     this.closingWork.set(panel, work);
@@ -75,6 +90,13 @@ export class Panels {
   refresh(): void {
     const openers = [this.main, this.list].map((open) => open?.opener?.id ?? '');
     if (openers.some((opener) => this.prepare[opener]?.() === false)) this.closeAll();
+  }
+
+  /** Opens what this control opens, as if it had been pressed; it may be hidden, but not taken away. */
+  openBy(opener: Opener): void {
+    const element = find(opener);
+    const opening = OPENINGS.find((row) => row.opener === opener);
+    if (element && opening && this.main?.opener !== element) this.toggle(opening, element);
   }
 
   /** Opens a panel that no control opens; the interaction on the map goes on. */
@@ -133,9 +155,14 @@ export class Panels {
     else this.main = open;
     if (blocksMap) backend.enterBlockedState();
     this.openingWork.get(panel)?.();
-    moveBeside(element, opener);
+    this.place();
     element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
     if (byKeyboard && !element.contains(document.activeElement)) enter(element);
+  }
+
+  /** Puts what is open beside its opener, which may have moved. */
+  place(): void {
+    for (const open of [this.main, this.list]) if (open?.opener) moveBeside(byId(open.id), open.opener);
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
@@ -144,6 +171,7 @@ export class Panels {
     this.closingWork.delete(id);
     byId(id).hidden = true;
     if (opener) opener.ariaExpanded = 'false';
+    this.writingWork.get(id)?.();
     work?.();
     if (blocksMap) backend.leaveBlockedState();
   }

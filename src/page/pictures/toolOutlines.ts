@@ -161,6 +161,7 @@ export const TOOL_OUTLINES = {
   image_pin_to_screen:
     'M3 5a1 1 0 0 1 1-1h16a1 1 0 0 1 1 1v10a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1zm4 15h10m-8-4v4m6-4v4',
   il_arrow: 'M6 9l6 6l6-6',
+  move_up: 'M12 5v14M6 11l6-6l6 6',
   chevron_right: 'M9 6l6 6l-6 6',
   chevron_left: 'M15 6l-6 6l6 6',
   check: 'M5 12l5 5L20 7',

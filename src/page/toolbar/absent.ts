@@ -3,8 +3,6 @@ import type { Settings } from '../../foundation/settings.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
 const LATER = [
-  'icon_notes',
-  'icon_link',
   'icon_presentation',
   'importOPML',
   'importFree',

@@ -24,16 +24,11 @@ export function showForSelection(selection: SelectionNotice): void {
   for (const id of Object.keys(RULES)) show(id, isVisible(id, selection));
 }
 
-/** The text box hands its text in before anything else happens to the map. */
-function handInText(panels: Panels): void {
-  if (panels.isOpen('userInputHolder')) panels.closeAll();
-}
-
 export function bindToolbar(page: Page, panels: Panels): void {
   for (const [id, { run, quits, closes }] of Object.entries(COMMANDS)) {
     onClick(id, () => {
       if (closes === true || (closes && page.device.isMobile)) panels.closeAll();
-      else handInText(panels);
+      else panels.handIn();
       if (quits) backend.machinaQuit();
       run();
     });

@@ -79,6 +79,9 @@ const QUERIES: Readonly<Record<string, Query>> = {
     return { ...placeOf(guide, reParentMenu), r1: 1.5 * width, r2: 2.5 * width };
   },
 
+  /** What is written for these topics can name them, whatever is selected by then. */
+  getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ guID }) => guID) }),
+
   selectCentralTopic(map, withMenu, guide) {
     const topic = firstTopic(map);
     const answer = select(guide, topic);
