@@ -5,6 +5,7 @@ import { Point, type SurfacePoint } from '../foundation/point.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
+import { createSpace } from './createSpace.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
@@ -55,16 +56,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   let madeHands: Hands | undefined;
   // Not before the first map: what hands may do follows from the way in which that is opened.
   const hands = () => {
-    madeHands ??= createHands({
-      settings,
-      view,
-      frontEnd,
-      host,
-      hooks: shared,
-      animation: ports.frames.animation,
-    });
+    if (madeHands) return madeHands;
+    const { animation } = ports.frames;
+    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, animation });
+    madeHands.machina.add(space.states);
     return madeHands;
   };
+  const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -113,6 +111,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     pictures,
     png,
     view,
+    space,
     controller,
     services,
     importing,

@@ -1,0 +1,46 @@
+import type { PBoundary } from '../../../model/live/items/boundary.ts';
+import type { PRelationship } from '../../../model/live/items/relationship.ts';
+import { fillBoundary } from '../../../view2d/items/boundary.ts';
+import { strokeRelationship } from '../../../view2d/items/relationship.ts';
+import { BEVEL, BOUNDARY, NESTING, RELATIONSHIP } from './depths.ts';
+import type { Corner, SceneParts } from './description.ts';
+import { figureTaker, paintOf } from './figures.ts';
+
+export function addRelationship(scene: SceneParts, relationship: PRelationship): void {
+  const paint = paintOf(relationship.lineColor.getValue());
+  const line = figureTaker({
+    // A tube is twice as thick as the line on the map: the line's width is its radius.
+    line: (corners, width) => scene.strands.push({ corners, z: RELATIONSHIP, width: 2 * width, paint }),
+  });
+  strokeRelationship(line, relationship, paint.color);
+}
+
+/** Boundaries lie behind their topics, so they are a little larger than on the map. */
+const GROWTH = 1.05;
+const SWELL = 1.25;
+
+/** `level` counts the boundaries inside this one, one in the other. */
+export function addBoundary(scene: SceneParts, boundary: PBoundary, level: number): void {
+  const fill = paintOf(boundary.fillColor.getValue());
+  const line = paintOf(boundary.lineColor.getValue());
+  const figure = figureTaker({
+    figure: (corners) =>
+      scene.solids.push({
+        corners: grown(corners),
+        z: BOUNDARY.z - level * NESTING,
+        depth: BOUNDARY.depth,
+        bevel: { size: boundary.lineThick * SWELL, depth: BEVEL },
+        front: fill.alpha > 0 ? fill : null,
+        side: line.alpha > 0 ? line : fill,
+      }),
+  });
+  fillBoundary(figure, boundary, fill.color);
+}
+
+/** About its own middle. */
+function grown(corners: readonly Corner[]): Corner[] {
+  const middleOf = (values: readonly number[]) => (Math.min(...values) + Math.max(...values)) / 2;
+  const x0 = middleOf(corners.map(({ x }) => x));
+  const y0 = middleOf(corners.map(({ y }) => y));
+  return corners.map(({ x, y }) => ({ x: x0 + GROWTH * (x - x0), y: y0 + GROWTH * (y - y0) }));
+}
