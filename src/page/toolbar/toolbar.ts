@@ -1,5 +1,6 @@
 import { backend } from '../backend.ts';
-import { byId, find, make, onClick, show } from '../dom.ts';
+import { find, make, onClick, show } from '../dom.ts';
+import { fileChooser } from '../files/localFiles.ts';
 import { importFile, openFile } from '../files/opening.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
@@ -44,17 +45,8 @@ export function bindToolbar(page: Page, panels: Panels): void {
 }
 
 function bindFiles(page: Page): void {
-  const chooser = (id: string, take: (page: Page, file: File | undefined) => Promise<void>) => {
-    const input = byId(id) as HTMLInputElement;
-    input.addEventListener('change', () => {
-      const file = input.files?.[0];
-      void take(page, file);
-      // The same file may be chosen again.
-      input.value = '';
-    });
-  };
-  chooser('emOpenFile', openFile);
-  chooser('emImportFile', importFile);
+  fileChooser('emOpenFile', (file) => void openFile(page, file));
+  fileChooser('emImportFile', (file) => void importFile(page, file));
 }
 
 /** Takes away what this page never offers, and shows what does not depend on the selection. */
