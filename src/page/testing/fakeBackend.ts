@@ -70,6 +70,8 @@ const COMMANDS = {
   changeFontItalic: 'italic',
   changeFontName: 'name',
   changeFontSize: 'size',
+  submitNotes: 'notes',
+  changeLinks: 'links',
   ...Object.fromEntries(
     (
       'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
@@ -103,18 +105,27 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     color: '2B3444',
     mapStyleGuid: 'style-27',
     mapName: 'Autumn launch',
+    notes: '',
+    links: '',
     unsaved: '',
     user: '',
   };
   let selected: Selected = {};
   const isFormatted = () => calls.some((call) => call.startsWith('changeFont'));
-  const answers: Record<string, () => unknown> = {
+  const answers: Record<string, (...sent: unknown[]) => unknown> = {
     getSelectionStates: () => describe(selected),
     getMenuShapes_States: () => values,
     getMenuLine_States: () => values,
     getMenuFont_States: () => ({ ...values, clearTextFormatingEnabled: isFormatted() }),
     getMenuBG_States: () => values,
     getSelectedItemID: () => (describe(selected).a ? 'item' : null),
+    getLastSelectedTopicID: () => (describe(selected).t ? 'topic' : null),
+    getValueForNotes: () => (describe(selected).t ? values.notes : null),
+    getValueForLinks: () => (describe(selected).t ? values.links : null),
+    function: (name: unknown) =>
+      name === 'getSelectedTopicIDs'
+        ? { ok: 1, ids: Array.from({ length: selected.topics ?? 0 }, (_, at) => `topic${at}`) }
+        : { ok: 0 },
     hasSelectedTopic: () => describe(selected).t,
     hasSelectedRelationship: () => describe(selected).r,
     getMapStyles: () =>
