@@ -27,6 +27,14 @@ function joinLines(body: HTMLElement): void {
 const hasContent = (body: HTMLElement): boolean =>
   body.textContent.trim() !== '' || body.querySelector('img, hr, table') !== null;
 
+/** Browsers leave one behind while people type; at the end of a block it shows nothing. */
+function dropLastBreaks(body: HTMLElement): void {
+  for (const last of body.querySelectorAll('br:last-child')) {
+    const { nextSibling, previousSibling: before, parentNode } = last;
+    if (before && !nextSibling && before.nodeName !== 'BR' && isEdge(parentNode)) last.remove();
+  }
+}
+
 /** Without a scheme a link would lead to a page beside the editor's own. */
 function completeLinks(body: HTMLElement): void {
   for (const link of body.querySelectorAll('a[href]')) {
@@ -39,6 +47,7 @@ function completeLinks(body: HTMLElement): void {
 export function toStored(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!hasContent(body)) return '';
+  dropLastBreaks(body);
   joinLines(body);
   completeLinks(body);
   return `<html><body>${body.innerHTML.replace(/[\r\n]+/g, ' ')}</body></html>`;

@@ -73,6 +73,7 @@ test.each([
   ['<p>a</p>\r\n<p>b\nc</p>', '<p>a</p><p>b c</p>'],
   ['<b>a</b>\n<i>b</i>', '<b>a</b> <i>b</i>'],
   ['<pre>a\n  b</pre>', '<pre>a<br>  b</pre>'],
+  ['<p>a<br></p><p>b<br><br></p>', '<p>a</p><p>b<br><br></p>'],
   ['<a href="a.example">a</a>', '<a href="http://a.example">a</a>'],
 ])('%j is stored on one line', (html, stored) => {
   expect(toStored(html)).toBe(`<html><body>${stored}</body></html>`);

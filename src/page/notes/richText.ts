@@ -61,6 +61,7 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
     controls: { paragraph: { list: Jodit.atom(HEADINGS) } },
     popupRoot: popups,
     statusbar: false,
+    tabIndex: 0,
     toolbarButtonSize: matchMedia('(pointer: coarse)').matches ? 'large' : 'middle',
     colorPickerDefaultTab: 'color',
     // The panel decides how large the editor is.
@@ -107,6 +108,7 @@ export class RichText {
   constructor(private readonly settings: RichTextSettings) {
     const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
     this.editor = make.call(Jodit, settings.area, optionsFor(settings));
+    Object.assign(this.editor.editor, { role: 'textbox', ariaMultiLine: 'true', ariaLabel: 'Note' });
     const { e } = this.editor;
     e.on('beforePaste', (event) => isText(event) && e.stopPropagation('beforePaste'), { top: true });
     e.on('afterPaste', () => void this.keepEmbedded());
