@@ -107,6 +107,9 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
   };
   let parts: Parts | undefined;
 
+  // Before the core looks whether there is something to save.
+  window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
+
   const closeEverything = () => {
     parts?.colours.close();
     parts?.panels.closeAll();
@@ -185,6 +188,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'doHandIn') parts?.panels.write();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
