@@ -9,12 +9,7 @@ const LATER = [
   'icon_photos',
   'icon_photos_2d',
   'icon_presentation',
-  'importOPML',
-  'importFree',
-  'importMind',
   'exportHtml',
-  'exportFree',
-  'exportOPML',
 ];
 
 export interface Situation {
