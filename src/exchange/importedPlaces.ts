@@ -1,7 +1,7 @@
 /** Gives the topics of a new map their places, when all are there and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
-import type { RectF } from '../foundation/rect.ts';
+import { RectF } from '../foundation/rect.ts';
 import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
 import { layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
 import { settle } from '../model/live/edit.ts';
@@ -18,6 +18,8 @@ const ROW_STEP = 60;
 const GAP_X = 50;
 /** Between the branches of two main topics; leaves room for boundaries. */
 const GAP_Y = 24;
+/** Trees that come nearer than this to each other. */
+const IN_THE_WAY = 4;
 /** Floating topics of which nothing tells where they stand come somewhere into a square of this size. */
 const FLOAT_RANGE = 1400;
 
@@ -84,17 +86,26 @@ function partInTurn(topics: readonly PTopic[], direction: 1 | -1): void {
   }
 }
 
-/** Floating trees give way to the central one, and to those before them. */
+/** Floating trees give way to the central one and to those before them, up or down, whichever is nearer. */
 function partTrees(map: PMapDocument): void {
   const taken: RectF[] = [];
+  /** The same upside down: there the way up is one down. */
+  const mirrored: RectF[] = [];
   for (const root of rootsOf(map)) {
     if (root.isFloat) {
-      const way = new Point(0, wayToFreeRoom(areaOf(root), taken));
+      const area = areaOf(root).grownBy(IN_THE_WAY);
+      const [down, up] = [wayToFreeRoom(area, taken), wayToFreeRoom(upsideDown(area), mirrored)];
+      const way = new Point(0, down <= up ? down : -up);
       if (way.y !== 0) moveTree(root, root.box.center.plus(way));
     }
-    for (const topic of shownBelow(root)) taken.push(topic.box.rect);
+    for (const { box } of shownBelow(root)) {
+      taken.push(box.rect);
+      mirrored.push(upsideDown(box.rect));
+    }
   }
 }
+
+const upsideDown = ({ left, bottom, width, height }: RectF) => new RectF(left, -bottom, width, height);
 
 const shownBelow = (topic: PTopic) => branchWithCallouts(topic).filter(({ isVisible }) => isVisible);
 

@@ -1,5 +1,6 @@
 /** How FreeMind files and maps tell the same formats. */
 import { HSLColor, OVColor } from '../../foundation/colors.ts';
+import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import {
   ERelationshipEndpointShape as EndShape,
   EPenWidth,
@@ -28,8 +29,11 @@ const WIDTHS: readonly (readonly [text: string, pen: EPenWidth])[] = [
 export const penOf = (width: string | undefined): EPenWidth =>
   WIDTHS.find(([text]) => text === width)?.[1] ?? EPenWidth.onePenWidth;
 
-/** The first that is not thinner, else the widest. */
-export const widthOf = (wanted: EPenWidth): string => WIDTHS.find(([, pen]) => pen >= wanted)?.[0] ?? '8';
+/** The nearest one. */
+export function widthOf(wanted: EPenWidth): string {
+  const distance = ([, pen]: (typeof WIDTHS)[number]) => Math.abs(lineWidth(pen) - lineWidth(wanted));
+  return WIDTHS.reduce((best, width) => (distance(width) < distance(best) ? width : best))[0];
+}
 
 export const endShapeOf = (arrow: string | undefined): EndShape =>
   arrow === 'Default' ? EndShape.arrowRelationshipEndpoint : EndShape.noRelationshipEndpoint;

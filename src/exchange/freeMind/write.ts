@@ -4,6 +4,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
+import type { Property } from '../../model/properties/property.ts';
 import { YUrl } from '../../model/records/links.ts';
 import { noteAsXml } from '../richText.ts';
 import { type FileElement, writeFile } from '../xmlFile.ts';
@@ -39,7 +40,13 @@ const asciiOf = (text: string): string =>
   text.replace(/[^\0-\x7F]/gu, (char) => `&#x${char.codePointAt(0)?.toString(16)};`);
 
 const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
-const webColor = (cell: { getValue(): string }) => OVColor.convertOVColorToWebColor(cell.getValue());
+
+/** Files know no transparency; what cannot be seen at all has no colour there. */
+function webColor(cell: Property<string>): string | undefined {
+  const color = cell.getValue();
+  const isSeen = color !== '' && OVColor.getOvColorAlpha(color) !== 0;
+  return isSeen ? OVColor.convertOVColorToWebColor(color) : undefined;
+}
 
 function nodeOf(topic: PTopic, now: string): Node {
   const { guID, text, collapsed, fontColor, fillColor, shape, link } = topic;

@@ -75,11 +75,15 @@ export interface XmlParser {
 /** It may name the encoding of the file that the text came from, which some parsers would go by. */
 const DECLARATION = /^\s*(<\?xml[^>]*>)?/;
 
+/** Makes gigabytes of a few letters. No program writes it into the documents that are read here. */
+const EXPANDING = '<!ENTITY';
+
 /**
  * The root element, or null for a text that is not well-formed XML. Browsers answer such a text with a document
  * that tells the error, as its root or somewhere inside what they could read; other parsers throw.
  */
 export function parseXml(text: string, parser: XmlParser = new DOMParser()): XmlElement | null {
+  if (text.includes(EXPANDING)) return null;
   try {
     const document = parser.parseFromString(text.replace(DECLARATION, ''), 'application/xml');
     return document.getElementsByTagName('parsererror').length > 0 ? null : document.documentElement;
