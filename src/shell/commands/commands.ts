@@ -19,7 +19,6 @@ type Later =
   // With what other services do with the map
   | 'coreExportAsync'
   | 'playAudio'
-  | 'editImage'
   | 'socialization'
   | 'modification'
   | 'konstruktion';
