@@ -36,6 +36,7 @@ export function createSpace({ settings, errors, view, frames, hands }: SpaceSurr
       onProgressStarting: (...progress) => frontEnd.onProgressStarting(...progress),
       onProgressFinishing: (...progress) => frontEnd.onProgressFinishing(...progress),
       show3Dmenus: (goIn3D) => frontEnd.show3Dmenus(goIn3D),
+      onStartedPresentation3D: () => void frontEnd.onBackendEvent('onStartedPresentation3D', null),
       onEndedPresentation3D: () => frontEnd.onEndedPresentation3D(),
       warn: (message) => frontEnd.showConstraintWarning({ message: [message] }),
     },

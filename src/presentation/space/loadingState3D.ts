@@ -16,10 +16,11 @@ export class LoadingState3D extends AState {
   }
 
   override onEntry(): void {
-    const { page } = this.space.parts;
+    const { page, view } = this.space.parts;
     page.onProgressStarting('loading3D', true);
     page.show3Dmenus(true);
-    if (!hasWebGL()) {
+    // The surface keeps the context that it is asked for first.
+    if (!view.canvas3D?.getContext('webgl2', { antialias: true })) {
       this.#giveUp(NO_WEBGL);
       return;
     }
@@ -59,11 +60,4 @@ export class LoadingState3D extends AState {
 
   /** It is no answer to a press. */
   override onPressLost(): void {}
-}
-
-function hasWebGL(): boolean {
-  const context = document.createElement('canvas').getContext('webgl2');
-  // Browsers keep only a few of them alive.
-  context?.getExtension('WEBGL_lose_context')?.loseContext();
-  return context !== null;
 }

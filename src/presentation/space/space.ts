@@ -34,6 +34,8 @@ export interface SpaceParts {
     onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
     /** The page shows what belongs to 3D, or takes it away. */
     show3Dmenus(goIn3D: boolean): void;
+    /** A flight has begun, by a key or a button. */
+    onStartedPresentation3D(): void;
     onEndedPresentation3D(): void;
     warn(message: string): void;
   };

@@ -44,6 +44,7 @@ export class Stage {
     if (!canvas) throw new Error('The page has no surface for the 3D scene');
     this.#parts = parts;
     this.#renderer = new WebGLRenderer({ canvas, antialias: true });
+    this.#renderer.debug.checkShaderErrors = false;
     this.#stereo = new StereoEffect(this.#renderer);
     this.#stereo.setEyeSeparation(EYE_DISTANCE);
     // Both eyes look at the map.
@@ -128,6 +129,7 @@ export class Stage {
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
+    page.onStartedPresentation3D();
   }
 
   stopFlight(): void {
@@ -138,8 +140,10 @@ export class Stage {
   readonly #fit = (): void => {
     this.camera.aspect = innerWidth / innerHeight;
     this.camera.updateProjectionMatrix();
-    this.#renderer.setPixelRatio(Math.min(MOST_DENSITY, devicePixelRatio));
-    this.#renderer.setSize(innerWidth, innerHeight);
+    this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
+    const { style } = this.#renderer.domElement;
+    style.width = `${innerWidth}px`;
+    style.height = `${innerHeight}px`;
     this.loop.needsRender();
   };
 }

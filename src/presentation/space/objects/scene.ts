@@ -1,5 +1,14 @@
 /** Turns the description of a scene into objects that can be drawn. */
-import { AmbientLight, Color, DirectionalLight, Mesh, type Object3D, Scene, Texture } from 'three';
+import {
+  AmbientLight,
+  Color,
+  DirectionalLight,
+  InstancedMesh,
+  Mesh,
+  type Object3D,
+  Scene,
+  Texture,
+} from 'three';
 import type { SceneDescription } from '../scene/description.ts';
 import { cardsOf, labelsOf } from './cards.ts';
 import { lettersOf } from './letters.ts';
@@ -37,9 +46,10 @@ export function disposeScene(scene: Object3D): void {
   scene.traverse((object) => {
     if (!(object instanceof Mesh)) return;
     object.geometry.dispose();
+    if (object instanceof InstancedMesh) object.dispose();
+    // Not the materials themselves: with the last one of its kind its program would go, which takes long to make.
     for (const material of [object.material].flat()) {
       for (const value of Object.values(material)) if (value instanceof Texture) value.dispose();
-      material.dispose();
     }
   });
 }
