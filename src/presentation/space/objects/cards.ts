@@ -16,6 +16,8 @@ import type { Card, Label } from '../scene/description.ts';
 const SHARPNESS = 8;
 /** Canvas pixels for each map unit of a text. */
 const DENSITY = 4;
+/** In map units. */
+const BOLDER = 0.5;
 /** What is clearer hides nothing behind it. */
 const CLEAR = 0.02;
 
@@ -71,7 +73,10 @@ function write({ text, font, paint, width, height }: Label): HTMLCanvasElement {
   context.scale(canvas.width / width, canvas.height / height);
   context.font = withStandIn(font);
   context.textBaseline = 'top';
-  context.fillStyle = paint.color;
+  context.fillStyle = context.strokeStyle = paint.color;
   context.fillText(text, 0, 0);
+  // As dark as letters with depth.
+  context.lineWidth = BOLDER;
+  context.strokeText(text, 0, 0);
   return canvas;
 }

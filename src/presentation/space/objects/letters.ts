@@ -8,7 +8,7 @@ import {
   ShapePath,
 } from 'three';
 import type { Glyph } from '../letters/typesetter.ts';
-import { LETTER } from '../scene/depths.ts';
+import { RELIEF } from '../scene/depths.ts';
 import type { Letter } from '../scene/description.ts';
 
 /** For each curve of a letter. */
@@ -34,7 +34,7 @@ function placed(letters: Letter[]): InstancedMesh {
   const matrix = new Matrix4();
   const color = new Color();
   letters.forEach(({ x, y, z, size, paint }, i) => {
-    mesh.setMatrixAt(i, matrix.makeScale(size, size, LETTER.depth).setPosition(x, y, z));
+    mesh.setMatrixAt(i, matrix.makeScale(size, size, RELIEF).setPosition(x, y, z));
     mesh.setColorAt(i, color.set(paint.color));
   });
   return mesh;

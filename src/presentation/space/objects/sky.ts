@@ -2,6 +2,7 @@ import {
   BackSide,
   BoxGeometry,
   CanvasTexture,
+  Color,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
@@ -13,8 +14,8 @@ const SKIES = ['skybox', 'SwedishRoyalCastle', 'Park2', 'Bridge2', 'Park3Med', '
 const SIDES = ['px', 'nx', 'py', 'ny', 'pz', 'nz'];
 
 const SIZE = 100_000;
-/** The colour of the map lies over every sky like haze, so that its texts can be read before it. */
-const HAZE = 0.5;
+/** The colour of the map lies over every sky like haze, so that its texts can be read before it. Skies are light. */
+const HAZE = { ofLightMaps: 0.5, ofDarkMaps: 0.75 };
 
 let last = -1;
 
@@ -53,7 +54,8 @@ function hazy(picture: HTMLImageElement, color: string): HTMLCanvasElement {
   const context = canvas.getContext('2d');
   if (!context) return canvas;
   context.drawImage(picture, 0, 0);
-  context.globalAlpha = HAZE;
+  const isLight = new Color(color).getHSL({ h: 0, s: 0, l: 0 }).l > 0.5;
+  context.globalAlpha = isLight ? HAZE.ofLightMaps : HAZE.ofDarkMaps;
   context.fillStyle = color;
   context.fillRect(0, 0, canvas.width, canvas.height);
   return canvas;

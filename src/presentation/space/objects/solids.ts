@@ -23,9 +23,8 @@ export function addSolid(
   // The package keeps what lies in front and behind apart from the sides.
   for (const { start, count, materialIndex } of geometry.groups) {
     const paint = materialIndex === 0 ? front : side;
-    if (!paint) continue;
     const [from, to] = [3 * start, 3 * (start + count)];
     const part = { positions: position.array.subarray(from, to), normals: normal.array.subarray(from, to) };
-    triangles.add(part, paint, front === null);
+    triangles.add(part, paint);
   }
 }

@@ -46,8 +46,11 @@ function stationsOf(corners: readonly Corner[]): Station[] {
     const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
     return { x: (to.y - from.y) / length, y: (from.x - to.x) / length };
   };
+  const [start, end] = [corners[0], corners.at(-1)];
+  const isRing = start !== undefined && start.x === end?.x && start.y === end.y;
   return corners.map((corner, i) => {
-    const [before, after] = [corners[i - 1], corners[i + 1]];
+    const before = corners[i - 1] ?? (isRing ? corners.at(-2) : undefined);
+    const after = corners[i + 1] ?? (isRing ? corners[1] : undefined);
     const first = before ? rightOf(before, corner) : after ? rightOf(corner, after) : { x: 0, y: 0 };
     const second = after ? rightOf(corner, after) : first;
     const sum = { x: first.x + second.x, y: first.y + second.y };

@@ -1,13 +1,5 @@
 import type { TypedArray } from 'three';
-import {
-  BufferAttribute,
-  BufferGeometry,
-  DoubleSide,
-  FrontSide,
-  Mesh,
-  MeshLambertMaterial,
-  type Object3D,
-} from 'three';
+import { BufferAttribute, BufferGeometry, Mesh, MeshLambertMaterial, type Object3D } from 'three';
 import type { Paint } from '../scene/description.ts';
 
 /** Three numbers for each corner, three corners for each triangle. */
@@ -16,47 +8,38 @@ export interface Triangles {
   readonly normals: TypedArray;
 }
 
-interface Look {
-  readonly paint: Paint;
-  /** Its inside can be seen too. */
-  readonly isHollow: boolean;
-}
-
-/** Collects triangles, so that all of one look are drawn at once: a map has thousands of figures in few colours. */
+/** Collects triangles, so that all of one colour are drawn at once: a map has thousands of figures in few colours. */
 export class TriangleCollector {
-  readonly #byLook = new Map<string, { look: Look; parts: Triangles[] }>();
+  readonly #byColor = new Map<string, { paint: Paint; parts: Triangles[] }>();
   readonly #single: Object3D[] = [];
 
-  add(triangles: Triangles, paint: Paint, isHollow = false): void {
+  add(triangles: Triangles, paint: Paint): void {
     if (triangles.positions.length === 0) return;
-    const look = { paint, isHollow };
     // What one can see through has to be drawn from the farthest to the nearest.
     if (paint.alpha < 1) {
-      this.#single.push(centred(new Mesh(geometryOf([triangles]), materialOf(look))));
+      this.#single.push(centred(new Mesh(geometryOf([triangles]), materialOf(paint))));
       return;
     }
-    const key = `${paint.color} ${isHollow}`;
-    const known = this.#byLook.get(key) ?? { look, parts: [] };
+    const known = this.#byColor.get(paint.color) ?? { paint, parts: [] };
     known.parts.push(triangles);
-    this.#byLook.set(key, known);
+    this.#byColor.set(paint.color, known);
   }
 
   meshes(): Object3D[] {
-    const joined = [...this.#byLook.values()].map(
-      ({ look, parts }) => new Mesh(geometryOf(parts), materialOf(look)),
+    const joined = [...this.#byColor.values()].map(
+      ({ paint, parts }) => new Mesh(geometryOf(parts), materialOf(paint)),
     );
     return [...joined, ...this.#single];
   }
 }
 
-function materialOf({ paint: { color, alpha }, isHollow }: Look): MeshLambertMaterial {
+function materialOf({ color, alpha }: Paint): MeshLambertMaterial {
   const isClear = alpha < 1;
   return new MeshLambertMaterial({
     color,
     opacity: alpha,
     transparent: isClear,
     depthWrite: !isClear,
-    side: isHollow ? DoubleSide : FrontSide,
   });
 }
 

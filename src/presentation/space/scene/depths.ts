@@ -9,18 +9,18 @@ export const BOUNDARY = { z: -30, depth: 8 };
 /** Boundaries inside each other would flicker if their fronts lay in one plane. */
 export const NESTING = 4;
 
-const FRONT = TOPIC.z + TOPIC.depth + BEVEL;
-
 /** Ties, and what goes on from them under a text. `z` is the middle. */
 export const BAND = { z: 5, depth: 8 };
-/** Lines and bars on a topic. */
-export const MARK = { z: FRONT, depth: 2 };
 export const RELATIONSHIP = 5;
 
-/** Their back; letters are this deep. */
-export const LETTER = { z: FRONT - 1, depth: 2 };
-export const LABEL = FRONT + 1;
-export const PICTURE = FRONT + 4;
+/** What a topic shows stands on its front. Without a body, that is the front of its lines. */
+export const FRONT = { ofBody: TOPIC.z + TOPIC.depth + BEVEL, ofLines: BAND.z + BAND.depth / 2 };
+
+/** Half of lines, bars and letters stands out. */
+export const RELIEF = 2;
+/** Before the front. */
+export const LABEL = 1;
+export const PICTURE = 4;
 
 export const BACKGROUND = -200;
 export const FOREGROUND = -100;

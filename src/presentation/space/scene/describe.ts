@@ -13,7 +13,7 @@ import { BACKGROUND, FOREGROUND, THICKNESS } from './depths.ts';
 import type { SceneDescription, SceneParts } from './description.ts';
 import { paintOf } from './figures.ts';
 import { addBoundary, addRelationship } from './lines.ts';
-import { addText, type Lettering } from './text.ts';
+import type { Lettering } from './text.ts';
 import { addTie, addTopic } from './topic.ts';
 
 export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescription {
@@ -21,9 +21,8 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
   calcRelationships(map);
   const scene: SceneParts = { solids: [], strands: [], letters: [], cards: [], labels: [] };
   for (const topic of topicsFromBottom(map)) {
-    addTopic(scene, topic);
+    addTopic(scene, topic, lettering);
     addTie(scene, topic);
-    addText(scene, topic, lettering);
   }
   for (const relationship of map.relationships) {
     if (relationship.isVisible) addRelationship(scene, relationship);

@@ -25,12 +25,12 @@ export interface Solid {
   readonly depth: number;
   /** Front and back stand out by `depth` more, and over that way the sides swell by `size`. */
   readonly bevel: { readonly size: number; readonly depth: number } | null;
-  /** Front and back; a frame has none. */
-  readonly front: Paint | null;
+  /** And back. */
+  readonly front: Paint;
   readonly side: Paint;
 }
 
-/** A line with depth: a round tube, or a band that lies flat. */
+/** A line with depth: a round tube, or a band that lies flat. One that ends where it begins is a ring. */
 export interface Strand {
   readonly corners: readonly Corner[];
   /** Of its middle. */

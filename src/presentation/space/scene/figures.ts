@@ -11,6 +11,10 @@ export function paintOf(color: string): Paint {
   return { color: web, alpha: opacityOf(null, alpha) };
 }
 
+/** What a figure without a fill leaves: its line. */
+export const ringAround = ([first, ...others]: readonly Corner[]): Corner[] =>
+  first ? [first, ...others, first] : [];
+
 interface Takers {
   figure?(corners: readonly Corner[]): void;
   line?(corners: readonly Corner[], width: number): void;

@@ -4,7 +4,7 @@ import { fillBoundary } from '../../../view2d/items/boundary.ts';
 import { strokeRelationship } from '../../../view2d/items/relationship.ts';
 import { BEVEL, BOUNDARY, NESTING, RELATIONSHIP } from './depths.ts';
 import type { Corner, SceneParts } from './description.ts';
-import { figureTaker, paintOf } from './figures.ts';
+import { figureTaker, paintOf, ringAround } from './figures.ts';
 
 export function addRelationship(scene: SceneParts, relationship: PRelationship): void {
   const paint = paintOf(relationship.lineColor.getValue());
@@ -23,16 +23,20 @@ const SWELL = 1.25;
 export function addBoundary(scene: SceneParts, boundary: PBoundary, level: number): void {
   const fill = paintOf(boundary.fillColor.getValue());
   const line = paintOf(boundary.lineColor.getValue());
+  const z = BOUNDARY.z - level * NESTING;
   const figure = figureTaker({
-    figure: (corners) =>
-      scene.solids.push({
-        corners: grown(corners),
-        z: BOUNDARY.z - level * NESTING,
-        depth: BOUNDARY.depth,
-        bevel: { size: boundary.lineThick * SWELL, depth: BEVEL },
-        front: fill.alpha > 0 ? fill : null,
-        side: line.alpha > 0 ? line : fill,
-      }),
+    figure(outline) {
+      const corners = grown(outline);
+      const { lineThick } = boundary;
+      if (fill.alpha > 0) {
+        const side = line.alpha > 0 ? line : fill;
+        const bevel = { size: lineThick * SWELL, depth: BEVEL };
+        scene.solids.push({ corners, z, depth: BOUNDARY.depth, bevel, front: fill, side });
+      } else {
+        const ring = { corners: ringAround(corners), width: 2 * lineThick, depth: BOUNDARY.depth };
+        scene.strands.push({ ...ring, z: z + BOUNDARY.depth / 2, paint: line });
+      }
+    },
   });
   fillBoundary(figure, boundary, fill.color);
 }

@@ -2,7 +2,7 @@ import type { PTopic } from '../../../model/live/items/topic.ts';
 import { runTextRunner } from '../../../view2d/items/topicText.ts';
 import { type Face, faceOf } from '../letters/faces.ts';
 import type { SetLine, Typesetter } from '../letters/typesetter.ts';
-import { LABEL, LETTER } from './depths.ts';
+import { LABEL, RELIEF } from './depths.ts';
 import type { SceneParts } from './description.ts';
 import { paintOf } from './figures.ts';
 
@@ -21,8 +21,8 @@ interface Row {
   readonly line: SetLine | undefined;
 }
 
-/** The text of a topic, each line where it stands on the map. */
-export function addText(scene: SceneParts, topic: PTopic, lettering: Lettering): void {
+/** The text of a topic, each line where it stands on the map. `front` is that of the topic. */
+export function addText(scene: SceneParts, topic: PTopic, front: number, lettering: Lettering): void {
   const { font, lineHeight } = topic.box.measures;
   const face = faceOf(topic.shownFont);
   const rows: Row[] = [];
@@ -36,11 +36,18 @@ export function addText(scene: SceneParts, topic: PTopic, lettering: Lettering):
   for (const { text, width, top, line } of rows) {
     const y = -(start.y + top);
     for (const { glyph, x } of line?.letters ?? []) {
-      scene.letters.push({ glyph, x: start.x + size * x, y: y - baseline, z: LETTER.z, size, paint });
+      scene.letters.push({
+        glyph,
+        x: start.x + size * x,
+        y: y - baseline,
+        z: front - RELIEF / 2,
+        size,
+        paint,
+      });
     }
     if (line) continue;
-    const place = { x: start.x + width / 2, y: y - lineHeight / 2, z: LABEL, width, height: lineHeight };
-    scene.labels.push({ text, font, paint, ...place });
+    const middle = { x: start.x + width / 2, y: y - lineHeight / 2, z: front + LABEL };
+    scene.labels.push({ text, font, paint, ...middle, width, height: lineHeight });
   }
 }
 

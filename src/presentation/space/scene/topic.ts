@@ -2,37 +2,41 @@ import type { PTopic } from '../../../model/live/items/topic.ts';
 import { fillTie } from '../../../view2d/items/tie.ts';
 import { fillTopic, markTopic } from '../../../view2d/items/topic.ts';
 import { runImageRunner } from '../../../view2d/items/topicPictures.ts';
-import { BAND, BEVEL, MARK, PICTURE, TOPIC } from './depths.ts';
+import { BAND, BEVEL, FRONT, PICTURE, RELIEF, TOPIC } from './depths.ts';
 import type { SceneParts } from './description.ts';
-import { figureTaker, paintOf } from './figures.ts';
+import { figureTaker, paintOf, ringAround } from './figures.ts';
+import { addText, type Lettering } from './text.ts';
 
 /** Like the line around a topic on the map, seen from the front. */
 const SWELL = 1.25;
 
-/** The body of a topic, its marks and its pictures. */
-export function addTopic(scene: SceneParts, topic: PTopic): void {
-  const { outline } = topic.box;
+/** A topic with all that it shows. */
+export function addTopic(scene: SceneParts, topic: PTopic, lettering: Lettering): void {
+  const { lineThick, shape } = topic.box.outline;
   const fill = paintOf(topic.fillColor.getValue());
   const line = paintOf(topic.lineColor.getValue());
-  // A text without outline and fill stands for itself.
-  const hasBody = fill.alpha > 0 || !outline.shape.unlined;
-  if (hasBody) {
-    const bevel = { size: outline.lineThick * SWELL, depth: BEVEL };
-    const front = fill.alpha > 0 ? fill : null;
-    const side = line.alpha > 0 ? line : fill;
-    const figure = figureTaker({
-      figure: (corners) => scene.solids.push({ corners, ...TOPIC, bevel, front, side }),
-    });
-    fillTopic(figure, topic, line.color);
-  }
-  const place = hasBody ? MARK : BAND;
-  markTopic(bandTaker(scene, topic, place), topic, line.color);
+  const hasBody = fill.alpha > 0;
+  const figure = figureTaker({
+    figure(corners) {
+      if (hasBody) {
+        const side = line.alpha > 0 ? line : fill;
+        const bevel = { size: lineThick * SWELL, depth: BEVEL };
+        scene.solids.push({ corners, ...TOPIC, bevel, front: fill, side });
+      } else if (!shape.unlined) {
+        scene.strands.push({ corners: ringAround(corners), ...BAND, width: 2 * lineThick, paint: line });
+      }
+    },
+  });
+  fillTopic(figure, topic, line.color);
+  const front = hasBody ? FRONT.ofBody : FRONT.ofLines;
+  markTopic(bandTaker(scene, topic, hasBody ? { z: front, depth: RELIEF } : BAND), topic, line.color);
+  addText(scene, topic, front, lettering);
   runImageRunner(topic, (picture, { x, y }, width, height) => {
     scene.cards.push({
       picture,
       x: x + width / 2,
       y: -y - height / 2,
-      z: PICTURE,
+      z: front + PICTURE,
       width,
       height,
       alpha: 1,
