@@ -116,13 +116,13 @@ export abstract class ControlsState3D extends AState {
       return;
     }
     const { position, quaternion } = camera;
-    const state = this.steer({ position, quaternion, ...this.#momentum }, this.#readHands(), milliseconds);
+    const state = this.steer({ ...this.#momentum, position, quaternion }, this.#readHands(), milliseconds);
     const left = this.#ahead * APPROACH_LEFT ** ((milliseconds * 60) / 1000);
     position.copy(state.position);
     quaternion.copy(state.quaternion);
     camera.translateZ(left - this.#ahead);
     this.#ahead = left;
-    this.#momentum = state;
+    this.#momentum = { drift: state.drift, spin: state.spin };
     const isAtRest = isResting(state) && Math.abs(left) < 0.1 && !this.#isHeld();
     if (isAtRest && !isLive) loop.clearUpdateCallback();
   };

@@ -137,7 +137,7 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
   /** Lets everything that glides come to its end. */
   const settle = () => frames.run(1000, 100);
 
-  return { ...opened, machina, keys, log, steps, gesture, hover, key, type, stack, viewport, settle };
+  return { ...opened, machina, keys, held, log, steps, gesture, hover, key, type, stack, viewport, settle };
 }
 
 export type Hands = ReturnType<typeof createHands>;

@@ -17,10 +17,21 @@ export interface SetLine {
   readonly width: number;
 }
 
+interface LoadedFont {
+  readonly font: Font;
+  /** By character; nothing where the font has none for it. */
+  readonly letters: Map<string, LoadedLetter | undefined>;
+}
+
+interface LoadedLetter {
+  readonly glyph: Glyph;
+  /** How far on the next letter stands, in a font of size 1. */
+  readonly advance: number;
+}
+
 /** Sets texts in letters that can stand in space. It keeps every font that it has loaded. */
 export class Typesetter {
-  readonly #fonts = new Map<string, Font>();
-  readonly #glyphs = new Map<string, Glyph>();
+  readonly #fonts = new Map<string, LoadedFont>();
 
   /** `read` gives the content of a font file. */
   constructor(private readonly read: (file: string) => Promise<ArrayBuffer>) {}
@@ -29,37 +40,39 @@ export class Typesetter {
   async prepare(texts: Iterable<readonly [text: string, face: Face]>): Promise<void> {
     const files = new Set<string>();
     for (const [text, face] of texts) for (const { file } of runsOf(text, face) ?? []) files.add(file);
-    const missing = [...files].filter((file) => !this.#fonts.has(file));
-    await Promise.allSettled(
-      missing.map(async (file) => void this.#fonts.set(file, parse(await this.read(file)))),
-    );
+    const load = async (file: string) => {
+      this.#fonts.set(file, { font: parse(await this.read(file)), letters: new Map() });
+    };
+    await Promise.allSettled([...files].filter((file) => !this.#fonts.has(file)).map(load));
   }
 
   /** Nothing when the fonts lack a character. */
   set(text: string, face: Face): SetLine | undefined {
     const letters: { glyph: Glyph; x: number }[] = [];
     let width = 0;
-    let isWhole = true;
-    for (const { file, text: run } of runsOf(text, face) ?? [{ file: '', text }]) {
-      const font = this.#fonts.get(file);
-      if (!font) return undefined;
-      width = font.forEachGlyph(run, width, 0, 1, { kerning: true }, ({ index }, x) => {
-        // The first one is a box that stands for what is missing.
-        if (index === 0) isWhole = false;
-        const glyph = this.#glyphOf(file, font, index);
-        if (glyph.commands.length > 0) letters.push({ glyph, x });
-      });
+    for (const run of runsOf(text, face) ?? [{ file: '', text }]) {
+      for (const character of run.text) {
+        const letter = this.#letterOf(run.file, character);
+        if (!letter) return undefined;
+        const { glyph, advance } = letter;
+        // Spaces have no figure.
+        if (glyph.commands.length > 0) letters.push({ glyph, x: width });
+        width += advance;
+      }
     }
-    return isWhole ? { letters, width } : undefined;
+    return { letters, width };
   }
 
-  #glyphOf(file: string, font: Font, index: number): Glyph {
-    const id = `${file} ${index}`;
-    const known = this.#glyphs.get(id);
-    if (known) return known;
-    const { commands } = font.glyphs.get(index).path;
-    const glyph = { id, commands, unitsPerEm: font.unitsPerEm };
-    this.#glyphs.set(id, glyph);
-    return glyph;
+  #letterOf(file: string, character: string): LoadedLetter | undefined {
+    const loaded = this.#fonts.get(file);
+    if (!loaded) return undefined;
+    const { font, letters } = loaded;
+    if (letters.has(character)) return letters.get(character);
+    const { index, path, advanceWidth = 0 } = font.charToGlyph(character);
+    const glyph = { id: `${file} ${index}`, commands: path.commands, unitsPerEm: font.unitsPerEm };
+    // The first figure is a box that stands for what is missing.
+    const letter = index === 0 ? undefined : { glyph, advance: advanceWidth / font.unitsPerEm };
+    letters.set(character, letter);
+    return letter;
   }
 }
