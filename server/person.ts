@@ -75,10 +75,10 @@ function nameFrom(text: string): string {
 
 export const cleanPersonName = (name: string): string => cleanName(name).slice(0, LONGEST_NAME).trim();
 
-/** The browser keeps it from now on. */
+/** The browser keeps it from now on; the editor's pages read it, too. */
 export function keepPerson(reply: FastifyReply, { id, name }: Person): void {
   const value = `${id}.${encodeURIComponent(name)}`;
-  reply.header('set-cookie', `${COOKIE}=${value}; Path=/; Max-Age=${TEN_YEARS}; SameSite=Lax; HttpOnly`);
+  reply.header('set-cookie', `${COOKIE}=${value}; Path=/; Max-Age=${TEN_YEARS}; SameSite=Lax`);
 }
 
 /** The person of a browser that asks for a page; a new browser gets one. */

@@ -14,9 +14,10 @@ import {
   readMessage,
   update,
 } from '../../src/history/sharing/messages.ts';
+import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
 import { isUpdateOfValues } from './checkUpdate.ts';
 import type { RoomFile, StoredRoom } from './roomFile.ts';
-import { readState, type State, writersOf } from './states.ts';
+import { readState, type State } from './states.ts';
 
 /** One page in the room. */
 export interface Member {

@@ -1,6 +1,6 @@
 /** Builds the parts of the editor and hands them to each other. */
 import { systemClipboard } from '../exchange/systemClipboard.ts';
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
 import type { Editor } from './editor.ts';
@@ -17,6 +17,7 @@ import { AppNavigator } from './maps/navigator.ts';
 import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
+import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
@@ -42,6 +43,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     data: shared,
     activeMap,
+    channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
@@ -58,6 +60,17 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     });
     return madeHands;
   };
+  const sharing = new Sharing({
+    identity,
+    frontEnd,
+    flags: shared,
+    person: personInCookie(document.cookie),
+    isReading: () => isForReading(settings),
+    hand: {
+      isBusy: () => madeHands?.machina.holds() ?? false,
+      holds: (item) => madeHands?.machina.holds(item) ?? false,
+    },
+  });
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -66,6 +79,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
+      if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
       machina.setStateIdle();
     },
@@ -79,7 +93,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
-  const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
+  const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
@@ -95,6 +109,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     png,
     view,
     controller,
+    sharing,
     services,
     importing,
     hands,
@@ -110,6 +125,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       importing,
       ports,
       saved: savedMaps,
+      sharing,
       page: window,
     }),
   };

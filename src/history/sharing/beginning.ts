@@ -43,4 +43,10 @@ export class Beginning {
   placeOf(id: GuidD): number | undefined {
     return this.#places.get(id);
   }
+
+  /** The map has just been stored, and whoever opens it now finds its items in this order. */
+  reorder(ids: Iterable<GuidD>): void {
+    let place = 0;
+    for (const id of ids) this.#places.set(id, place++);
+  }
 }

@@ -3,6 +3,7 @@
  * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { Point } from '../../foundation/point.ts';
 import { type IMapItem, isBoundary, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
@@ -10,6 +11,8 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { loadOrder } from '../../model/records/loadOrder.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
@@ -20,7 +23,7 @@ import { placeTopic } from './places.ts';
 import { Presence } from './presence.ts';
 import { showIcons } from './showIcons.ts';
 import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
-import { PropertyWriter } from './writeProperty.ts';
+import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface Told extends Thing {
   readonly value: SharedValue;
@@ -75,6 +78,10 @@ export class MapBringer {
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }
 
+  get isWaiting(): boolean {
+    return this.#late.size > 0;
+  }
+
   /** The item under an identifier, if it is there. */
   find(id: GuidD): IMapItem | null {
     if (id === MAP_ID) return this.map;
@@ -107,6 +114,22 @@ export class MapBringer {
       const topic = this.map.getTopicByUID(id);
       if (topic) placeTopic(topic, text);
     }
+  }
+
+  /**
+   * The map has just been stored for the first time, and others start from its record: the map takes over the order of
+   * items there, and its whole numbers.
+   */
+  takeOver(stored: DMapDocument): void {
+    const isUntouched = (id: GuidD, aspect: string) => !this.values.get({ id, aspect });
+    this.beginning.reorder(loadOrder(stored).items.map(({ record }) => record.guid ?? MAP_ID));
+    for (const { guID, box } of this.map.topics) {
+      if (isUntouched(guID, ASPECT.at)) box.setPosition(Point.parse(String(box.position)));
+    }
+    for (const line of this.map.relationships) {
+      roundHandles(line, (property) => isUntouched(line.guID, String(property)));
+    }
+    this.#siblings.settle();
   }
 
   /** Into the libraries, from which topics take them, and which are stored. */

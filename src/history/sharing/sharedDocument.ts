@@ -1,6 +1,7 @@
 /** The shared values as a document of the engine, which brings everybody to the same ones. */
 import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, type Transaction } from 'yjs';
 import { VALUES_NAME } from './messages.ts';
+import { readValue } from './values.ts';
 
 export class SharedDocument {
   readonly doc = new Doc();
@@ -46,4 +47,15 @@ export class SharedDocument {
   since(state?: Uint8Array): Uint8Array {
     return encodeStateAsUpdate(this.doc, state);
   }
+}
+
+/** The pages whose values hold and are not known to the state. */
+export function writersOf(doc: Doc, state: ReadonlyMap<number, number>): Set<string> {
+  const writers = new Set<string>();
+  for (const { id, content } of doc.getMap(VALUES_NAME)._map.values()) {
+    if (id.clock < (state.get(id.client) ?? 0)) continue;
+    const value = readValue(content.getContent()[0]);
+    if (value) writers.add(value.page);
+  }
+  return writers;
 }

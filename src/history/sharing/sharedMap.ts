@@ -6,6 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { lastUserAction } from '../../model/properties/edits.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
@@ -130,12 +131,18 @@ export class SharedMap implements SharingChannel {
     this.showArrived();
   }
 
-  /** Shows what others have changed, unless something is being dragged; then it has to be called again. */
+  /** Something that others have changed does not show yet, since one works on it here. */
+  get isWaiting(): boolean {
+    return this.#arrived.length > 0 || this.#bringer.isWaiting;
+  }
+
+  /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
-    if (this.hand.isBusy() || this.#arrived.length === 0) return;
+    if (this.hand.isBusy() || !this.isWaiting) return;
     const arrived = this.#arrived;
     this.#arrived = [];
-    this.#bring(arrived, this.#values.get(arrived[0] as Thing)?.kind ?? 0);
+    const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
+    this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
   }
 
@@ -143,6 +150,28 @@ export class SharedMap implements SharingChannel {
   settle(): void {
     this.showArrived();
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
+  }
+
+  /** Others start from this record, which the map has just been stored as. */
+  takeOver(stored: DMapDocument): void {
+    this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
+  }
+
+  /** Says once more what one has written in another room, as if it were changed now. */
+  repeat(written: ReadonlyMap<string, string>): void {
+    const again = new Map<string, string>();
+    const things: Thing[] = [];
+    for (const [key, text] of written) {
+      const thing = this.#values.read(key, text);
+      const value = thing && this.#values.get(thing);
+      if (!value) continue;
+      const repeated = { ...value, page: this.others.page, time: this.#values.nextTime(this.others.now()) };
+      this.#values.put(thing, repeated);
+      again.set(key, textOfValue(repeated));
+      things.push(thing);
+    }
+    if (again.size > 0) this.others.send(again);
+    this.#bring(things, 0);
   }
 
   #bring(things: readonly Thing[], kind: number): void {

@@ -96,3 +96,11 @@ function moveControlPoint(
   line.setCPP(cp, isAutomatic ? null : PolarPoint.parseN(text));
   line.setCPAutomatic(cp, isAutomatic);
 }
+
+/** Puts the handles of a line where their texts say, as far as they are wanted. */
+export function roundHandles(line: PRelationship, isWanted: (property: number) => boolean): void {
+  for (const cp of [1, 2] as const) {
+    const cell = cp === 1 ? line.control1polar : line.control2polar;
+    if (isWanted(cell.field.id)) moveControlPoint(line, cp, cell.getValue(), cell.isAutomatic());
+  }
+}

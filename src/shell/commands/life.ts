@@ -14,6 +14,7 @@ export const lifeCommands = ({
   ports: { frames },
   savedMaps,
   settings,
+  sharing,
   webMaps,
 }: Editor) => {
   /** What a native host wants of the editor. Without a word on shadows they are drawn. */
@@ -50,8 +51,7 @@ export const lifeCommands = ({
       return (map?.central ?? map?.floats[0])?.text.getValue() ?? 'MindMap';
     },
     getNewGuid: () => GuidD.create(),
-    /** Nobody but the user works on the map as long as maps are not shared. */
-    getCollaborators: () => null,
+    getCollaborators: () => sharing.names,
     stackIsOnZero: () => !controller.hasChanges,
     isDemoUser: () => settings.isDemoUser,
     isAnonymousUser: () => settings.isAnonymousUser,
