@@ -9,6 +9,7 @@ import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { settleVisibility } from '../../model/live/visibility.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';
@@ -94,7 +95,9 @@ export class MapBringer {
     return this.beginning.placeOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
-  bring(changed: Iterable<Thing>): void {
+  /** `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
+  bring(changed: Iterable<Thing>, moved: Iterable<PTopic> = []): void {
+    this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
     news.add(this.#late);
@@ -157,6 +160,7 @@ export class MapBringer {
         if (topic) topics.push(topic);
       } else if (value.itemType !== TRItemTypeEnum.customProperty) this.#presence.expectLine(id, value);
     }
+    for (const topic of topics) settleVisibility(topic);
     arrived.push(...topics.map(({ guID }) => guID));
 
     const rehung = news.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));

@@ -37,9 +37,14 @@ export class Hangings {
     return { host, type, time: value.time };
   }
 
+  /** They may not hang where they belong. */
+  doubt(topics: Iterable<PTopic>): void {
+    for (const topic of topics) this.#adrift.add(topic);
+  }
+
   /** Its parent is about to leave the map. */
   setAdrift(topic: PTopic): void {
-    this.#adrift.add(topic);
+    this.doubt([topic]);
     setParent(topic, null);
     refreshVisibility(topic);
   }

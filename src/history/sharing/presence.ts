@@ -3,7 +3,7 @@
  * of its topics that are there; either comes back with them.
  */
 import { GuidD } from '../../foundation/guid.ts';
-import { type IConnectable, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
+import { type IConnectable, isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
 import { filteredParents, PBoundary } from '../../model/live/items/boundary.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
@@ -31,8 +31,6 @@ const isEncloser = (record: LineRecord): record is DBoundary => 'parents' in rec
 export class Presence {
   /** Lines that wait for an end, as they were when they had to go. */
   readonly #waiting = new Map<GuidD, LineRecord>();
-  /** Boundaries some of whose topics are missing. */
-  readonly #incomplete = new Set<PBoundary>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -46,7 +44,8 @@ export class Presence {
     const record = readStored(topicSchema, text);
     if (!record) return undefined;
     const { host, type } = this.hangings.wishOf(id);
-    const topic = this.#newTopic({ ...record, guid: id, topicType: type }, host);
+    // What it hangs on may be hidden, or shown, by now.
+    const topic = this.#newTopic({ ...record, guid: id, topicType: type, visible: undefined }, host);
     // New topics take no layout from a record, but this one had it.
     topic.layout.setNullableValue(record.layout);
     return topic;
@@ -65,7 +64,6 @@ export class Presence {
     for (const relationship of new Set(item.relationships)) this.#removeForNow(relationship);
     if (isTopic(item)) for (const boundary of [...item.boundaries]) this.#settleBoundary(boundary, item);
     if (item.isSelected) selectionRemove(item.map, item);
-    if (isBoundary(item)) this.#incomplete.delete(item);
     item.delete();
   }
 
@@ -89,7 +87,10 @@ export class Presence {
 
   /** Makes the lines whose ends are there, and gives them. `changed` are boundaries that enclose other topics now. */
   settleLines(changed: Iterable<PBoundary>): Line[] {
-    for (const boundary of new Set([...changed, ...this.#incomplete])) this.#settleBoundary(boundary);
+    const incomplete = this.map.boundaries.filter(
+      ({ guID, parents }) => parents.length !== this.#wishOf(guID)?.length,
+    );
+    for (const boundary of new Set([...changed, ...incomplete])) this.#settleBoundary(boundary);
     const made: Line[] = [];
     // Lines may end at other lines.
     for (let before = -1; before < made.length; ) {
@@ -110,9 +111,7 @@ export class Presence {
     if (isEncloser(record)) {
       const topics = this.#topicsInside(id, record.parents);
       if (topics.length === 0) return undefined;
-      const boundary = new PBoundary(map, topics, record);
-      this.#watch(boundary);
-      return boundary;
+      return new PBoundary(map, topics, record);
     }
     const [start, end] = [record.ref1Id, record.ref2Id].map((ref): IConnectable | null =>
       map.getMapItemByUID(ref ?? GuidD.empty),
@@ -131,10 +130,7 @@ export class Presence {
   }
 
   #settleBoundary(boundary: PBoundary, without?: PTopic): void {
-    if (this.map.getBoundaryByUID(boundary.guID) !== boundary) {
-      this.#incomplete.delete(boundary);
-      return;
-    }
+    if (!isAlive(boundary)) return;
     const topics = this.#topicsInside(boundary.guID).filter((topic) => topic !== without);
     if (topics.length === 0) {
       this.#removeForNow(boundary);
@@ -145,12 +141,5 @@ export class Presence {
       boundary.setParentsP(topics);
       refreshVisibility(boundary);
     }
-    this.#watch(boundary);
-  }
-
-  #watch(boundary: PBoundary): void {
-    const isComplete = boundary.parents.length === this.#wishOf(boundary.guID)?.length;
-    if (isComplete) this.#incomplete.delete(boundary);
-    else this.#incomplete.add(boundary);
   }
 }

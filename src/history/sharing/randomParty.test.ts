@@ -8,6 +8,16 @@ import { Party } from './testing/party.ts';
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
+type Values = ReadonlyMap<string, unknown>;
+
+function differences(one: Values = new Map(), other: Values): string[] {
+  const paths = new Set([...one.keys(), ...other.keys()]);
+  return [...paths].flatMap((path) => {
+    const [a, b] = [one.get(path), other.get(path)];
+    return a === b ? [] : [`${path}: ${a} or ${b}`];
+  });
+}
+
 test.each(seeds)(
   'whoever edits together ends with the same map, whatever the lines do: seed %i',
   { timeout: 120_000 },
@@ -34,8 +44,8 @@ test.each(seeds)(
         party.settle();
         party.join();
         for (const { opened } of party.guests) await letTimePass(opened, 1000);
-        const [record, ...others] = party.guests.map((guest) => guest.record());
-        for (const other of others) expect(other).toEqual(record);
+        const records = party.guests.map((guest) => guest.record());
+        expect(records.slice(1).flatMap((record) => differences(records[0], record))).toEqual([]);
       },
     }),
 );

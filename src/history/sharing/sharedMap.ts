@@ -3,6 +3,7 @@
  * values travel is the connection's matter.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { lastUserAction } from '../../model/properties/edits.ts';
@@ -104,7 +105,12 @@ export class SharedMap implements SharingChannel {
     // Also here: an item that has come back gets all its values.
     const back = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
-    this.#bring([...stale, ...others, ...back.flatMap((id) => this.#values.aspectsOf(id))], kind);
+    const things = [...stale, ...others, ...back.flatMap((id) => this.#values.aspectsOf(id))];
+    this.#bring(
+      things,
+      kind,
+      changes.flatMap(({ parents }) => [...parents.keys()]),
+    );
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
@@ -174,8 +180,8 @@ export class SharedMap implements SharingChannel {
     this.#bring(things, 0);
   }
 
-  #bring(things: readonly Thing[], kind: number): void {
-    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things));
+  #bring(things: readonly Thing[], kind: number, moved: readonly PTopic[] = []): void {
+    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things, moved));
   }
 
   /** Lets each item show who has just changed it, and how. */

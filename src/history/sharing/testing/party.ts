@@ -1,6 +1,5 @@
 /** Several pages on one map, with lines between them that are slow and break. */
 import { calcBoundaries } from '../../../model/live/measures/boundaryOrder.ts';
-import { calcRelationships } from '../../../model/live/measures/relationshipGeometry.ts';
 import { getDB } from '../../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
@@ -79,25 +78,33 @@ export class Guest {
     return mine;
   }
 
-  /** What a save would store, as far as anything refers to it. */
-  record(): unknown {
+  /** What a save would store, each value under its path. */
+  record(): ReadonlyMap<string, unknown> {
     const { map } = this.opened;
     this.shared.settle();
-    // As before each frame.
+    // Before each frame, but for the hidden ones.
     calcBoundaries(map);
-    calcRelationships(map);
-    return withoutIdsOfParts(toJson(mapSchema, getDB(map)));
+    for (const relationship of map.relationships) relationship.reCalc();
+    return new Map(valuesIn(toJson(mapSchema, getDB(map))));
   }
 }
 
 /** Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. */
-function withoutIdsOfParts(json: unknown, name = ''): unknown {
-  if (Array.isArray(json)) return json.map((item) => withoutIdsOfParts(item));
-  if (typeof json !== 'object' || json === null) return json;
-  const isPart = ['font', 'note', 'textNode'].includes(name);
-  const entries = Object.entries(json).filter(([key]) => !isPart || key !== 'guid');
-  return Object.fromEntries(entries.map(([key, value]) => [key, withoutIdsOfParts(value, key)]));
+const IS_ID_OF_PART = /\b(font|note|textNode)\.guid$/;
+
+function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
+  if (typeof json !== 'object' || json === null) {
+    if (!IS_ID_OF_PART.test(path)) yield [path, json];
+    return;
+  }
+  if (Array.isArray(json)) yield [`order of ${path}`, json.map(idOf).join(' ')];
+  for (const [name, value] of Object.entries(json)) {
+    yield* valuesIn(value, `${path}.${Array.isArray(json) ? idOf(value, Number(name)) : name}`);
+  }
 }
+
+const idOf = (item: unknown, place: number): string =>
+  typeof item === 'object' && item !== null && 'guid' in item ? String(item.guid) : String(place);
 
 export class Party {
   readonly room = new SharedDocument();
