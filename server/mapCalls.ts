@@ -138,10 +138,11 @@ export async function forceOpen(call: Call): Promise<unknown> {
   const readOnly = call.query('readOnly') === 'true';
   const address = key && (await addressToOpen(call.service, key, readOnly));
   if (!address) return { result: LIST };
+  if (readOnly) return { result: address };
   return turns.take(key, async () => {
     // People who share a map cannot be locked out.
     if (await rooms.find(key)) return { result: LIST };
-    if (!readOnly) await windows.release(key);
+    await windows.release(key);
     return { result: address };
   });
 }

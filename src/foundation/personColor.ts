@@ -9,7 +9,7 @@ const COLORS = [
   '0xb0187a',
   '0x5a6200',
   '0x4b4fd0',
-  '0x7a4b2a',
+  '0x4a5568',
 ];
 
 /** The colour in which a name stands wherever people see each other: the same for everybody. */

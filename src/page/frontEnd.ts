@@ -28,6 +28,7 @@ import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
+import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 /** An error is read before the page leaves. */
@@ -68,6 +69,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
   });
   const textBox = new TextBox(panels, !page.device.isMobile);
   bindToolbar(page, panels);
+  bindCompany();
   connectUploads(page);
 
   const controls = byId('controls');
@@ -108,6 +110,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
   let parts: Parts | undefined;
 
   const closeEverything = () => {
+    hideNames();
     parts?.colours.close();
     parts?.panels.closeAll();
   };
@@ -180,11 +183,11 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
     onCollaborators(names) {
-      show('collab_many', names !== null && names.length > 1);
-      show('collab_one', names !== null && names.length <= 1);
+      showCompany(names);
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
