@@ -1,6 +1,8 @@
 /** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
+import { readWhole } from '../../foundation/coordinates.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
+import { movingWith } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
@@ -8,18 +10,20 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
 import {
   TRMethodAliasEnum as Methods,
   TRPropertyNameEnum as Properties,
 } from '../../model/properties/edits.ts';
 import { NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import type { Property } from '../../model/properties/property.ts';
+import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import { backgroundImageSchema, iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
-import { isMethod, isProperty, type TRAction, type TRMain } from '../changeRecords.ts';
+import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from '../changeRecords.ts';
+import { cellByNumber } from '../propertyCells.ts';
 import { placeText } from './places.ts';
 import { iconsText } from './showIcons.ts';
 import { ASPECT, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
@@ -51,9 +55,9 @@ const ICON_METHODS: ReadonlySet<number> = new Set([
   Methods.method_SwitchBack_Topic_Icon,
 ]);
 
-const BOUNDARY_METHODS: ReadonlySet<number> = new Set([
-  Methods.method_Switch_Boundary_Parents,
-  Methods.method_SwitchBack_Boundary_Parents,
+const POSITION_METHODS: ReadonlySet<number> = new Set([
+  Methods.method_Switch_Topic_Position,
+  Methods.method_SwitchBack_Topic_Position,
 ]);
 
 const idsOf = (items: readonly { guID: GuidD }[]) => items.map(({ guID }) => guID).join(',');
@@ -124,29 +128,44 @@ class Drafts {
     }
   }
 
-  /** Custom properties, lists, and parts that are replaced whole: only the records tell of these. */
+  /** What a record names: all that has changed before the step began, as in a drag, and what the journal doesn't note. */
   named(action: TRAction): void {
-    const { map } = this;
     const id = action.itemGuid ?? MAP_ID;
-    if (isMethod(action)) {
-      const item = map.getMapItemByUID(id);
-      const alias = action.alias ?? 0;
-      if (ICON_METHODS.has(alias) && isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
-      if (BOUNDARY_METHODS.has(alias) && isBoundary(item)) this.enclosed(item);
-      if (action.itemType === TRItemTypeEnum.customProperty) this.#namedProperty(id);
-    } else if (isProperty(action)) {
-      const number = action.value?.propertyName ?? 0;
-      const part = PARTS[number];
-      if (part) this.#put(MAP_ID, String(number), { text: part(map) });
-      const property = map.getOtherItemByUID(id);
-      if (number === Properties.property_Change_CustomProperty_index && property instanceof PCustomProperty) {
-        const { topic, customProperties } = property.container;
-        this.#put(topic.guID, ASPECT.properties, { text: idsOf(customProperties) });
-      }
+    if (isProperty(action)) this.#namedProperty(id, action.value?.propertyName ?? 0);
+    else if (isMethod(action)) this.#namedMethod(id, action);
+  }
+
+  #namedMethod(id: GuidD, { alias = 0, itemType, methodType, values }: TRMethod): void {
+    const item = this.map.getMapItemByUID(id);
+    if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
+    else if (ICON_METHODS.has(alias)) {
+      if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
+    } else if (methodType !== TRMethodTypeEnum.switch) {
+      if (item) this.item(item);
+      else this.#put(id, ASPECT.is, { itemType });
+    } else if (isBoundary(item)) this.enclosed(item);
+    else if (isTopic(item)) {
+      if (!POSITION_METHODS.has(alias)) this.parent(item);
+      const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : PMoveTypeEnum.withCallouts;
+      for (const topic of movingWith(item, moveType)) this.place(topic);
     }
   }
 
-  #namedProperty(id: GuidD): void {
+  #namedProperty(id: GuidD, number: number): void {
+    const { map } = this;
+    const item = id === map.guID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const part = PARTS[number];
+    if (part) this.#put(MAP_ID, String(number), { text: part(map) });
+    else if (number === Properties.property_Change_CustomProperty_index && item instanceof PCustomProperty) {
+      const { topic, customProperties } = item.container;
+      this.#put(topic.guID, ASPECT.properties, { text: idsOf(customProperties) });
+    } else if (item) {
+      const cell = cellByNumber(item, number);
+      if (cell) this.cell(cell);
+    }
+  }
+
+  #customProperty(id: GuidD): void {
     const property = this.map.getOtherItemByUID(id);
     if (property instanceof PCustomProperty) this.property(property);
     else this.#put(id, ASPECT.is, { itemType: TRItemTypeEnum.customProperty });

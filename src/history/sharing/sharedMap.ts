@@ -54,7 +54,8 @@ export class SharedMap implements SharingChannel {
     map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
-      this.#tellWholeSteps();
+      // An undo tells its records later.
+      if (this.#records.length > 0) this.tell();
     });
   }
 
@@ -65,17 +66,12 @@ export class SharedMap implements SharingChannel {
   /** The history has closed a step, or a group of steps. */
   send(edits: TRMain | readonly TRMain[]): void {
     this.#records.push(...('actions' in edits ? [edits] : edits));
-    this.#tellWholeSteps();
+    // The journal tells of the step when it is over.
+    if (!this.map.journal.notes) this.tell();
   }
 
   clearAfterSave(onCleared?: () => void): void {
     onCleared?.();
-  }
-
-  /** The journal and the history both tell of each step, in either order; a group is told when it is complete. */
-  #tellWholeSteps(): void {
-    const isUnderWay = this.map.journal.notes !== undefined;
-    if (!isUnderWay && this.#changes.length > 0 && this.#records.length > 0) this.tell();
   }
 
   /** Tells the others what has changed here. */
