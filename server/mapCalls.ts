@@ -123,10 +123,8 @@ export async function discard(call: Call): Promise<unknown> {
     await windows.close(key, call.query('mapInstanceId'));
     const room = call.query('room') && (await rooms.find(key));
     if (!room || room.id !== call.query('room')) return DONE;
-    const person = call.query('page').split(' ')[0] ?? '';
     const writers = room.writersSince(await rooms.savedState(key, room));
-    const isMine = [...room.pages, ...writers].every((page) => page.startsWith(person));
-    if (person && isMine) await rooms.end(key);
+    if ([...room.pages, ...writers].every((page) => page.startsWith(call.person.id))) await rooms.end(key);
     return DONE;
   });
 }

@@ -14,7 +14,9 @@ beforeEach(async () => {
 });
 afterEach(() => service.stop());
 
-const textFor = (text: string, page = 'ada 1') => textOfValue({ time: 1, page, kind: 1001, text });
+const ADA = 'aaaaaaaa-1111-4111-8111-111111111111';
+const BEN = 'bbbbbbbb-2222-4222-8222-222222222222';
+const textFor = (text: string, page = `${ADA} 1`) => textOfValue({ time: 1, page, kind: 1001, text });
 const KEY = `${MAP_ID} 1001`;
 
 interface Ids {
@@ -33,7 +35,7 @@ class Visitor {
   constructor(
     readonly ids: Ids,
     headers: Record<string, string> = {},
-    page = 'ada 1',
+    page = `${ADA} 1`,
   ) {
     const address = service.address.replace('http', 'ws');
     const query = `page=${encodeURIComponent(page)}`;
@@ -148,13 +150,13 @@ test('unsaved changes wait for the next who opens the map, unless their only aut
   await ada.catchUp();
   await ada.leave();
   expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('unsaved') });
-  const discard = (page: string) => {
-    const query = new URLSearchParams({ mapKey: ids.mapKey, room: ids.room, page });
-    return service.call(`/Editor/Discard?${query}`);
+  const discard = (person: string) => {
+    const query = new URLSearchParams({ mapKey: ids.mapKey, room: ids.room });
+    return service.call(`/Editor/Discard?${query}`, '', { cookie: `person=${person}.x` });
   };
-  await discard('ben 1');
+  await discard(BEN);
   expect(await opened(ids)).toMatchObject({ value: textFor('unsaved') });
-  await discard('ada 2');
+  await discard(ADA);
   expect(await opened(ids)).toMatchObject({ value: undefined });
 });
 
