@@ -9,6 +9,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -17,6 +18,7 @@ import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
+import { letLayersKeepKeys } from './overlays/layer.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -66,7 +68,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_link: new LinksPanel(panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, !page.device.isMobile);
+  const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
   connectUploads(page);
 
@@ -79,6 +81,10 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    save() {
+      panels.handIn();
+      saveAndStay(page);
+    },
   });
   return { panels, colours, textBox };
 }
@@ -130,6 +136,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     appnavigator: { location: page.places },
 
     create() {
+      letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
       document.body.classList.toggle('mobile', device.isMobile);
