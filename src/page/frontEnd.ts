@@ -1,5 +1,6 @@
 /** The page object that the core calls: builds the page's parts and answers the hooks with them. */
 
+import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
@@ -27,6 +28,7 @@ import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
+import { launchPhotoEditor } from './photo/photoDialog.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -40,6 +42,8 @@ export interface PageHost {
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;
+  /** Gives the core the page's photo editor. */
+  offerPhotoEditor(launch: LaunchEditor): void;
 }
 
 interface Parts {
@@ -106,12 +110,15 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   parts.panels.refresh();
 }
 
-export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontEnd {
+export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }: PageHost): FrontEnd {
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
   };
   let parts: Parts | undefined;
+
+  // Before the core looks whether there is something to save.
+  window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
 
   const closeEverything = () => {
     parts?.colours.close();
@@ -139,6 +146,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
       letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
+      offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT']) {
         find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
@@ -192,6 +200,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'doHandIn') parts?.panels.write();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
