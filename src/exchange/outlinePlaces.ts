@@ -11,7 +11,7 @@ const GAP = 50;
 /** On the left, short topics stand as far away as if they had some letters more. */
 const GAP_LEFT = 110;
 /** The least distance between topics that stand over each other. */
-const MARGIN = 10;
+export const MARGIN = 10;
 
 /** By column: the room of a topic of one line, and how far its top lies above the middle of that. */
 const ONLY = { room: 50, rise: 20 };

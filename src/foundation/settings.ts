@@ -144,6 +144,10 @@ export type Settings = KeySettings &
     isInWebView: boolean;
   };
 
+/** Maps that were opened for reading, in one of the two ways. */
+export const isForReading = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
+  glassen === 1 || glassen === 2;
+
 const keys: [string, Key<boolean | number | string>][] = Object.entries(KEYS);
 
 /** The configuration object that ships for browser pages or for the Android web view. */

@@ -1,5 +1,6 @@
 import { GuidD } from '../foundation/guid.ts';
 import type { IMapItem } from '../model/live/item.ts';
+import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
@@ -13,6 +14,13 @@ import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
 import { stampItem, UndoRedoEnum } from './undoRedoStack.ts';
 
+const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
+  [UndoRedoEnum.NO]: 'edit',
+  [UndoRedoEnum.undo]: 'undo',
+  [UndoRedoEnum.redo]: 'redo',
+  [UndoRedoEnum.replay]: 'others',
+};
+
 /** Applies change records to the live map: the way back for undo, and the edits of others. Records nothing itself. */
 export class Materializer {
   constructor(
@@ -25,16 +33,15 @@ export class Materializer {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? invertize(record) : record;
-    const restoreOrder = () => {
+    const replay = new Replay(this.map);
+    this.map.journal.during(applied.mainName ?? 0, CAUSES[mode], () => {
+      for (const action of applied.actions) {
+        const item = this.#applyAction(action, replay);
+        if (item) stampItem(item, applied, this.channel);
+      }
+      replay.close();
       if (isUndo) this.order.restore(record);
-    };
-    const isForeign = mode === UndoRedoEnum.replay;
-    const replay = new Replay(this.map, applied.mainName ?? 0, isForeign, restoreOrder);
-    for (const action of applied.actions) {
-      const item = this.#applyAction(action, replay);
-      if (item) stampItem(item, applied, this.channel);
-    }
-    replay.close();
+    });
     return applied;
   }
 

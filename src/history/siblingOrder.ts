@@ -84,7 +84,9 @@ export class SiblingOrder {
     for (const { owner: id, list, places } of this.#kept.get(record) ?? []) {
       const owner = id === map.guID ? map : map.getMapItemByUID(id);
       const items = owner && listsOf(owner)[list];
-      if (items) putBack(items, places);
+      if (!items) continue;
+      map.notes?.list(items);
+      putBack(items, places);
     }
   }
 }

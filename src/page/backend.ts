@@ -1,12 +1,27 @@
 /** The core's global entry points, with their types. Each is looked up when it is called, since the core replaces them as it starts. */
+import type { PictureGroup } from '../model/live/pictures/library.ts';
 import type {
   BackgroundState,
   FontState,
+  ImageState,
   LineState,
   MapStyleEntry,
   SelectionNotice,
   ShapeState,
 } from './states.ts';
+
+/** A place in page pixels. */
+interface BoxAnswer {
+  readonly ok: 1;
+  readonly x: number;
+  readonly y: number;
+  readonly w: number;
+  readonly h: number;
+}
+
+interface NoAnswer {
+  readonly ok: 0 | -1;
+}
 
 type Command = () => void;
 type TextCommand = (value: string) => void;
@@ -29,6 +44,7 @@ export interface Backend {
   getActiveMapInstanceId(): string | null;
   getActiveMapName(): string | null;
   getActiveMapSuggestedName(): string | null;
+  getNewGuid(): string;
 
   // The interaction on the map
   machinaQuit: Command;
@@ -39,14 +55,27 @@ export interface Backend {
 
   // What is selected
   getSelectedItemID(): string | null;
+  getLastSelectedTopicID(): string | null;
   hasSelectedTopic(): boolean;
   hasSelectedRelationship(): boolean;
   getSelectionStates(): SelectionNotice;
+  /** Asks or does by name what has no entry point of its own. `ok` is 1 when there was an answer. */
+  function(name: 'getSelectedItemGeometry', value: ''): BoxAnswer | NoAnswer;
+  function(
+    name: 'getSelectedTopicIDs',
+    value: '',
+  ): { readonly ok: 1; readonly ids: readonly string[] } | NoAnswer;
   getMenuShapes_States(): ShapeState;
   getMenuLine_States(): LineState;
   getMenuFont_States(): FontState;
+  getMenuImage_States(): ImageState;
   getMenuBG_States(): BackgroundState;
+
+  // The built-in libraries
   getMapStyles(): readonly MapStyleEntry[];
+  getGroupedImages(): readonly PictureGroup[];
+  getGroupedIcons(): readonly PictureGroup[];
+  getGroupedBackgroundImages(): readonly PictureGroup[];
 
   // Editing
   addTopic: Command;
@@ -61,6 +90,13 @@ export interface Backend {
   deleteSelected: Command;
   undo: Command;
   redo: Command;
+
+  // Notes, which are HTML, and lists of links; `topics` are identifiers with commas between them
+  getValueForNotes(): string | null;
+  submitNotes(html: string, topics: string): void;
+  doShowNativeNotes: TextCommand;
+  getValueForLinks(): string | null;
+  changeLinks(links: string, topics: string): void;
 
   // Formatting; numbers as decimal text, colours "0x" and eight hex digits
   changeTopicShape: TextCommand;
@@ -82,6 +118,31 @@ export interface Backend {
   clearTextFormating: Command;
   changeBgColor: TextCommand;
   changeMapStyle: TextCommand;
+
+  // Pictures, by their identifier; an uploaded one comes with the ending of its file
+  changeTopicImage: TextCommand;
+  changeImageFromUpload(id: string, ending: string): void;
+  changeImagePosition: TextCommand;
+  addIcon: TextCommand;
+  changeIconPosition: TextCommand;
+  removeOneIcon: Command;
+  removeAllIcons: Command;
+  changeBgImage: TextCommand;
+  changeBgImageFromUpload(id: string, ending: string): void;
+  changeBgIsTransformable: TextCommand;
+  changeBgImagePlacement: TextCommand;
+  startBgImageTransparency: Command;
+  previewBgImageTransparency: TextCommand;
+  changeBgImageTransparency: TextCommand;
+  changeFgImage: TextCommand;
+  changeFgImageFromUpload(id: string, ending: string): void;
+  changeFgIsTransformable: TextCommand;
+  changeFgImageTransform: TextCommand;
+  startFgImageTransparency: Command;
+  previewFgImageTransparency: TextCommand;
+  changeFgImageTransparency: TextCommand;
+  /** "images", "background" or "foreground". */
+  editImage: TextCommand;
 
   // The view
   viewZoom: TextCommand;

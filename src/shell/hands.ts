@@ -1,4 +1,4 @@
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
@@ -30,8 +30,7 @@ export interface HandsParts {
   readonly animation: Pick<AnimationSlot, 'stop'>;
 }
 
-/** Maps that were opened for reading, in one of the two ways. */
-const isForReading = ({ glassen }: Settings) => glassen === 1 || glassen === 2;
+const NOT_THERE = 'This editor cannot present a map in this way.';
 
 export function createHands({ settings, view, frontEnd, host, hooks, animation }: HandsParts): Hands {
   const keys = new Keys();
@@ -40,12 +39,13 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
     machine: {
       quit: () => machina.quit(),
       setStateIdle: () => machina.setStateIdle(),
-      go(state) {
-        // The other states present the map, which the page does not offer yet.
-        if (state === 'HoverCreateRelationshipState') machina.go(state);
+      go(state, ...args) {
+        const isThere = machina.go(state, ...args);
+        if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
+        return isThere;
       },
     },
-    replays: { playCreation() {}, playMatrices() {}, stop: () => animation.stop() },
+    stopReplay: () => animation.stop(),
   });
   const machina: Machina = new Machina({
     mapVC,
@@ -72,7 +72,6 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
       if (!view.p) return new BlockedState();
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
-    isTourOn: () => false,
   });
   const editText = () => {
     const topic = view.p?.lastSelectedTopic;

@@ -1,36 +1,31 @@
+import type { States } from '../interaction/machine/states.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { letSomeTopicBeSelected } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
 
 /** The ways of working with a map that a command can begin; each is an interaction state. */
-type ModeState =
-  | 'HoverCreateRelationshipState'
-  | 'MultiSelectionState'
-  | 'FocusLensState'
-  | 'OscillateState'
-  | 'AnimateCreationState'
-  | 'AnimatePresentation2DState';
+type Modes = Pick<
+  States,
+  | ('HoverCreateRelationshipState' | 'MultiSelectionState')
+  | ('FocusLensState' | 'OscillateState' | 'AnimateCreationState' | 'AnimatePresentation2DState')
+>;
 
-/** What moves the map for the modes, in later rooms. */
 export interface ModeParts {
   readonly machine: {
     /** Gives up the gesture or text that is under way. */
     quit(): void;
     setStateIdle(): void;
-    go(state: ModeState): void;
+    /** False where the state is not there; the user is told so. */
+    go<N extends keyof Modes>(state: N, ...args: Parameters<Modes[N]>): boolean;
   };
-  readonly replays: {
-    playCreation(map: PMapDocument): void;
-    /** The recorded views, one after the other. */
-    playMatrices(map: PMapDocument): void;
-    /** The user has had enough: the page is not told that the replay has come to its end. */
-    stop(): void;
-  };
+  /** The user has had enough: the page is not told that the replay has come to its end. */
+  stopReplay(): void;
 }
 
-/** Begins and ends the ways of presenting a map. A pan inside a mode comes back to it by these flags. */
-export function createModes(shownMap: () => PMapDocument, { machine, replays }: ModeParts) {
+/** Begins and ends the ways of presenting a map. */
+export function createModes(shownMap: () => PMapDocument, { machine, stopReplay }: ModeParts) {
+  /** Outlive the states, so that a pan inside a mode finds the way back. */
   const flags = {
     isOscillateShown: false,
     isAnimateCreation: false,
@@ -42,7 +37,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
     },
   };
   const stop = () => {
-    replays.stop();
+    stopReplay();
     machine.setStateIdle();
   };
   const reset = () => {
@@ -52,6 +47,12 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
   };
   return {
     flags,
+    /** Goes back to the mode that is on; false where there is none. */
+    resumeMode(): boolean {
+      if (flags.isFocusLensShown) return machine.go('FocusLensState');
+      if (flags.isAnimateCreation) return machine.go('AnimateCreationState');
+      return flags.isOscillateShown && machine.go('OscillateState');
+    },
     globalPresentationEnter: reset,
     globalPresentationLeave: reset,
     focusLensEnter(): void {
@@ -68,18 +69,12 @@ export function createModes(shownMap: () => PMapDocument, { machine, replays }: 
       machine.setStateIdle();
       flags.isOscillateShown = false;
     },
-    creationEnter(): void {
-      machine.go('AnimateCreationState');
-      replays.playCreation(shownMap());
-    },
+    creationEnter: () => machine.go('AnimateCreationState', shownMap()),
     creationLeave(): void {
       stop();
       flags.isAnimateCreation = false;
     },
-    playMatrices(): void {
-      machine.go('AnimatePresentation2DState');
-      replays.playMatrices(shownMap());
-    },
+    playMatrices: () => machine.go('AnimatePresentation2DState', shownMap()),
     stopMatrices: stop,
     presentationEnter: stop,
     presentationLeave: stop,

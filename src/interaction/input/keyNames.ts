@@ -1,6 +1,6 @@
 /** Names a pressed key as the map knows it, whatever the keyboard's layout and script. */
 
-export type Letter =
+type Letter =
   | ('a' | 'b' | 'c' | 'd' | 'e' | 'f' | 'g' | 'h' | 'i' | 'j' | 'k' | 'l' | 'm')
   | ('n' | 'o' | 'p' | 'q' | 'r' | 's' | 't' | 'u' | 'v' | 'w' | 'x' | 'y' | 'z');
 
@@ -9,7 +9,7 @@ const NAMED_KEYS = {
   Control: 'ctrl',
   Meta: 'super',
   Backspace: 'backspace',
-  Tab: 'insert',
+  Tab: 'tab',
   Insert: 'insert',
   Enter: 'enter',
   Delete: 'delete',
@@ -25,8 +25,8 @@ const NAMED_KEYS = {
   ArrowRight: 'right',
 } as const;
 
-export type KeyName =
-  (typeof NAMED_KEYS)[keyof typeof NAMED_KEYS] | Letter | ('any_number' | 'any_specials1' | 'any_specials2');
+/** Digits and signs have one name together. */
+export type KeyName = (typeof NAMED_KEYS)[keyof typeof NAMED_KEYS] | Letter | 'character';
 
 const isNamed = (key: string): key is keyof typeof NAMED_KEYS => Object.hasOwn(NAMED_KEYS, key);
 const isLetter = (key: string): key is Letter => /^[a-z]$/.test(key);
@@ -49,8 +49,5 @@ export function keyName(event: KeyboardEvent): KeyName | undefined {
   // Other scripts, and input methods that hide the key: the place on the keyboard tells.
   const place = code.replace(/^Key/, '').toLowerCase();
   if (isLetter(place)) return place;
-  if (!isPrintable) return undefined;
-  if (code.startsWith('Digit')) return 'any_number';
-  if (/^Numpad(\d|Decimal)$/.test(code)) return 'any_specials2';
-  return 'any_specials1';
+  return isPrintable ? 'character' : undefined;
 }

@@ -13,7 +13,7 @@ const TYPING = [
 ].join();
 
 const PRESSING = ':is(button, input, a[href], summary, [role], [tabindex]):not(canvas)';
-const PRESSING_KEYS: ReadonlySet<KeyName> = new Set(['enter', 'space', 'insert']);
+const PRESSING_KEYS: ReadonlySet<KeyName> = new Set(['enter', 'space', 'tab']);
 
 /** Whether the control that has the focus answers this key by itself. */
 export function isTakenByControl(event: KeyboardEvent, key: KeyName): boolean {
@@ -21,6 +21,5 @@ export function isTakenByControl(event: KeyboardEvent, key: KeyName): boolean {
   const focused = event.composedPath()[0];
   if (!(focused instanceof Element) || focused.matches(MAP_INPUTS)) return false;
   if (focused.closest(TYPING)) return true;
-  // Tab moves on from every control; the Insert key means nothing to one, and shares the name.
-  return focused.matches(PRESSING) && PRESSING_KEYS.has(key) && event.key !== 'Insert';
+  return focused.matches(PRESSING) && PRESSING_KEYS.has(key);
 }

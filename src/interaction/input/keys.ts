@@ -1,46 +1,30 @@
-import { KeyArgs, type KeyEventName } from '../machine/events.ts';
+import { type Shortcut, shortcutOf } from '../keyTable.ts';
+import { KeyArgs, type KeyEventName, ShortcutArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
 import { type KeyName, keyName } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 
-type KeyReport = (name: KeyEventName, args: KeyArgs) => void;
+export interface KeyReports {
+  key(name: KeyEventName, args: KeyArgs): void;
+  /** After the key itself. */
+  shortcut(args: ShortcutArgs): void;
+}
 
 const MODIFIERS = { shift: 'shiftKey', ctrl: 'ctrlKey', super: 'metaKey' } as const;
 const MODIFIER_NAMES = ['shift', 'ctrl', 'super'] as const;
 
-const RELEASE_ONLY = ['enter', 'delete', 'home', 'end', 'pageup', 'pagedown', 'space', 'esc'] as const;
-const isReleaseOnly = (name: KeyName): name is (typeof RELEASE_ONLY)[number] =>
-  RELEASE_ONLY.some((other) => other === name);
-
-/** What to tell when a key that is down is released, and whether the browser must leave the key alone. */
+/** A key that is down. */
 interface PressedKey {
-  readonly up: KeyEventName[];
+  readonly shortcut: Shortcut | undefined;
+  /** The browser must leave its repeats alone too. */
   isPrevented: boolean;
 }
 
-interface KeyEvents {
-  down: KeyEventName[];
-  up: KeyEventName[];
-}
-
-/** What a key tells when it is pressed and when it is released. */
-function eventsOf(key: KeyName, withSuper: boolean): KeyEvents {
-  if (isReleaseOnly(key)) return { down: [], up: [`kb_${key}`] };
-  // One event for the pair, so that one press of the two undoes once.
-  if (withSuper && (key === 'z' || key === 'y')) {
-    return { down: [`kb_super_${key}_down`], up: [`kb_super_${key}`] };
-  }
-  const own: KeyEvents = { down: [`kb_${key}_down`], up: [`kb_${key}`] };
-  if (key.length > 1) return own;
-  return { down: ['kb_any_letter_down', ...own.down], up: ['kb_any_letter', ...own.up] };
-}
-
-/** Reads the page's keys as events of the map, and knows which keys are held. */
+/** Reads the page's keys as events of the map and as rows of the table of keys, and knows which keys are held. */
 export class Keys implements HeldKeys {
-  /** The keys that are down. */
   readonly #down = new Map<KeyName, PressedKey>();
   readonly #modifiers = { shift: false, ctrl: false, super: false };
-  #report: KeyReport = () => {};
+  #reports: KeyReports = { key() {}, shortcut() {} };
 
   get shift(): boolean {
     return this.#modifiers.shift;
@@ -59,8 +43,8 @@ export class Keys implements HeldKeys {
   }
 
   /** Listens last of all, so that whoever answers a key in the page comes first. */
-  listen(page: Window, report: KeyReport): void {
-    this.#report = report;
+  listen(page: Window, reports: KeyReports): void {
+    this.#reports = reports;
     page.addEventListener('keydown', (event) => this.#press(event));
     page.addEventListener('keyup', (event) => this.#release(event));
     page.addEventListener('pointerdown', (event) => this.#readPress(event), true);
@@ -71,24 +55,24 @@ export class Keys implements HeldKeys {
     this.#readModifiers(event);
     const key = keyName(event);
     if (!key) return;
-    if (event.repeat) {
-      if (this.#down.get(key)?.isPrevented) event.preventDefault();
-      return;
-    }
-    if (event.defaultPrevented || isTakenByControl(event, key)) return;
-    const pressed = this.#tellPress(key, event);
-    // Shortcuts act at once: people let go of either key first, and beside the command key browsers tell of no release.
-    const isShortcut = !(key in MODIFIERS) && (this.shift || this.ctrl || this.super);
-    if (isShortcut) this.#tell(pressed.up.splice(0), event);
+    if (event.repeat) this.#repeat(key, event);
+    else if (!event.defaultPrevented && !isTakenByControl(event, key)) this.#tellPress(key, event);
   }
 
-  #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): PressedKey {
-    const { down, up } = eventsOf(key, event.metaKey);
-    const pressed = { up, isPrevented: false };
+  #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): void {
+    const shortcut = shortcutOf(key, this);
+    const pressed: PressedKey = { shortcut, isPrevented: false };
     this.#down.set(key, pressed);
-    this.#tell(down, event);
+    this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
+    if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
     pressed.isPrevented = event.defaultPrevented;
-    return pressed;
+  }
+
+  /** Of a key whose press was not for the map, nothing is heard. */
+  #repeat(key: KeyName, event: KeyboardEvent): void {
+    const pressed = this.#down.get(key);
+    if (pressed?.isPrevented) event.preventDefault();
+    if (pressed?.shortcut?.repeats) this.#reports.shortcut(new ShortcutArgs(pressed.shortcut, event));
   }
 
   #release(event: KeyboardEvent): void {
@@ -98,22 +82,17 @@ export class Keys implements HeldKeys {
   }
 
   #letGo(key: KeyName, event: Event): void {
-    const pressed = this.#down.get(key);
-    if (!pressed) return;
-    this.#down.delete(key);
-    // The releases that were never told must not leave a key held.
+    if (!this.#down.delete(key)) return;
+    // Beside the command key, browsers tell of no release: none of those keys may seem held for ever.
     if (key === 'super')
-      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#down.delete(other);
-    this.#tell(pressed.up, event);
+      for (const other of this.#down.keys()) if (!(other in MODIFIERS)) this.#letGo(other, event);
+    this.#reports.key(`kb_${key}`, new KeyArgs(event));
   }
 
-  /** Another window gets the keys now. Modifiers end what they hold open; other keys would act, so they are dropped. */
+  /** Another window gets the keys now, and tells nobody here of their release. */
   #releaseAll(event: Event): void {
     Object.assign(this.#modifiers, { shift: false, ctrl: false, super: false });
-    for (const key of [...this.#down.keys()]) {
-      if (key in MODIFIERS) this.#letGo(key, event);
-    }
-    this.#down.clear();
+    for (const key of [...this.#down.keys()]) this.#letGo(key, event);
   }
 
   /** A modifier may have been pressed while a control had the keys; for a press on the map it counts all the same. */
@@ -130,9 +109,5 @@ export class Keys implements HeldKeys {
       this.#modifiers[key] = event[MODIFIERS[key]] && !(key === 'ctrl' && isTyping);
       if (!this.#modifiers[key]) this.#letGo(key, event);
     }
-  }
-
-  #tell(names: readonly KeyEventName[], event: Event): void {
-    for (const name of names) this.#report(name, new KeyArgs(event));
   }
 }

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type {
-  ArgsOfEvent,
-  EventName,
-  GestureArgs,
-  HoverArgs,
-  KeyArgs,
-  WheelArgs,
+import {
+  type ArgsOfEvent,
+  type EventName,
+  type GestureArgs,
+  type HoverArgs,
+  type KeyArgs,
+  ShortcutArgs,
+  type WheelArgs,
 } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -14,7 +15,9 @@ import { type HoverHooks, MapInput } from './mapInput.ts';
 import { RealKeys, RealMouse } from './testing/realHands.ts';
 
 const heard: { name: EventName; args: ArgsOfEvent }[] = [];
-const names = () => heard.splice(0).map(({ name }) => name);
+/** Shortcuts by what they do. */
+const names = (): string[] =>
+  heard.splice(0).map(({ name, args }) => (args instanceof ShortcutArgs ? args.shortcut.does : name));
 const hooks: HoverHooks = {};
 const page = { touchDown: vi.fn(), wheel: vi.fn(() => true) };
 const keys = new Keys();
@@ -23,7 +26,7 @@ const mouse = new RealMouse();
 
 /** Keeps Tab and Backspace from the browser, as the editing states do. */
 class Listening extends AState {
-  kb_insert_down(args: KeyArgs) {
+  kb_tab_down(args: KeyArgs) {
     args.original_PreventAndStop();
   }
 
@@ -70,61 +73,57 @@ const focusOn = (html: string): HTMLElement => {
 };
 
 describe('keys', () => {
-  it.each<[string, string, EventName[]]>([
-    ['q', 'KeyQ', ['kb_any_letter_down', 'kb_q_down', 'kb_any_letter', 'kb_q']],
-    ['Q', 'KeyQ', ['kb_any_letter_down', 'kb_q_down', 'kb_any_letter', 'kb_q']],
-    ['ф', 'KeyA', ['kb_any_letter_down', 'kb_a_down', 'kb_any_letter', 'kb_a']],
-    ['Process', 'KeyA', ['kb_any_letter_down', 'kb_a_down', 'kb_any_letter', 'kb_a']],
-    ['7', 'Digit7', ['kb_any_number_down', 'kb_any_number']],
-    ['7', 'Numpad7', ['kb_any_specials2_down', 'kb_any_specials2']],
-    ['+', 'NumpadAdd', ['kb_any_specials1_down', 'kb_any_specials1']],
-    ['ö', 'Semicolon', ['kb_any_specials1_down', 'kb_any_specials1']],
-    ['Tab', 'Tab', ['kb_insert_down', 'kb_insert']],
-    ['Enter', 'Enter', ['kb_enter']],
-    ['ArrowUp', 'ArrowUp', ['kb_up_down', 'kb_up']],
+  it.each([
+    ['q', 'KeyQ', ['kb_q_down', 'write', 'kb_q']],
+    ['Q', 'KeyQ', ['kb_q_down', 'write', 'kb_q']],
+    ['ф', 'KeyA', ['kb_a_down', 'write', 'kb_a']],
+    ['Process', 'KeyA', ['kb_a_down', 'write', 'kb_a']],
+    ['7', 'Numpad7', ['kb_character_down', 'write', 'kb_character']],
+    ['ö', 'Semicolon', ['kb_character_down', 'write', 'kb_character']],
+    ['Tab', 'Tab', ['kb_tab_down', 'addTopic', 'kb_tab']],
+    ['ArrowUp', 'ArrowUp', ['kb_up_down', 'goUp', 'kb_up']],
+    ['Home', 'Home', ['kb_home_down', 'kb_home']],
     ['F5', 'F5', []],
-  ])('tells of %s (%s)', async (key, code, expected) => {
+  ])('tells of %s (%s), and what it does', async (key, code, expected) => {
     await typist.type(key, code);
     expect(names()).toEqual(expected);
   });
 
-  it('tells of a held key once, and keeps its repeats from the browser too', async () => {
+  it.each([
+    [['Control', 'z'], 'undo'],
+    [['Meta', 'z'], 'undo'],
+    [['Control', 'Shift', 'Z'], 'redo'],
+    [['Control', 'Shift', 'Y'], 'redo'],
+    [['Control', ' ', 'a'], 'selectLines'],
+    [['Shift', 'Tab'], 'addCallout'],
+    [['Shift', 'Enter'], 'addSibling'],
+    [['Control', 'Enter'], undefined],
+    [['Control', 'b'], undefined],
+  ])('%j mean %s', async (held, expected) => {
+    for (const key of held) await typist.down(key);
+    for (const key of held) await typist.up(key);
+    expect(names().find((name) => !name.startsWith('kb_'))).toBe(expected);
+  });
+
+  it('repeats what may be repeated while it is held, and keeps the browser from the rest', async () => {
     const seen: boolean[] = [];
     window.addEventListener('keydown', (event) => seen.push(event.defaultPrevented));
-    await typist.down('Tab', 'Tab');
-    await typist.down('Tab', 'Tab', { autoRepeat: true });
-    await typist.up('Tab', 'Tab');
-    expect(names()).toEqual(['kb_insert_down', 'kb_insert']);
-    expect(seen).toEqual([true, true]);
+    for (const key of ['Tab', 'ArrowUp']) {
+      await typist.down(key);
+      await typist.down(key, '', { autoRepeat: true });
+      await typist.up(key);
+    }
+    expect(names()).toEqual(['kb_tab_down', 'addTopic', 'kb_tab', 'kb_up_down', 'goUp', 'goUp', 'kb_up']);
+    expect(seen.slice(0, 2)).toEqual([true, true]);
   });
 
-  it('undoes once by the command key, whose companions never tell of their release', async () => {
+  it('lets go of the companions of the command key with it, since browsers tell of no release', async () => {
     await typist.down('Meta');
-    await typist.down('z', 'KeyZ');
-    expect(names()).toEqual(['kb_super_down', 'kb_super_z_down', 'kb_super_z']);
     await typist.down('a', 'KeyA');
-    expect(names()).toEqual(['kb_any_letter_down', 'kb_a_down', 'kb_any_letter', 'kb_a']);
+    names();
     expect(keys.super).toBe(true);
     await typist.up('Meta');
-    expect(names()).toEqual(['kb_super']);
-  });
-
-  it('acts on letters with Ctrl at once, since people let go of Ctrl first', async () => {
-    await typist.down('Control');
-    await typist.down('z', 'KeyZ');
-    expect(names()).toEqual(['kb_ctrl_down', 'kb_any_letter_down', 'kb_z_down', 'kb_any_letter', 'kb_z']);
-    await typist.up('Control');
-    await typist.up('z', 'KeyZ');
-    expect(names()).toEqual(['kb_ctrl']);
-  });
-
-  it('counts Shift for the key that was pressed with it, whichever is let go first', async () => {
-    await typist.down('Shift');
-    await typist.down('Tab', 'Tab');
-    expect(names()).toEqual(['kb_shift_down', 'kb_insert_down', 'kb_insert']);
-    await typist.up('Shift');
-    await typist.up('Tab', 'Tab');
-    expect(names()).toEqual(['kb_shift']);
+    expect(names()).toEqual(['kb_a', 'kb_super']);
   });
 
   it('takes AltGr for no Ctrl, which some systems report with it', async () => {
@@ -133,17 +132,17 @@ describe('keys', () => {
     window.dispatchEvent(new KeyboardEvent('keydown', altGr));
     expect(names()).toEqual(['kb_ctrl_down', 'kb_ctrl']);
     window.dispatchEvent(new KeyboardEvent('keydown', { ...altGr, key: '@', code: 'KeyQ' }));
-    expect(names()).toEqual(['kb_any_letter_down', 'kb_q_down']);
+    expect(names()).toEqual(['kb_q_down', 'write']);
     await typist.up('Control');
   });
 
-  it('lets go of modifiers, and of nothing else, when the window is left', async () => {
+  it('lets go of all keys when the window is left', async () => {
     await typist.down('Control');
     await typist.down('Enter');
     expect([keys.ctrl, keys.shift]).toEqual([true, false]);
     names();
     window.dispatchEvent(new FocusEvent('blur'));
-    expect(names()).toEqual(['kb_ctrl']);
+    expect(names()).toEqual(['kb_ctrl', 'kb_enter']);
     expect(keys.ctrl).toBe(false);
     await typist.up('Enter');
     await typist.up('Control');
@@ -162,12 +161,12 @@ describe('keys', () => {
     ['<input>', ['Enter', 'a', 'Delete', 'Tab', 'Control'], []],
     ['<div contenteditable>text</div>', ['Enter', 'a'], []],
     ['<div role="slider" tabindex="0"></div>', ['ArrowUp'], []],
-    ['<button>Bold</button>', ['Enter', ' ', 'Delete'], ['kb_delete']],
-    ['<input id="hidden-input">', ['Enter', 'Delete'], ['kb_enter', 'kb_delete']],
+    ['<button>Bold</button>', ['Enter', ' ', 'Insert', 'Tab'], ['addTopic']],
+    ['<input id="hidden-input">', ['Enter', 'Delete'], ['addSibling', 'deleteSelected']],
   ])('leaves %s its own keys', async (html, typed, expected) => {
     focusOn(html);
     for (const key of typed) await typist.type(key);
-    expect(names()).toEqual(expected);
+    expect(names().filter((name) => !name.startsWith('kb_'))).toEqual(expected);
   });
 
   it('ignores the release of a key that a control has answered before it went', async () => {

@@ -47,7 +47,10 @@ export class MapInput {
     // A browser may only be kept from scrolling or zooming by listeners that are not passive.
     window.addEventListener('wheel', (event) => this.#wheel(event), { passive: false });
     document.addEventListener('pointerdown', (event) => this.#pressOnPage(event));
-    keys.listen(window, (name, args) => machina.process(name, args));
+    keys.listen(window, {
+      key: (name, args) => machina.process(name, args),
+      shortcut: (args) => machina.process('shortcut', args),
+    });
   }
 
   /** Gestures on this surface reach the machine from now on. */

@@ -1,19 +1,11 @@
 /** The names of everything that reaches the interaction states, and what comes with each. */
 import { Point, type SurfacePoint } from '../../foundation/point.ts';
 import type { Gesture, GestureName } from '../input/gesture.ts';
-import type { Letter } from '../input/keyNames.ts';
+import type { KeyName } from '../input/keyNames.ts';
+import type { Shortcut } from '../keyTable.ts';
 
-/** Keys that tell of their press and of their release. */
-type HeldKey =
-  | ('shift' | 'ctrl' | 'super' | 'super_z' | 'super_y' | 'backspace' | 'insert')
-  | ('up' | 'down' | 'left' | 'right')
-  | ('any_letter' | 'any_number' | 'any_specials1' | 'any_specials2')
-  | Letter;
-
-/** Keys that tell of their release only. */
-type ReleasedKey = 'enter' | 'delete' | 'home' | 'end' | 'pageup' | 'pagedown' | 'space' | 'esc';
-
-export type KeyEventName = `kb_${HeldKey}_down` | `kb_${HeldKey | ReleasedKey}`;
+/** Every key tells of its press and of its release. */
+export type KeyEventName = `kb_${KeyName}_down` | `kb_${KeyName}`;
 
 /** Commands that follow a press which has just ended, with the place where it ended. */
 export type FollowUpName =
@@ -23,7 +15,7 @@ export type CommandName = 'quit' | 'doChangeTopicText' | 'forceShowQuickMenu';
 
 export type ArgsByEvent = Record<GestureName | FollowUpName, GestureArgs> &
   Record<KeyEventName, KeyArgs> &
-  Record<CommandName, CommandArgs> & { hovermove: HoverArgs; wheel: WheelArgs };
+  Record<CommandName, CommandArgs> & { hovermove: HoverArgs; wheel: WheelArgs; shortcut: ShortcutArgs };
 
 export type EventName = keyof ArgsByEvent;
 
@@ -104,6 +96,16 @@ export class WheelArgs extends ArgsOfEvent {
 }
 
 export class KeyArgs extends ArgsOfEvent {}
+
+/** Keys were pressed that stand in the table. */
+export class ShortcutArgs extends KeyArgs {
+  readonly shortcut: Shortcut;
+
+  constructor(shortcut: Shortcut, event?: Event) {
+    super(event);
+    this.shortcut = shortcut;
+  }
+}
 
 export class CommandArgs extends ArgsOfEvent {
   readonly text: string;

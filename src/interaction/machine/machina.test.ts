@@ -83,17 +83,18 @@ describe('Machina', () => {
     expect(log.filter((entry) => entry !== 'render')).toEqual(['finger down', 'enter']);
   });
 
-  it('shows the gate each event first, and lets nothing else through while the tour runs', () => {
-    const { machina, log, gesture } = createHands({ isTourOn: () => isTourOn });
-    let isTourOn = false;
+  it('shows the gate each event first, and lets only what it releases through a strict one', () => {
+    const { machina, log, gesture } = createHands();
     machina.setState(new TestState('state', log));
     class Gate extends TestState {
+      isStrict = false;
       override tap(args?: GestureArgs) {
         super.tap();
-        if (args?.center.x === 1) args.block = !isTourOn;
+        if (args?.center.x === 1) args.block = !this.isStrict;
       }
     }
-    machina.setGate(new Gate('gate', log));
+    const gate = new Gate('gate', log);
+    machina.setGate(gate);
     log.length = 0;
     const answers = (x: number) => {
       log.length = 0;
@@ -102,11 +103,20 @@ describe('Machina', () => {
     };
     expect(answers(0)).toEqual(['gate tap', 'state tap']);
     expect(answers(1)).toEqual(['gate tap']);
-    isTourOn = true;
+    gate.isStrict = true;
     expect(answers(0)).toEqual(['gate tap']);
     expect(answers(1)).toEqual(['gate tap', 'state tap']);
     machina.setGate();
     expect(answers(0)).toEqual(['state tap']);
+  });
+
+  it('enters the states of later rooms from when they are handed in', () => {
+    const { machina, log } = createHands();
+    machina.setState(new TestState('a', log));
+    expect(machina.go('LoadingState3D', 'fly')).toBe(false);
+    machina.add({ LoadingState3D: (steering) => new TestState(steering, log) });
+    expect(machina.go('LoadingState3D', 'fly')).toBe(true);
+    expect(log).toEqual(['a entered', 'a left', 'fly entered']);
   });
 
   it('lets a state move on while it is entered or left', () => {

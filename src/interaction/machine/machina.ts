@@ -7,12 +7,20 @@ import {
   type Handlers,
   type RightHandlers,
 } from './events.ts';
+import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
+import type { LaterStates } from './laterStates.ts';
 import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
 import { STATES, type States } from './states.ts';
 
-/** A state whose event methods take what their events bring; a method that does not fails to compile here. */
+/** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
 export type SoundState = AState & Handlers & RightHandlers;
+
+/** Sees each event before the current state, and keeps it by setting `block`. */
+export type Gate = SoundState & {
+  /** Keeps every event, but for those whose `block` its methods take back. */
+  readonly isStrict?: boolean;
+};
 
 /** These come at the pointer's rate; their handlers ask for a picture themselves. */
 const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
@@ -23,12 +31,15 @@ const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
  */
 export class Machina {
   readonly parts: MachinaParts;
-  #gate: SoundState | undefined;
+  readonly keyCommands: KeyCommands;
+  readonly #later: Partial<LaterStates> = {};
+  #gate: Gate | undefined;
   #current: SoundState | undefined;
   #blocks = 0;
 
   constructor(parts: MachinaParts) {
     this.parts = parts;
+    this.keyCommands = createKeyCommands(this);
     this.setStateIdle();
   }
 
@@ -38,11 +49,24 @@ export class Machina {
     else this.setState(this.parts.idle(item));
   }
 
-  /** Enters the state of this name, made with these arguments. */
-  go<N extends keyof States>(name: N, ...args: ConstructorParameters<States[N]>): void {
-    // The table pairs each name with its class, which a lookup by a general name cannot show the compiler.
-    const State = STATES[name] as new (...args: ConstructorParameters<States[N]>) => SoundState;
-    this.setState(new State(...args));
+  /** A later room hands in its states. */
+  add(states: Partial<LaterStates>): void {
+    Object.assign(this.#later, states);
+  }
+
+  /** Enters the state of this name, made with these arguments. False where no room has handed in such a state. */
+  go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): boolean {
+    const state = this.#make(name, args);
+    if (state) this.setState(state);
+    return state !== undefined;
+  }
+
+  // The tables pair each name with its arguments, which a lookup by a general name cannot show the compiler.
+  #make(name: keyof States, args: unknown[]): SoundState | undefined {
+    if (name in STATES) return Reflect.construct(STATES[name as keyof typeof STATES], args);
+    return (this.#later[name as keyof LaterStates] as ((...args: unknown[]) => SoundState) | undefined)?.(
+      ...args,
+    );
   }
 
   /** A state may move on while it is being entered or left; whoever asked last has its way. */
@@ -52,22 +76,22 @@ export class Machina {
     next.enter(this);
   }
 
-  /** The gate sees each event before the current state, and keeps it by setting `block`. */
-  setGate(gate?: SoundState): void {
+  /** Without a gate, every event reaches the current state. */
+  setGate(gate?: Gate): void {
     this.#gate?.leave();
     this.#gate = gate;
     gate?.enter(this);
   }
 
   /** Whether this very state is current; states derived from it do not count. */
-  isIt(name: keyof States): boolean {
+  isIt(name: keyof typeof STATES): boolean {
     return this.#current?.constructor === STATES[name];
   }
 
   /** True when the current state has answered. */
   process<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     if (this.#gate) {
-      if (this.parts.isTourOn()) args.block = true;
+      if (this.#gate.isStrict) args.block = true;
       this.#offer(this.#gate, name, args);
     }
     // Read only now: the gate may have moved the machine on.

@@ -49,6 +49,4 @@ export interface MachinaParts {
   };
   /** Makes the state that every interaction returns to, for editing or for reading; it may act on `item`. */
   idle(item?: unknown): AState;
-  /** While the guided tour runs, only what its gate lets through reaches the current state. */
-  isTourOn(): boolean;
 }

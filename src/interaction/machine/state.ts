@@ -1,6 +1,7 @@
 import type { Settings } from '../../foundation/settings.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
-import { type GestureArgs, KeyArgs, type WheelArgs } from './events.ts';
+import { type GestureArgs, KeyArgs, type ShortcutArgs, type WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
 import type { States } from './states.ts';
@@ -27,8 +28,14 @@ export abstract class AState {
     return this.#machina;
   }
 
+  /** What has to do with the view and with places on it; for the rest, states call the functions of the live map. */
   get mapVC(): IMindMapViewCommands {
     return this.machina.parts.mapVC;
+  }
+
+  /** The map that is shown. */
+  protected get map(): PMapDocument {
+    return this.mapVC.p;
   }
 
   get keys(): HeldKeys {
@@ -55,7 +62,7 @@ export abstract class AState {
   }
 
   /** Moves on to another state; its constructor's arguments follow the name. */
-  protected go<N extends keyof States>(name: N, ...args: ConstructorParameters<States[N]>): void {
+  protected go<N extends keyof States>(name: N, ...args: Parameters<States[N]>): void {
     if (!this.signal.aborted) this.machina.go(name, ...args);
   }
 
@@ -85,6 +92,15 @@ export abstract class AState {
   /** Zooms about the pointer; sideways scrolling does nothing. */
   protected zoomByWheel(args: WheelArgs): void {
     if (Math.abs(args.deltaX) <= 0.001) this.mapVC.zoomMap(args.deltaY, args.center);
+  }
+
+  /** For states in which the table of keys holds. */
+  protected obey(args: ShortcutArgs): void {
+    const { does, when } = args.shortcut;
+    // Not taken from the browser, it brings its clipboard events.
+    if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
+    if (does !== 'write') args.original_PreventAndStop();
+    this.machina.keyCommands[does](this.map);
   }
 
   touch(args: GestureArgs): void {

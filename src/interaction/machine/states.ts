@@ -1,4 +1,4 @@
-/** All interaction states by name. States move on by name, so none has to import another (see `AState.go`). */
+/** The interaction states by name. States move on by name, so none has to import another (see `AState.go`). */
 import { AfterTouchReleaseState } from '../states/afterTouchReleaseState.ts';
 import { AlternateMenuInteractionState } from '../states/alternateMenuInteractionState.ts';
 import { CollapseTopicInteractionState } from '../states/collapseTopicInteractionState.ts';
@@ -23,6 +23,7 @@ import { SelectionRectangleState } from '../states/selectionRectangleState.ts';
 import { TieMenuInteractionState } from '../states/tieMenuInteractionState.ts';
 import { UserInputMenuState } from '../states/userInputMenuState.ts';
 import { BlockedState } from './blockedState.ts';
+import type { LaterStates } from './laterStates.ts';
 import type { SoundState } from './machina.ts';
 
 export const STATES = {
@@ -52,4 +53,9 @@ export const STATES = {
   UserInputMenuState,
 } satisfies Record<string, new (...args: never[]) => SoundState>;
 
-export type States = typeof STATES;
+type OwnStates = typeof STATES;
+
+/** What makes each state, those of later rooms among them. */
+export type States = {
+  [N in keyof OwnStates]: (...args: ConstructorParameters<OwnStates[N]>) => SoundState;
+} & LaterStates;

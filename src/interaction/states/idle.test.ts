@@ -155,7 +155,7 @@ describe('a map that was opened for reading', () => {
 
   it('can be looked at, and not changed', () => {
     vi.useFakeTimers();
-    const { click, press, gesture, key, keys, topic, selected, steps, log, machina, placeOf, map } =
+    const { click, press, gesture, key, type, keys, topic, selected, steps, log, machina, placeOf, map } =
       openReader();
     click('A');
     expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
@@ -165,8 +165,8 @@ describe('a map that was opened for reading', () => {
     gesture('drag', 100, 100);
     gesture('dragend', 100, 100);
     gesture('release', 100, 100);
-    for (const name of ['kb_any_letter_down', 'kb_enter', 'kb_insert', 'kb_delete', 'kb_ctrl_down'] as const)
-      key(name);
+    for (const keys of ['Character', 'Enter', 'Tab', 'Delete'] as const) type(keys);
+    key('kb_ctrl_down');
     expect(machina.isIt('IdleState')).toBe(false);
     expect([placeOf('F'), steps, map.topics.length]).toEqual([before, [], 5]);
     keys.ctrl = true;

@@ -3,17 +3,17 @@ import { pageClock, Uid } from '../../foundation/timers.ts';
 import type { IBalloonable, MapItem } from '../../model/live/item.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
+import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import {
   PAlternateMenuActionEnum,
   PIndicatorTypeEnum,
   PQuickMenuActionEnum,
 } from '../../model/properties/viewEnums.ts';
-import type { GestureArgs, HoverArgs } from '../machine/events.ts';
-import type { Press } from './idleBaseState.ts';
-import { IdleKeysState } from './idleKeysState.ts';
+import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
+import { IdleBaseState, type Press } from './idleBaseState.ts';
 
 /** The map rests and may be edited. */
-export class IdleState extends IdleKeysState {
+export class IdleState extends IdleBaseState {
   /** Carries the quick menu that is shown. */
   #menuItem: IBalloonable | null = null;
   /** Its tie carries the dot that is shown. */
@@ -56,6 +56,23 @@ export class IdleState extends IdleKeysState {
     if (!this.#quickAction) this.#hideQuickMenu();
   }
 
+  kb_ctrl_down(): void {
+    this.go('MultiSelectionState');
+  }
+
+  kb_super_down(args: KeyArgs): void {
+    args.original_PreventAndStop();
+    this.go('MultiSelectionState');
+  }
+
+  /** Ctrl may have been pressed before the map came to rest. */
+  override shortcut(args: ShortcutArgs): void {
+    if (this.keys.ctrl || this.keys.super) {
+      this.go('MultiSelectionState');
+      this.machina.handOn('shortcut', args);
+    } else this.obey(args);
+  }
+
   protected override pressOn(args: GestureArgs): void {
     const { mapVC } = this;
     const { center: place, gesture } = args;
@@ -82,8 +99,8 @@ export class IdleState extends IdleKeysState {
       this.go('SelectionRectangleState', press.start);
       return;
     }
-    if (!topic.isSelected) this.mapVC.selectionAdd(topic);
-    if (this.mapVC.p.selectedTopics.length === 1) this.dragTopic(topic, press, here);
+    if (!topic.isSelected) selectionAdd(this.map, topic);
+    if (this.map.selectedTopics.length === 1) this.dragTopic(topic, press, here);
     else this.go('MultiDragTopicsState', topic);
   }
 
@@ -117,7 +134,7 @@ export class IdleState extends IdleKeysState {
     return boundary;
   }
 
-  /** Fingers get the menu first. */
+  /** A finger that taps the selected topic again first gets its menu; the next tap clears the selection. */
   protected override clickAgain(args: GestureArgs): void {
     if (!args.isFinger() || this.#menuItem) super.clickAgain(args);
   }
@@ -130,7 +147,7 @@ export class IdleState extends IdleKeysState {
   }
 
   forceShowQuickMenu(): void {
-    const topic = this.mapVC.p.lastSelectedTopic;
+    const topic = this.map.lastSelectedTopic;
     if (!topic) return;
     this.#menuItem = this.mapVC.forceQuickMenuByTouch(topic);
     this.#hideTieMenu();
@@ -150,7 +167,7 @@ export class IdleState extends IdleKeysState {
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {
-    this.mapVC.setSelected(this.mapVC.createFloating(center));
+    selectOnly(this.map, this.mapVC.createFloating(center));
     this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
@@ -164,13 +181,13 @@ export class IdleState extends IdleKeysState {
 
   #editText(item: unknown): void {
     if (!(item instanceof PTopic) && !(item instanceof PRelationship)) return;
-    this.mapVC.setSelected(item);
+    selectOnly(this.map, item);
     this.go('UserInputMenuState', item);
   }
 
   needsToGoToResizeImage(): void {
     if (!(this.item instanceof PTopic)) return;
-    this.mapVC.setSelected(this.item);
+    selectOnly(this.map, this.item);
     this.go('ResizeImageState', this.item);
   }
 

@@ -1,7 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
-import { KeyArgs } from '../machine/events.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
@@ -54,57 +53,49 @@ describe('with Ctrl held', () => {
   });
 
   it.each([
-    ['a', {}, ['relationship', 'C', 'A', 'B', 'F']],
-    ['a', { shift: true }, ['C', 'A', 'B', 'F']],
-    ['a', { space: true }, ['relationship']],
-  ] as const)('%s selects all of a kind %o', (letter, held, expected) => {
-    const { map, topic, key, keys, selected } = open();
+    ['Ctrl+A', ['relationship', 'C', 'A', 'B', 'F']],
+    ['Ctrl+Shift+A', ['C', 'A', 'B', 'F']],
+    ['Ctrl+Space+A', ['relationship']],
+  ] as const)('%s selects all of a kind', (keys, expected) => {
+    const { map, topic, type, selected } = open();
     createRelation(map, topic('A'), topic('B'));
-    Object.assign(keys, held);
-    key(`kb_${letter}`);
+    type(keys);
     expect(selected()).toEqual(expected);
   });
 
   it('letters cut, undo, redo, surround, join and take off', () => {
-    const { click, key, keys, map, topic, settle, steps } = open({ useSystemClipboard: false });
-    const shortcut = (letter: 'b' | 'r' | 'x' | 'y' | 'z', shift = false) => {
-      keys.shift = shift;
-      key(`kb_${letter}`);
+    const { click, type, map, topic, settle, steps } = open({ useSystemClipboard: false });
+    const shortcut = (keys: Parameters<typeof type>[0]) => {
+      type(keys);
       settle();
     };
     click('A');
-    shortcut('x');
+    shortcut('Ctrl+X');
     expect(map.topics).toHaveLength(3);
-    shortcut('z');
+    shortcut('Ctrl+Z');
     expect(map.topics).toHaveLength(4);
-    for (const [letter, shift] of [['y'], ['z', true]] as const) {
-      shortcut(letter, shift);
+    for (const redo of ['Ctrl+Y', 'Ctrl+Shift+Z'] as const) {
+      shortcut(redo);
       expect(map.topics).toHaveLength(3);
-      shortcut('z');
+      shortcut('Ctrl+Z');
     }
     map.selectedItems.length = 0;
     click('A');
     click('B');
-    shortcut('r', true);
+    shortcut('Ctrl+Shift+R');
     expect(map.relationships[0]).toMatchObject({ ref1: topic('A'), ref2: topic('B') });
-    shortcut('b', true);
+    shortcut('Ctrl+Shift+B');
     expect(map.lastSelected).toBe(map.boundaries[0]);
     click('B');
-    shortcut('x', true);
+    shortcut('Ctrl+Shift+X');
     expect(topic('B').parent).toBeNull();
     expect(steps).toHaveLength(4);
   });
 
-  it('the browser keeps the shortcuts that are not answered', () => {
-    const { machina, keys } = open();
-    const isPrevented = (letter: 'a' | 'b' | 'c' | 'r' | 'z', shift = false) => {
-      keys.shift = shift;
-      const args = new KeyArgs(new Event('keydown', { cancelable: true }));
-      machina.process(`kb_${letter}_down`, args);
-      return args.original?.defaultPrevented;
-    };
-    expect([isPrevented('a'), isPrevented('z'), isPrevented('r', true)]).toEqual([true, true, true]);
-    expect([isPrevented('c'), isPrevented('r'), isPrevented('b')]).toEqual([false, false, false]);
+  it("the browser's clipboard events do the work where they are used", () => {
+    const { click, type, map } = open({ useSystemClipboard: true });
+    click('A');
+    expect([type('Ctrl+X'), map.topics.length, type('Ctrl+Z')]).toEqual([false, 4, true]);
   });
 });
 

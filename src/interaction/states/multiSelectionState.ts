@@ -1,4 +1,5 @@
-import type { GestureArgs, KeyArgs, WheelArgs } from '../machine/events.ts';
+import { selectionClear } from '../../model/live/selection.ts';
+import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { MultiBaseState } from './multiBaseState.ts';
 
 /**
@@ -19,7 +20,7 @@ export class MultiSelectionState extends MultiBaseState {
   }
 
   doubletap(): void {
-    this.mapVC.unSelectAll();
+    selectionClear(this.map);
   }
 
   /** As without Ctrl: else the browser would enlarge its controls with the map. */
@@ -36,93 +37,7 @@ export class MultiSelectionState extends MultiBaseState {
     this.goIdle();
   }
 
-  kb_z_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
-  }
-
-  kb_z(): void {
-    if (this.keys.shift) this.mapVC.redo();
-    else this.mapVC.undo();
-  }
-
-  kb_super_z_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
-  }
-
-  kb_super_z(): void {
-    this.kb_z();
-  }
-
-  kb_y_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
-  }
-
-  kb_y(): void {
-    this.mapVC.redo();
-  }
-
-  kb_super_y_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
-  }
-
-  kb_super_y(): void {
-    this.mapVC.redo();
-  }
-
-  /** The browser's clipboard events do the work where they are used. */
-  get #hasOwnClipboard(): boolean {
-    return !this.settings.useSystemClipboard;
-  }
-
-  kb_x_down(args: KeyArgs): void {
-    if (this.keys.shift || this.#hasOwnClipboard) args.original_PreventAndStop();
-  }
-
-  kb_x(): void {
-    if (this.keys.shift) this.mapVC.detachSelectedTopics();
-    else if (this.#hasOwnClipboard) this.mapVC.cutSelected();
-  }
-
-  kb_c_down(args: KeyArgs): void {
-    if (this.#hasOwnClipboard) args.original_PreventAndStop();
-  }
-
-  kb_c(): void {
-    if (this.#hasOwnClipboard) this.mapVC.copySelected();
-  }
-
-  kb_v_down(args: KeyArgs): void {
-    if (this.#hasOwnClipboard) args.original_PreventAndStop();
-  }
-
-  kb_v(): void {
-    if (this.#hasOwnClipboard) this.mapVC.pasteSelected();
-  }
-
-  kb_a_down(args: KeyArgs): void {
-    args.original_PreventAndStop();
-  }
-
-  /** With Shift topics only, with Space all others. */
-  kb_a(): void {
-    const { shift, space } = this.keys;
-    this.mapVC.selectAll(shift || !space, !shift, !shift);
-  }
-
-  kb_b_down(args: KeyArgs): void {
-    if (this.keys.shift) args.original_PreventAndStop();
-  }
-
-  kb_b(): void {
-    const { mapVC } = this;
-    if (this.keys.shift) mapVC.setSelected(mapVC.createBoundary(mapVC.p.selectedTopics));
-  }
-
-  kb_r_down(args: KeyArgs): void {
-    if (this.keys.shift) args.original_PreventAndStop();
-  }
-
-  kb_r(): void {
-    if (this.keys.shift) this.mapVC.startRelation();
+  shortcut(args: ShortcutArgs): void {
+    this.obey(args);
   }
 }

@@ -29,6 +29,11 @@ export class PanMapState extends AState {
     this.mapVC.panMap(this.mapVC.inverseTransform(pointer).minus(this.#held));
   }
 
+  /** A pan inside a presentation goes back to it. */
+  protected override goHome(): void {
+    if (!this.signal.aborted && !this.mapVC.resumeMode()) super.goHome();
+  }
+
   drag({ center }: GestureArgs): void {
     this.#panTo(center);
   }
@@ -40,7 +45,7 @@ export class PanMapState extends AState {
     this.#isFlying = true;
     const way = flick.to.minus(args.center);
     const { duration } = FLIGHT;
-    this.mapVC.p.ports.frames.animation.start({
+    this.map.ports.frames.animation.start({
       duration,
       movesView: true,
       frame: (elapsed) =>
@@ -60,7 +65,7 @@ export class PanMapState extends AState {
 
   /** Whatever comes next finds the map at rest. */
   override onExit(): void {
-    if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
+    if (this.#isFlying) this.map.ports.frames.animation.stop();
   }
 
   override onPressLost(): void {
@@ -68,7 +73,7 @@ export class PanMapState extends AState {
   }
 
   override touch(args: GestureArgs): void {
-    if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
+    if (this.#isFlying) this.map.ports.frames.animation.stop();
     if (this.signal.aborted) this.machina.handOn('touch', args);
     else super.touch(args);
   }

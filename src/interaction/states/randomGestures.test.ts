@@ -73,8 +73,8 @@ const MOVES: Readonly<Record<string, (hands: Hands, draw: Draw) => void>> = {
   undo: ({ machina }) => machina.parts.mapVC.undo(),
   redo: ({ machina }) => machina.parts.mapVC.redo(),
   relate: ({ machina }) => machina.parts.mapVC.startRelation(),
-  key: ({ key }, draw) =>
-    key(draw.oneOf(['kb_insert', 'kb_enter', 'kb_a', 'kb_b', 'kb_x', 'kb_end']) ?? 'kb_up'),
+  key: ({ type }, draw) =>
+    type(draw.oneOf(['Tab', 'Enter', 'Ctrl+A', 'Ctrl+Shift+B', 'Ctrl+Shift+X', 'Shift+End']) ?? 'Up'),
   ctrl({ key, keys }) {
     keys.ctrl = !keys.ctrl;
     key(keys.ctrl ? 'kb_ctrl_down' : 'kb_ctrl');

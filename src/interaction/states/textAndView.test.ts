@@ -1,16 +1,19 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { RestingState } from '../machine/testing/hands.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
 const OUTLINE = 'C\n  A\n  B\nF';
 
 describe('text input', () => {
   it('begins with the first letter, and is one step', () => {
-    const { click, key, machina, log, topic, steps, stack } = openIdle(OUTLINE);
+    const { click, type, machina, log, topic, steps, stack } = openIdle(OUTLINE);
     click('A');
-    key('kb_any_letter_down');
+    type('Character');
     expect(log).toContain('text box: A');
     machina.invoke('doChangeTopicText', 'Alpha');
     expect([topic('A').text.getValue(), steps, machina.isIt('IdleState')]).toEqual(['Alpha', [[1001]], true]);
@@ -18,21 +21,31 @@ describe('text input', () => {
     expect(topic('A').text.getValue()).toBe('A');
   });
 
+  it('that stays the same is no step, and an automatic one stays automatic', () => {
+    const { map, machina, type, steps } = openIdle(OUTLINE);
+    const made = createSubtopic(map.topics[0] as PTopic);
+    selectOnly(map, made);
+    steps.length = 0;
+    type('Character');
+    machina.invoke('doChangeTopicText', made.text.getValue());
+    expect([made.text.isAutomatic(), steps]).toEqual([true, []]);
+  });
+
   it('labels a relationship', () => {
-    const { map, topic, key, machina, steps } = openIdle(OUTLINE);
+    const { map, topic, type, machina, steps } = openIdle(OUTLINE);
     const relationship = createRelation(map, topic('A'), topic('B'));
     selectOnly(map, relationship);
     steps.length = 0;
-    key('kb_any_number_down');
+    type('Character');
     machina.invoke('doChangeTopicText', '2 ways');
     expect([relationship?.textNode.text.getValue(), steps]).toEqual(['2 ways', [[3010]]]);
   });
 
   it('that is given up changes nothing, and a native host hears of it', () => {
-    const { click, key, machina, log, topic, settings, steps } = openIdle(OUTLINE);
+    const { click, type, machina, log, topic, settings, steps } = openIdle(OUTLINE);
     settings.isInWebView = true;
     click('A');
-    key('kb_any_letter_down');
+    type('Character');
     click('B');
     expect(log).toContain("host's text input: A");
     expect(log).not.toContain('dismissed');
@@ -42,15 +55,15 @@ describe('text input', () => {
   });
 
   it('ends with a press on another topic, which is selected by it, or dragged', () => {
-    const { press, gesture, click, key, machina, topic, selected, settle, placeOf } = openIdle(OUTLINE);
+    const { press, gesture, click, type, machina, topic, selected, settle, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.
     machina.parts.page.touchDown = () => void machina.invoke('doChangeTopicText', 'Alpha');
     click('A');
-    key('kb_any_letter_down');
+    type('Character');
     settle();
     click('B');
     expect([topic('A').text.getValue(), selected()]).toEqual(['Alpha', ['B']]);
-    key('kb_any_letter_down');
+    type('Character');
     settle();
     press(['touch'], 'F');
     for (const name of ['drag', 'drag', 'dragend', 'release'] as const) gesture(name, 700, 600);
@@ -60,24 +73,52 @@ describe('text input', () => {
 
 describe('keys', () => {
   it('make topics where the user has clicked when nothing is selected, and one for keys pressed together', () => {
-    const { click, key, map, log } = openIdle(OUTLINE);
+    const { click, type, map } = openIdle(OUTLINE);
     click(NOWHERE);
-    key('kb_enter');
-    key('kb_insert');
-    expect([map.topics.length, map.lastSelectedTopic?.box.center, log.includes('enter')]).toEqual([
-      5,
-      NOWHERE,
-      true,
-    ]);
+    type('Enter');
+    type('Tab');
+    expect([map.topics.length, map.lastSelectedTopic?.box.center]).toEqual([5, NOWHERE]);
+  });
+
+  it('go on where the user was last while nothing is selected, but delete nothing there', () => {
+    const { click, type, topic, map, selected, settle, stack } = openIdle('C\n  A\n  B\n  D');
+    const press = (keys: Parameters<typeof type>[0]) => {
+      type(keys);
+      settle();
+    };
+    click('B');
+    click('B');
+    press('Down');
+    expect(selected()).toEqual(['D']);
+    click('B');
+    press('Delete');
+    press('Delete');
+    expect([selected(), map.topics.length]).toEqual([[], 3]);
+    press('Tab');
+    expect(map.lastSelectedTopic?.parent).toBe(topic('D'));
+    stack.undo();
+    settle();
+    expect(selected()).toEqual([]);
+    press('Character');
+    expect(selected()).toEqual(['D']);
+  });
+
+  it('begin a new central topic in an emptied map', () => {
+    const { click, type, map, settle } = openIdle('C\n  A');
+    click('C');
+    type('Delete');
+    settle();
+    expect(map.topics).toEqual([]);
+    type('Tab');
+    expect([map.lastSelectedTopic, map.topics.length]).toEqual([map.central, 1]);
   });
 
   it('make callouts with Shift, and delete', () => {
-    const { click, key, keys, topic, map, settle } = openIdle(OUTLINE);
+    const { click, type, topic, map, settle } = openIdle(OUTLINE);
     click('A');
-    keys.shift = true;
-    key('kb_insert');
+    type('Shift+Tab');
     expect(map.lastSelected).toBe(topic('A').callouts[0]);
-    key('kb_backspace');
+    type('Backspace');
     settle();
     expect(topic('A').callouts).toEqual([]);
   });
@@ -111,6 +152,23 @@ describe('the map', () => {
     click('A');
     frames.run(300, 10);
     expect([offset(), machina.isIt('IdleState')]).toEqual([caught, true]);
+  });
+
+  it('goes back to the presentation in which it was moved', () => {
+    const hands = openIdle(OUTLINE);
+    const { machina, gesture } = hands;
+    const entered: unknown[] = [];
+    machina.add({
+      AnimateCreationState: (map) => {
+        entered.push(map ? 'begins' : 'goes on');
+        return new RestingState();
+      },
+    });
+    machina.parts.mapVC.creationEnter();
+    machina.parts.mapVC.flags.isAnimateCreation = true;
+    machina.go('PanMapState', NOWHERE, NOWHERE);
+    gesture('dragend');
+    expect(entered).toEqual(['begins', 'goes on']);
   });
 
   it('is zoomed by two fingers about the place of the press', () => {

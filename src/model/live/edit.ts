@@ -12,12 +12,15 @@ export function settle(map: PMapDocument): void {
 
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
-  const step = beginStep(map, kind);
-  try {
-    return work(step);
-  } finally {
-    step.flush();
-  }
+  settle(map);
+  return map.journal.during(kind, 'edit', () => {
+    const step = map.stack.begin(kind);
+    try {
+      return work(step);
+    } finally {
+      step.flush();
+    }
+  });
 }
 
 /**
@@ -29,7 +32,8 @@ export function editDuring(
   kind: number,
   work: (step: OpenStep, done: () => void) => void,
 ): void {
-  const step = beginStep(map, kind);
+  settle(map);
+  const step = map.stack.begin(kind);
   try {
     work(step, () => step.flush());
   } catch (error) {
@@ -38,14 +42,10 @@ export function editDuring(
   }
 }
 
-function beginStep(map: PMapDocument, kind: number): OpenStep {
+/** Joins all steps of the work into one undo. They also show as one when it is told as what kind of edit. */
+export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   settle(map);
-  return map.stack.begin(kind);
-}
-
-/** Joins all steps of the work into one undo. */
-export function group<T>(map: PMapDocument, work: () => T): T {
-  settle(map);
+  if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
   map.stack.startBigGlue();
   try {
     return work();

@@ -11,6 +11,7 @@ import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
+import type { Notes } from './notes.ts';
 import type { Picture } from './ports.ts';
 
 /** Everything that an open map consists of: its topics, lines and boundaries, and all that they own. */
@@ -40,6 +41,11 @@ export abstract class IMapItem implements CellOwner {
 
   get itemType(): TRItemTypeEnum {
     return TRItemTypeEnum.some;
+  }
+
+  /** To be told before anything changes that can be seen on the map; only there while somebody takes notes. */
+  get notes(): Notes | undefined {
+    return this.map?.journal.notes;
   }
 
   get recorder(): ChangeRecorder | null {
@@ -80,7 +86,6 @@ export interface IConnectable extends IMapItem, IAlphaville {
 
 /** What carries topics: a topic its children and callouts, a relationship or boundary callouts only. */
 export interface IBalloonable extends IConnectable {
-  readonly bA_Parent: IBalloonable | null;
   readonly isCentral: boolean;
   readonly isFloat: boolean;
   readonly isNormalTopic: boolean;

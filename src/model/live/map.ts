@@ -13,6 +13,8 @@ import type { PBoundary } from './items/boundary.ts';
 import { PViewPresentation } from './items/presentations.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
+import type { LastPlace } from './lastPlace.ts';
+import { MapJournal } from './mapJournal.ts';
 import { MapOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -32,6 +34,8 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  * What can be done with a map stands in the modules beside this one.
  */
 export class PMapDocument extends IMapItem {
+  /** Before all else, since whatever changes asks whether it is to be noted. */
+  readonly journal = new MapJournal();
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];
@@ -49,6 +53,8 @@ export class PMapDocument extends IMapItem {
   readonly selectedItems: IMapItem[] = [];
   /** Called at every change of the selection, before the page is told. */
   readonly eventSelectionChanged = new Set<() => void>();
+  /** Kept by `selection.ts`, for the keyboard. */
+  lastPlace: LastPlace | undefined;
   readonly overlays = new MapOverlays();
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
@@ -116,6 +122,12 @@ export class PMapDocument extends IMapItem {
   /** The page shows the background colour, also while it changes. */
   override propertyChanged(_name: string, id: number): void {
     if (id === TRPropertyNameEnum.property_Change_Map_bgColor) this.ports.page.onPropertyChanged();
+  }
+
+  /** Before one of these is replaced. */
+  noteFields(): void {
+    const { central, mapStyles, backgroundImage, foregroundImage } = this;
+    this.notes?.fields<PMapDocument>(this, { central, mapStyles, backgroundImage, foregroundImage });
   }
 
   needsRender(): void {

@@ -3,7 +3,15 @@
  * automatic value is computed at the first read and kept until its owner asks for a new one with `polish`.
  */
 import type { TRItemTypeEnum } from './editEnums.ts';
-import type { CellNames, Field, FieldTable, TRPropertyTypeEnum, ValueOf, ValuesOf } from './fieldKinds.ts';
+import {
+  type CellNames,
+  type Field,
+  type FieldTable,
+  NO_PROPERTY_ID,
+  type TRPropertyTypeEnum,
+  type ValueOf,
+  type ValuesOf,
+} from './fieldKinds.ts';
 
 /** What one edit did to one cell; values travel as texts. */
 export interface PropertyChange {
@@ -20,8 +28,25 @@ export interface ChangeRecorder {
   addProperty(item: CellOwner, change: PropertyChange): void;
 }
 
+/** What a cell holds; to be put back as a whole. */
+export interface CellState<T = unknown> {
+  readonly value: T;
+  readonly isAutomatic: boolean;
+  /** The automatic value has been computed. */
+  readonly isPolished: boolean;
+}
+
+/** Is told of cells before they change. */
+export interface CellNotes {
+  /** Also before an automatic value is computed because somebody reads it. */
+  readonly withReads: boolean;
+  cell(cell: Property<unknown>): void;
+}
+
 /** What a cell asks of the item that it belongs to. */
 export interface CellOwner {
+  /** Only while somebody takes notes of what changes. */
+  readonly notes?: CellNotes | undefined;
   readonly itemType: TRItemTypeEnum;
   /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
   readonly ancestor: CellOwner | null;
@@ -48,10 +73,10 @@ export class Property<T> {
 
   getValue(): T {
     if (this.automatic && !this.polished) {
+      if (this.owner.notes?.withReads) this.owner.notes.cell(this);
       // Nobody is told of a value that only came to light by being read.
-      this.blocked = true;
-      this.polish();
-      this.blocked = false;
+      this.value = this.owner.automaticValue(this.name, this.field);
+      this.polished = true;
     }
     return this.value;
   }
@@ -69,10 +94,23 @@ export class Property<T> {
     return this.polished;
   }
 
+  /** To be set only to show the map for a moment as it is not: nobody is told. */
+  get state(): CellState<T> {
+    return { value: this.value, isAutomatic: this.automatic, isPolished: this.polished };
+  }
+
+  set state({ value, isAutomatic, isPolished }: CellState<T>) {
+    this.value = value;
+    this.automatic = isAutomatic;
+    this.polished = isPolished;
+  }
+
   /** Writes without a trace in the history: for loading, undo, redo and the model's own bookkeeping. */
   setValue(value: T, isAutomatic = false, emitNotification = true): void {
+    const isSame = value === this.value;
+    if (!isSame || isAutomatic !== this.automatic) this.owner.notes?.cell(this);
     this.takeFlag(isAutomatic);
-    if (value === this.value) return;
+    if (isSame) return;
     this.value = value;
     if (emitNotification) this.notify();
   }
@@ -85,13 +123,17 @@ export class Property<T> {
 
   /** Sets the flag and keeps the value; an automatic value is computed anew at the next read. */
   setAutomatic(isAutomatic: boolean): void {
+    this.owner.notes?.cell(this);
     this.automatic = isAutomatic;
     this.polished = false;
   }
 
   /** Computes the automatic value anew; a value that the user set stays, unless the cell is made automatic first. */
   polish(setAutomatic = false): void {
-    if (setAutomatic) this.automatic = true;
+    if (setAutomatic) {
+      this.owner.notes?.cell(this);
+      this.automatic = true;
+    }
     if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
   }
 
@@ -101,8 +143,10 @@ export class Property<T> {
 
   /** A user's edit: recorded in the open step. A value that the cell shows already leaves no record. */
   changeValue(value: T, isAutomatic = false, emitNotification = true): void {
+    this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
+    if (value !== oldValue || isAutomatic !== oldIsAuto) this.owner.notes?.cell(this);
     this.takeFlag(isAutomatic);
     if (value === oldValue) return;
     this.value = value;
@@ -112,6 +156,7 @@ export class Property<T> {
 
   /** A user's edit back to the style's value; recorded and told every time. */
   changeToAutomatic(emitNotification = true): void {
+    this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
     this.setAutomatic(true);
@@ -133,6 +178,13 @@ export class Property<T> {
 
   private notify(): void {
     if (!this.blocked) this.owner.propertyChanged(this.name, this.field.id, this.field.code);
+  }
+
+  /** Undo finds the cell by it. */
+  private checkNumber(): void {
+    if (this.field.id === NO_PROPERTY_ID && this.owner.recorder) {
+      throw new Error(`"${this.name}" cannot be edited: give its row in fields.ts the name of an edit`);
+    }
   }
 
   private record(oldValue: T, oldIsAuto: boolean): void {

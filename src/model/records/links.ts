@@ -9,6 +9,28 @@ function keepWhole(link: string): string {
   return link.replace(/;|%3B/g, '%3b');
 }
 
+export interface LinkText {
+  readonly address: string;
+  readonly description: string;
+}
+
+const partsOf = (list: string) => list.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS).filter(Boolean);
+
+/** The links as they stand in the list, whatever their kind. */
+export function splitLinks(list: string): LinkText[] {
+  return partsOf(list).map((part) => {
+    const [address = '', description = ''] = part.split(BEFORE_DESCRIPTION);
+    return { address, description };
+  });
+}
+
+export function joinLinks(links: readonly LinkText[]): string {
+  const texts = links.map(({ address, description }) =>
+    keepWhole(description ? address + BEFORE_DESCRIPTION + description : address),
+  );
+  return texts.map((text) => text + BETWEEN_LINKS).join('');
+}
+
 /** One link of a list, by its kind. */
 export class YUrl {
   /** Another map. */
@@ -49,8 +71,7 @@ export class YUrl {
 
   static parseUrls(text: string | undefined): YUrl[] {
     if (!text) return [];
-    const parts = text.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS);
-    return parts.filter(Boolean).flatMap((part) => YUrl.parseUrl(part) ?? []);
+    return partsOf(text).flatMap((part) => YUrl.parseUrl(part) ?? []);
   }
 
   writeUrl(): string {

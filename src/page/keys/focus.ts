@@ -1,9 +1,10 @@
 import { arrowTarget } from './arrows.ts';
 
-export const TEXT = 'input:not([type=file]), textarea';
+export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
 
-export const isSeen = (element: Element): boolean => element.getClientRects().length > 0;
+export const isSeen = (element: Element): boolean =>
+  element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
 
 function controlsIn(frame: Element): HTMLElement[] {
   return [...frame.querySelectorAll<HTMLElement>(CONTROLS)].filter(isSeen);

@@ -1,5 +1,5 @@
 import { backend } from '../backend.ts';
-import { byId } from '../dom.ts';
+import { byId, find } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
 import { moveBeside } from './place.ts';
@@ -9,17 +9,25 @@ interface OpenPanel {
   readonly opener: HTMLElement | null;
   /** The opener had the keyboard; Escape gives it back. */
   readonly byKeyboard?: boolean;
+  readonly blocksMap?: true | undefined;
 }
 
-/** Brings a panel up to date before it opens; false when it has nothing to act on, and stays closed. */
+/**
+ * Shows in a panel how things are: before it opens, and again after every change on the map while it is open. False when
+ * the panel has nothing to act on: then it closes, or stays closed.
+ */
 export type Prepare = () => boolean;
 
 /** Opens and closes the panels: one at a time, and beside it at most one list that belongs to one of its rows. */
 export class Panels {
   private main: OpenPanel | null = null;
   private list: OpenPanel | null = null;
+  private readonly openingWork = new Map<string, () => void>();
+  private readonly writingWork = new Map<string, () => void>();
   private readonly closingWork = new Map<string, () => void>();
   private prepare: Partial<Record<string, Prepare>> = {};
+  /** A panel that grows moves up, rather than out of the window. */
+  private readonly sizes = new ResizeObserver(() => this.place());
 
   /** `panelClosing` puts away what floats above a panel; `mapGetsKeys` gives the keyboard back to the map. */
   constructor(private readonly around: { panelClosing(): void; mapGetsKeys(): void }) {}
@@ -32,6 +40,7 @@ export class Panels {
       const panel = byId(opening.panel);
       panel.role = 'dialog';
       panel.ariaLabel ??= panel.querySelector('h2')?.textContent ?? null;
+      this.sizes.observe(panel);
       opener.ariaHasPopup = 'dialog';
       opener.ariaExpanded = 'false';
       opener.addEventListener('click', () => this.toggle(opening, opener));
@@ -53,6 +62,30 @@ export class Panels {
     return open?.opener ? byId(open.id) : null;
   }
 
+  /**
+   * Work that must happen once at each opening, such as building what the panel holds or setting the focus. The panel is
+   * already seen, and is placed afterwards by the size that it has then.
+   */
+  whenOpened(panel: PanelId, work: () => void): void {
+    this.openingWork.set(panel, work);
+  }
+
+  /** Work that gives the map what was written in the panel: as it closes, and whenever the map must be complete. */
+  whenWritten(panel: PanelId, work: () => void): void {
+    this.writingWork.set(panel, work);
+  }
+
+  /** Gives the map what is being written; the panel stays open. */
+  write(): void {
+    if (this.main) this.writingWork.get(this.main.id)?.();
+  }
+
+  /** Before something else happens to the map. The text box hands its text in by closing. */
+  handIn(): void {
+    if (this.isOpen('userInputHolder')) this.closeAll();
+    else this.write();
+  }
+
   /** Work that must happen when the panel closes next, on whatever way it closes. */
   whenClosing(panel: PanelId, work: () => void): void {
     this.closingWork.set(panel, work);
@@ -62,6 +95,13 @@ export class Panels {
   refresh(): void {
     const openers = [this.main, this.list].map((open) => open?.opener?.id ?? '');
     if (openers.some((opener) => this.prepare[opener]?.() === false)) this.closeAll();
+  }
+
+  /** Opens what this control opens, as if it had been pressed; it may be hidden, but not taken away. */
+  openBy(opener: Opener): void {
+    const element = find(opener);
+    const opening = OPENINGS.find((row) => row.opener === opener);
+    if (element && opening && this.main?.opener !== element) this.toggle(opening, element);
   }
 
   /** Opens a panel that no control opens; the interaction on the map goes on. */
@@ -99,7 +139,7 @@ export class Panels {
     this.around.mapGetsKeys();
   }
 
-  private toggle({ panel, inside }: Opening, opener: HTMLElement): void {
+  private toggle({ panel, inside, blocksMap }: Opening, opener: HTMLElement): void {
     const isOpen = (inside ? this.list : this.main)?.opener === opener;
     // A click of the mouse leaves the keyboard with the map, so a focused opener was pressed by a key.
     const byKeyboard = document.activeElement === opener;
@@ -114,21 +154,30 @@ export class Panels {
     }
     const element = byId(panel);
     element.hidden = false;
-    moveBeside(element, opener);
-    element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
     opener.ariaExpanded = 'true';
-    const open = { id: panel, opener, byKeyboard };
+    const open = { id: panel, opener, byKeyboard, blocksMap };
     if (inside) this.list = open;
     else this.main = open;
-    if (byKeyboard) enter(element);
+    if (blocksMap) backend.enterBlockedState();
+    this.openingWork.get(panel)?.();
+    this.place();
+    element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
+    if (byKeyboard && !element.contains(document.activeElement)) enter(element);
+  }
+
+  /** Puts what is open beside its opener, which may have moved. */
+  place(): void {
+    for (const open of [this.main, this.list]) if (open?.opener) moveBeside(byId(open.id), open.opener);
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
-  private conceal({ id, opener }: OpenPanel): void {
+  private conceal({ id, opener, blocksMap }: OpenPanel): void {
     const work = this.closingWork.get(id);
     this.closingWork.delete(id);
     byId(id).hidden = true;
     if (opener) opener.ariaExpanded = 'false';
+    this.writingWork.get(id)?.();
     work?.();
+    if (blocksMap) backend.leaveBlockedState();
   }
 }

@@ -1,3 +1,5 @@
+import { backend } from '../backend.ts';
+
 export interface Box {
   readonly left: number;
   readonly top: number;
@@ -34,14 +36,28 @@ export function placeBeside(
   return { left: Math.max(GAP, Math.min(left, lastLeft)), top: Math.max(GAP, top) };
 }
 
-/** Puts a panel on the page beside the control that opens it. */
+/** Where the selected item stands on the page. */
+function selectedBox(): Box {
+  const item = backend.function('getSelectedItemGeometry', '');
+  return item.ok === 1
+    ? { left: item.x, top: item.y, width: item.w, height: item.h }
+    : { left: 0, top: 0, width: 0, height: 0 };
+}
+
+/** Puts a panel on the page beside the control that opens it, or beside the selected item while that is not seen. */
 export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   const frame = opener.closest<HTMLElement>('.rail, .group, .panel') ?? opener;
+  const item = opener.getClientRects().length === 0 ? selectedBox() : undefined;
   const { clientWidth: width, clientHeight: height } = document.documentElement;
   const { left, top } = placeBeside(
     // Where the frame will stand: it may still be sliding in.
-    { left: frame.offsetLeft, top: frame.offsetTop, width: frame.offsetWidth, height: frame.offsetHeight },
-    opener.getBoundingClientRect(),
+    item ?? {
+      left: frame.offsetLeft,
+      top: frame.offsetTop,
+      width: frame.offsetWidth,
+      height: frame.offsetHeight,
+    },
+    item ?? opener.getBoundingClientRect(),
     { width: panel.offsetWidth, height: panel.offsetHeight },
     { width, height },
   );

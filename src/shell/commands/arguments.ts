@@ -16,6 +16,8 @@ export interface ArgumentTypes {
   steps: number | undefined;
   real: number;
   guid: GuidD;
+  /** Identifiers with commas between them. Left out, they mean the selection. */
+  'guids?': readonly GuidD[] | undefined;
   /** What a native host wants of the editor, as the text of a JSON object. */
   options: Readonly<Record<string, unknown>>;
 }
@@ -51,6 +53,7 @@ const READERS: { [K in ArgumentKind]: (value: unknown) => ArgumentTypes[K] } = {
   steps: (value) => parseIntN(asText(value)) || undefined,
   real: (value) => Number.parseFloat(String(value)),
   guid: (value) => GuidD.from(asText(value) ?? ''),
+  'guids?': (value) => (value == null ? undefined : GuidD.parseNGuids(String(value))),
   options: readOptions,
 };
 

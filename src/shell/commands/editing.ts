@@ -56,6 +56,7 @@ export const editingCommands = ({ hands }: Editor) => {
       const item = map.lastSelected;
       if (text !== undefined && (isTopic(item) || isRelationship(item))) {
         changeTopicText(item, text, hands().machina.parts);
+        map.needsRender();
       }
     },
     enterUserInputMenuState: () => hands().editText(),
@@ -65,11 +66,14 @@ export const editingCommands = ({ hands }: Editor) => {
       add(map);
       hands().editText();
     },
-    submitNotes(map, html) {
-      if (html !== undefined) changeNotes(map, html);
+    submitNotes(map, html, ids) {
+      if (html !== undefined) changeNotes(map, html, ids && (map.getTopicsByUID(ids)[0] ?? null));
     },
     getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
-    changeLinks,
+    changeLinks(map, links, ids) {
+      const topics = ids && map.getTopicsByUID(ids);
+      if (topics?.length !== 0) changeLinks(map, links, topics);
+    },
     getValueForLinks: (map) => map.selectedTopics.at(-1)?.link.getValue() ?? null,
   } satisfies Partial<Commands>;
 };

@@ -84,9 +84,9 @@ export const ENTRY_POINTS = {
   submitText: onMap('text'),
   changeText: onMap('text'),
   submitTextThenAddTopicThenEnterUserInputMenuState: onMap('text', 'text'),
-  submitNotes: onMap('text'),
+  submitNotes: onMap('text', 'guids?'),
   getValueForNotes: answering(onMap(), null),
-  changeLinks: onMap('text'),
+  changeLinks: onMap('text', 'guids?'),
   getValueForLinks: answering(onMap(), null),
 
   // The built-in libraries

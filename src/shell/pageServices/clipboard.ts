@@ -60,11 +60,17 @@ export class Manipulator {
 
   #handle(event: ClipboardEvent): void {
     const { target, clipboardData, type } = event;
-    if (!clipboardData || (target instanceof Element && target.matches(OTHER_FIELDS))) return;
+    if (!clipboardData || (target instanceof Element && target.closest(OTHER_FIELDS))) return;
+    // Somebody copies text of the page, such as a note that is only read.
+    if (type !== 'paste' && !this.#mapHasKeyboard && !document.getSelection()?.isCollapsed) return;
     const isDone = type === 'paste' ? this.#paste(clipboardData) : this.#copy(clipboardData, type === 'cut');
     if (!isDone) return;
     event.preventDefault();
     this.focusHiddenArea();
+  }
+
+  get #mapHasKeyboard(): boolean {
+    return document.activeElement?.matches(MAP_INPUTS) === true;
   }
 
   #copy(clipboard: DataTransfer, isCut: boolean): boolean {

@@ -9,7 +9,15 @@ import { createCommands } from '../../../view2d/commands.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
 import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
-import { type ArgsByEvent, GestureArgs, HoverArgs, KeyArgs, type KeyEventName } from '../events.ts';
+import { KEY_TABLE, type Shortcut } from '../../keyTable.ts';
+import {
+  type ArgsByEvent,
+  GestureArgs,
+  HoverArgs,
+  KeyArgs,
+  type KeyEventName,
+  ShortcutArgs,
+} from '../events.ts';
 import { Machina } from '../machina.ts';
 import type { MachinaParts } from '../parts.ts';
 import { AState } from '../state.ts';
@@ -27,7 +35,7 @@ export class RestingState extends AState {
 const nothing = () => {};
 
 /**
- * A machine in a test, with hands that press and type: `hands.gesture('tap', 10, 20)`, `hands.key('kb_enter')`. They
+ * A machine in a test, with hands that press and type: `hands.gesture('tap', 10, 20)`, `hands.type('Ctrl+Z')`. They
  * work on an open map with its history and commands; its points are those of the surface, as long as nothing moves the
  * view. `log` tells what the machine asked of the view and the page.
  */
@@ -63,9 +71,9 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
       machine: {
         quit: () => machina.quit(),
         setStateIdle: () => machina.setStateIdle(),
-        go: (state) => log.push(state),
+        go: (state, ...args) => machina.go(state, ...args),
       },
-      replays: { playCreation: nothing, playMatrices: nothing, stop: nothing },
+      stopReplay: nothing,
     },
   );
   const { needsRender, zoomMap } = commands;
@@ -101,7 +109,6 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
       tryAutomaticLookUp: (topic) => log.push(`look up ${topic.text.getValue()}`),
     },
     idle: (item) => new RestingState(item),
-    isTourOn: () => false,
     ...parts,
   });
 
@@ -115,10 +122,17 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
     machina.process('hovermove', new HoverArgs(event as unknown as MouseEvent, 1));
   };
   const key = (name: KeyEventName) => machina.process<KeyEventName>(name, new KeyArgs(cancelable('key')));
+  /** Presses keys that stand in the table; true when the browser is kept from acting on them. */
+  const type = (keys: (typeof KEY_TABLE)[number]['keys']): boolean => {
+    const shortcut = KEY_TABLE.find((row) => row.keys === keys) as Shortcut;
+    const event = cancelable('keydown');
+    machina.process('shortcut', new ShortcutArgs(shortcut, event));
+    return event.defaultPrevented;
+  };
   /** Lets everything that glides come to its end. */
   const settle = () => frames.run(1000, 100);
 
-  return { ...opened, machina, keys, log, steps, gesture, hover, key, stack, viewport, settle };
+  return { ...opened, machina, keys, log, steps, gesture, hover, key, type, stack, viewport, settle };
 }
 
 export type Hands = ReturnType<typeof createHands>;

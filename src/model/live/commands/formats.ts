@@ -189,15 +189,20 @@ export const changeTieShape = faded(0, {
   fading: (map) => topics(map).flatMap((topic) => topic.children),
 });
 
-/** Makes a change of the selected topics that shows at once. */
-function changeTopics(map: PMapDocument, kind: number, change: (topic: PTopic) => void): void {
-  edit(map, kind, () => topics(map).forEach(change));
+/** Makes a change of these topics that shows at once. */
+function changeTopics(
+  map: PMapDocument,
+  kind: number,
+  change: (topic: PTopic) => void,
+  changed: readonly PTopic[] = topics(map),
+): void {
+  edit(map, kind, () => changed.forEach(change));
   map.needsRender();
 }
 
-/** The whole list of links; nothing takes them away. */
-export function changeLinks(map: PMapDocument, links = ''): void {
-  changeTopics(map, property_Change_Topic_link, ({ link }) => link.changeValue(links, links === ''));
+/** The whole list of links of the selected topics, or of others; nothing takes them away. */
+export function changeLinks(map: PMapDocument, links = '', of?: readonly PTopic[]): void {
+  changeTopics(map, property_Change_Topic_link, ({ link }) => link.changeValue(links, links === ''), of);
 }
 
 /** One link to the web, to a file or to a mail address. */
@@ -219,23 +224,29 @@ export function changeImagePosition(map: PMapDocument, position?: EImagePosition
   );
 }
 
-/** Changes a text of the topic that was selected last, if there is one. */
-function changeLastTopic(
+/** Changes a text of one topic, if there is one. */
+function changeOneTopic(
   map: PMapDocument,
+  topic: PTopic | null | undefined,
   kind: number,
   cell: (topic: PTopic) => Property<string>,
   text: string,
 ): void {
-  const topic = map.lastSelectedTopic;
   if (!topic) return;
   edit(map, kind, () => cell(topic).changeValue(text));
   map.needsRender();
 }
 
 export function changeImageSize(map: PMapDocument, size: Size): void {
-  changeLastTopic(map, property_Change_Topic_imageSize, (topic) => topic.imageSize, String(size));
+  const { lastSelectedTopic: last } = map;
+  changeOneTopic(map, last, property_Change_Topic_imageSize, ({ imageSize }) => imageSize, String(size));
 }
 
-export function changeNotes(map: PMapDocument, html: string): void {
-  changeLastTopic(map, property_Change_Topic_note_html, (topic) => topic.note.html, html);
+/** The note of the topic that was selected last, or of another one. */
+export function changeNotes(
+  map: PMapDocument,
+  html: string,
+  topic: PTopic | null | undefined = map.lastSelectedTopic,
+): void {
+  changeOneTopic(map, topic, property_Change_Topic_note_html, ({ note }) => note.html, html);
 }

@@ -88,6 +88,7 @@ function changePicture(map: PMapDocument, place: Place, image: PImage, showing: 
 /** Answers the old one. */
 function putPicture(map: PMapDocument, place: Place, image: PImage): MapPicture {
   const old = place.current(map);
+  map.noteFields();
   place.put(map, map.mapImages.addImage(image).getDB());
   return old;
 }

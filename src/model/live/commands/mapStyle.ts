@@ -30,6 +30,7 @@ export function changeMapStyle(map: PMapDocument, index: number): void {
 
 /** Leaves no trace in the history. */
 export function setMapStyle(map: PMapDocument, style: DMapStyle): void {
+  map.noteFields();
   map.mapStyles = new PMapStyle(map, style);
   polish(map);
 }

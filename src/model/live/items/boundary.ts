@@ -24,7 +24,11 @@ export interface PBoundary extends CellsOf<typeof BOUNDARY_FIELDS> {}
 export class PBoundary extends CalloutHost implements IBalloonable {
   /** As last calculated by `calcBoundaries`. */
   outline: BoundaryOutline;
-  private enclosed: readonly PTopic[] = [];
+  /**
+   * The enclosed topics; changed by `setParentsP` only. The first one decides the automatic colours, and whether the
+   * boundary is shown at all.
+   */
+  parents: readonly PTopic[] = [];
 
   /** A new boundary, or one from its record; the topics are told apart from it, and stand for `filteredParents`. */
   constructor(
@@ -37,6 +41,8 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     this.setParents(parents);
     // Lines and callouts may ask for it before the first frame.
     this.outline = outlineAround(this, { has: (other) => other !== this });
+    this.notes?.create(this);
+    this.notes?.list(map.boundaries);
     map.boundaries.push(this);
     map.dictBoundaries.set(this.guID, this);
   }
@@ -57,9 +63,10 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     return { ...userValues(this, BOUNDARY_FIELDS), parents: this.parents.map((topic) => topic.guID) };
   }
 
-  /** The enclosed topics. The first one decides the automatic colours, and whether the boundary is shown at all. */
-  get parents(): readonly PTopic[] {
-    return this.enclosed;
+  /** Before anything but a cell or a list changes. */
+  noteFields(): void {
+    const { parents, outline } = this;
+    this.notes?.fields<PBoundary>(this, { parents, outline });
   }
 
   /** Encloses other topics, and follows the colours of the first one. */
@@ -70,14 +77,18 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   }
 
   private setParents(parents: readonly PTopic[]): void {
-    for (const topic of this.enclosed) removeFrom(topic.boundaries, this);
-    this.enclosed = [...parents];
-    for (const topic of this.enclosed) topic.boundaries.push(this);
+    this.noteFields();
+    for (const topic of [...this.parents, ...parents]) this.notes?.list(topic.boundaries);
+    for (const topic of this.parents) removeFrom(topic.boundaries, this);
+    this.parents = [...parents];
+    for (const topic of parents) topic.boundaries.push(this);
   }
 
   /** What hangs on the boundary has been deleted before. */
   override delete(): void {
+    this.notes?.delete(this);
     this.setParents([]);
+    this.notes?.list(this.map.boundaries);
     removeFrom(this.map.boundaries, this);
     unregister<PBoundary>(this.map.dictBoundaries, this);
   }

@@ -4,8 +4,10 @@ import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';
 import type { MapItem } from '../item.ts';
+import { calcBoundaries } from '../measures/boundaryOrder.ts';
 import { calcRelationships } from '../measures/relationshipGeometry.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { PBoundary } from './boundary.ts';
 import { canEditText, PRelationship } from './relationship.ts';
 
 const { bezierLineShape, straightLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
@@ -43,6 +45,20 @@ test('control points come back from either stored form, and are stored in both',
       Array(3).fill(undefined),
     );
   }
+});
+
+test('a record taken right after a move has the control points of the new place', () => {
+  const { map, A, B, C, relate } = threeTopics();
+  const control = { control1polar: '1200,180', control2polar: '700,90' };
+  const line = relate(A, B, control);
+  const boundary = new PBoundary(map, [C]);
+  const lines = [line, relate(line, boundary, control)];
+  A.box.setCenter(new Point(-400, 300));
+  C.box.setCenter(new Point(900, 900));
+  const early = lines.map((each) => each.getDB());
+  calcBoundaries(map);
+  calcRelationships(map);
+  expect(early).toEqual(lines.map((each) => each.getDB()));
 });
 
 test('automatic control points follow the shape; those that the user moved stay', () => {

@@ -31,6 +31,8 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     this.textNode = new PTextNode(map, this, record.textNode);
     setUserValues(this, RELATIONSHIP_FIELDS, record);
     if (map.dictRelationships.has(this.guID)) throw new Error(`The map has a relationship ${this.guID}`);
+    this.notes?.create(this);
+    this.noteLists();
     map.relationships.push(this);
     map.dictRelationships.set(this.guID, this);
     // A loop stands twice in the list of its item.
@@ -64,10 +66,17 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   /** What hangs on the relationship has been deleted before. */
   override delete(): void {
+    this.notes?.delete(this);
+    this.noteLists();
     removeFrom(this.ref1.relationships, this);
     removeFrom(this.ref2.relationships, this);
     removeFrom(this.map.relationships, this);
     unregister<PRelationship>(this.map.dictRelationships, this);
+  }
+
+  private noteLists(): void {
+    const { notes, map, ref1, ref2 } = this;
+    for (const owner of [map, ref1, ref2]) notes?.list(owner.relationships);
   }
 
   override propertyChanged(_name: string, id: number): void {

@@ -75,6 +75,8 @@ export class PTopic extends TopicNode implements IBalloonable {
       if (attachment) this.attachments.push(attachment);
     }
 
+    this.notes?.create(this);
+    this.notes?.list(map.topics);
     map.topics.push(this);
     map.dictTopics.set(this.guID, this);
     attach(this, parent);
@@ -124,7 +126,9 @@ export class PTopic extends TopicNode implements IBalloonable {
   /** What hangs on the topic has been deleted before. */
   override delete(): void {
     const { map } = this;
+    this.notes?.delete(this);
     leaveParent(this);
+    this.notes?.list(map.topics);
     removeFrom(map.topics, this);
     unregister<PTopic>(map.dictTopics, this);
     for (const property of this.customProperties) property.leaveMap();
@@ -227,18 +231,21 @@ export class PTopic extends TopicNode implements IBalloonable {
     return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
   }
 
+  /** Before anything but a cell, a list or the box changes. */
+  noteFields(): void {
+    const { parent, grandpaType, level, myIImage } = this;
+    this.notes?.fields<PTopic>(this, { parent, grandpaType, level, myIImage });
+  }
+
   addIcon(icon: PIcon): void {
+    this.notes?.list(this.icons);
     this.icons.push(icon);
     this.box.forget();
   }
 
   removeIcon(icon: PIcon): void {
+    this.notes?.list(this.icons);
     removeFrom(this.icons, icon);
-    this.box.forget();
-  }
-
-  removeAllIcons(): void {
-    this.icons.length = 0;
     this.box.forget();
   }
 
@@ -250,6 +257,7 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   /** Shows an image whose picture is there, or none from now on. */
   imageLoadedAndReady(image: PImage | null): void {
+    this.noteFields();
     this.myIImage = image;
     this.box.blockMeasureAndArrange = false;
     this.box.forget();

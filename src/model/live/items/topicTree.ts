@@ -19,36 +19,54 @@ export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0):
 
 /** For a topic that hangs nowhere yet. */
 export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): void {
-  const { map, topicType } = topic;
+  const { map, topicType, notes } = topic;
+  noteNode(topic);
   if (type > 0) topicType.setValue(type);
   topic.parent = parent;
   if (!parent) {
     if (topic.isCentral) map.central = topic;
     else {
       topicType.setValue(floatingElement);
+      notes?.list(map.floats);
       map.floats.push(topic);
     }
   } else if (isTopic(parent) && !topic.isCallout) {
     topicType.setValue(topicElement);
+    notes?.list(parent.children);
     parent.children.push(topic);
   } else {
     // Relationships and boundaries carry nothing else.
     topicType.setValue(calloutElement);
+    notes?.list(parent.callouts);
     parent.callouts.push(topic);
   }
   refreshDescendantsGrandpaTypeAndLevel(topic);
   topic.box.forget();
 }
 
+function siblingsOf({ map, parent, isCallout }: PTopic): PTopic[] {
+  if (!parent) return map.floats;
+  return isTopic(parent) && !isCallout ? parent.children : parent.callouts;
+}
+
+/** Of a topic that is about to hang elsewhere. */
+function noteNode(topic: PTopic): void {
+  const { notes, map, parent } = topic;
+  if (!notes) return;
+  if (!notes.parents.has(topic)) notes.parents.set(topic, parent);
+  topic.noteFields();
+  if (topic.isCentral) map.noteFields();
+}
+
 /** Takes the topic out of the list that holds it; its kind tells which one. */
 export function leaveParent(topic: PTopic): void {
   const { map, parent } = topic;
+  noteNode(topic);
   topic.box.forget();
-  if (!parent) {
-    removeFrom(map.floats, topic);
-    if (map.central === topic) map.central = null;
-  } else if (isTopic(parent) && !topic.isCallout) removeFrom(parent.children, topic);
-  else removeFrom(parent.callouts, topic);
+  const siblings = siblingsOf(topic);
+  topic.notes?.list(siblings);
+  removeFrom(siblings, topic);
+  if (!parent && map.central === topic) map.central = null;
   topic.parent = null;
 }
 
@@ -56,7 +74,11 @@ export function leaveParent(topic: PTopic): void {
 export function refreshDescendantsGrandpaTypeAndLevel(topic: PTopic): void {
   for (const below of branchOf(topic)) {
     const parent = below.isNormalTopic ? below.pTarent : null;
-    below.grandpaType = parent ? parent.grandpaType : below.topicType.getValue();
-    below.level = parent ? parent.level + 1 : 0;
+    const grandpaType = parent ? parent.grandpaType : below.topicType.getValue();
+    const level = parent ? parent.level + 1 : 0;
+    if (below.grandpaType === grandpaType && below.level === level) continue;
+    below.noteFields();
+    below.grandpaType = grandpaType;
+    below.level = level;
   }
 }

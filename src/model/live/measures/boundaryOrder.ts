@@ -33,7 +33,11 @@ export function calcBoundaries(map: PMapDocument): void {
   if (map.boundaries.length === 0) return;
   const finished = new Set<PBoundary>();
   for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    boundary.outline = outlineAround(boundary, finished, boundary.outline);
+    const outline = outlineAround(boundary, finished, boundary.outline);
+    if (outline !== boundary.outline) {
+      boundary.noteFields();
+      boundary.outline = outline;
+    }
     finished.add(boundary);
   }
 }

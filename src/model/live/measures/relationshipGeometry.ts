@@ -12,9 +12,10 @@ import { ERelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { storedHandle } from '../../records/placement.ts';
-import type { IConnectable } from '../item.ts';
+import { type IConnectable, isBoundary } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
+import { calcBoundaries } from './boundaryOrder.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -65,9 +66,22 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.bezier.reCalc(angle);
   }
 
+  /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */
+  private reCalcFromEnds(): void {
+    const lines = new Set<RelationshipGeometry>([this]);
+    // A set goes on to what is added while it is gone through.
+    for (const { ref1, ref2 } of lines) {
+      for (const end of [ref1, ref2]) if (end instanceof RelationshipGeometry) lines.add(end);
+    }
+    if ([...lines].some(({ ref1, ref2 }) => isBoundary(ref1) || isBoundary(ref2))) calcBoundaries(this.map);
+    if (lines.size > 1) for (const line of this.map.relationships) if (lines.has(line)) line.reCalc();
+    this.reCalc();
+  }
+
   /** Moves a control point to a place on the map; false when there is no such control point. */
   setCP(cp: number, point: MapPoint): boolean {
     const { bezier } = this;
+    this.noteOffsets();
     this.placeAtCenters();
     const center = bezier.getSoEP(cp);
     const angle = bezier.setCP(cp, point, !this.isOrthogonal);
@@ -82,7 +96,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Sets a control point's offset; without one it goes to its default place. */
   setCPP(cp: number, offset?: PolarPoint | null): void {
+    this.noteOffsets();
     if (this.bezier.setCPP(cp, offset ?? this.defaultOffset(cp))) this.keepOffset(cp);
+  }
+
+  private noteOffsets(): void {
+    const { bezier, notes } = this;
+    notes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
   }
 
   /** An automatic control point is not stored, and goes to its default place when the shape changes. */
@@ -181,8 +201,9 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** The control points as offsets from the centres of the ends, for programs that know no polar ones. */
   protected storedOffsets(): { control1?: string | undefined; control2?: string | undefined } {
-    const { controlPoint1, controlPoint2 } = this.bezier;
     const { control1polar, control2polar, ref1, ref2 } = this;
+    if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) this.reCalcFromEnds();
+    const { controlPoint1, controlPoint2 } = this.bezier;
     const text = (place: MapPoint, center: MapPoint) => place.minus(center).toString();
     return {
       control1: control1polar.isAutomatic() ? undefined : text(controlPoint1, ref1.getRef1Center()),

@@ -34,7 +34,8 @@ export interface LabelLine {
 
 /** How the text of a relationship lies along its line: character by character on a curve, else as one straight line. */
 export class RelationshipLabel {
-  private measures: Measures | undefined;
+  /** To be asked by `measure`. */
+  measures: Measures | undefined;
 
   constructor(private readonly relationship: PRelationship) {}
 
@@ -44,12 +45,20 @@ export class RelationshipLabel {
 
   /** The text, its font or the shape of the line has changed. */
   forget(): void {
+    this.noteMeasures();
     this.measures = undefined;
   }
 
   measure(): Measures {
-    this.measures ??= this.measured();
+    if (!this.measures) {
+      this.noteMeasures();
+      this.measures = this.measured();
+    }
     return this.measures;
+  }
+
+  private noteMeasures(): void {
+    this.relationship.notes?.fields<RelationshipLabel>(this, { measures: this.measures });
   }
 
   private measured(): Measures {

@@ -5,6 +5,13 @@ import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { PTopic } from '../items/topic.ts';
 import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
 
+/** To be put back as a whole. */
+export interface BoxState {
+  readonly area: RectF;
+  readonly measured: TopicMeasures | undefined;
+  readonly isStale: boolean;
+}
+
 /**
  * Where a topic stands and how large it is; all in map units. It is measured when it is first asked after a change, so
  * many changes in a row are measured once. A topic that grows keeps its left top corner.
@@ -15,21 +22,36 @@ export class TopicArea {
   /** The number of the last move, of the topic itself and among its subtopics. */
   protected movedAt = 0;
   protected childMovedAt = 0;
-  private readonly area = new RectF(0, 0, 150, 50);
+  private area = new RectF(0, 0, 150, 50);
   private measured: TopicMeasures | undefined;
   private isStale = true;
   private isBlocked = false;
 
   constructor(protected readonly topic: PTopic) {}
 
+  /** To be set only to show the map for a moment as it is not. */
+  get state(): BoxState {
+    const { area, measured, isStale } = this;
+    return { area: area.getCopy(), measured, isStale };
+  }
+
+  set state({ area, measured, isStale }: BoxState) {
+    this.area = area.getCopy();
+    this.measured = measured;
+    this.isStale = isStale;
+    this.forgetTies();
+  }
+
   /** Something that the size depends on has changed. */
   forget(): void {
+    this.topic.notes?.box(this.topic);
     this.isStale = true;
     this.forgetTies();
   }
 
   /** For changes that only move ties. */
   forgetTies(): void {
+    this.topic.notes?.box(this.topic);
     TopicArea.moves += 1;
     this.movedAt = TopicArea.moves;
     const { pTarent } = this.topic;
@@ -37,15 +59,17 @@ export class TopicArea {
   }
 
   get measures(): TopicMeasures {
-    return this.settle();
+    return this.upToDate();
   }
 
-  private settle(): TopicMeasures {
+  private upToDate(): TopicMeasures {
     if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
     return this.measured;
   }
 
   private measure(imageSize?: Size): TopicMeasures {
+    const { notes } = this.topic;
+    if (imageSize || notes?.withReads) notes?.box(this.topic);
     this.measured = measureTopic(this.topic, imageSize);
     this.area.setSize(this.measured.outline.size);
     this.isStale = false;
@@ -58,7 +82,7 @@ export class TopicArea {
   }
 
   set blockMeasureAndArrange(block: boolean) {
-    if (block) this.settle();
+    if (block) this.upToDate();
     else this.forgetTies();
     this.isBlocked = block;
   }
@@ -74,7 +98,7 @@ export class TopicArea {
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
   get rect(): RectF {
-    this.settle();
+    this.upToDate();
     return this.area;
   }
 
@@ -92,12 +116,15 @@ export class TopicArea {
   }
 
   setPosition(position: MapPoint): void {
+    this.topic.notes?.box(this.topic);
     this.area.setPosition(position);
     this.forgetTies();
   }
 
   setCenter(center: MapPoint): void {
-    this.rect.setCenter(center);
+    const { rect } = this;
+    this.topic.notes?.box(this.topic);
+    rect.setCenter(center);
     this.forgetTies();
   }
 

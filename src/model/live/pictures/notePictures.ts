@@ -4,7 +4,7 @@
  */
 import { GuidD } from '../../../foundation/guid.ts';
 import type { PMapDocument } from '../map.ts';
-import { uploadAddress } from './addresses.ts';
+import { addressOfUpload } from './addresses.ts';
 
 const IMAGE = /<img(?=[\s/])/gi;
 /** The next attribute of a tag; its value is in the second group between double quotes, in the third between single ones. */
@@ -58,7 +58,7 @@ export function transformOnLoad(map: PMapDocument, html: string): string {
   return rewrite(html, (source) => {
     if (!IDENTIFIER.test(source)) return undefined;
     const id = GuidD.from(source);
-    if (!ports.settings.imagesOffline64) return uploadAddress(ports, 'images', id, id);
+    if (!ports.settings.imagesOffline64) return addressOfUpload(ports, 'images', id, id);
     const data = mapImages.dictImages.get(id)?.base64.getValue() ?? '';
     return PICTURE_DATA.test(data) ? data : undefined;
   });

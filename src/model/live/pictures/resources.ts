@@ -1,5 +1,6 @@
 /** The pictures of a map, and the libraries in which it keeps those that its topics have used. */
 import { GuidD } from '../../../foundation/guid.ts';
+import type { UploadFolder } from '../../../foundation/uploadAddress.ts';
 import type { Alpha } from '../../../presentation/liveliness/fades.ts';
 import {
   ATTACHMENT_FIELDS,
@@ -20,7 +21,7 @@ import type { IImage } from '../item.ts';
 import { storedItem } from '../items/storedItem.ts';
 import type { PMapDocument } from '../map.ts';
 import type { Picture } from '../ports.ts';
-import { pictureAddress, type UploadFolder } from './addresses.ts';
+import { pictureAddress } from './addresses.ts';
 
 /** For maps that are to show their pictures without the hosting service: the picture itself, as far as it is loaded. */
 function embedded(image: IImage): { base64: string | undefined } {

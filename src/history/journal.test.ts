@@ -1,0 +1,77 @@
+import { expect, test } from 'vitest';
+import type { NotedChanges } from '../model/live/mapJournal.ts';
+import { Draw } from './testing/draw.ts';
+import { differences, type MapState, stateOf } from './testing/mapState.ts';
+import { styledMap } from './testing/maps.ts';
+import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
+import { letTimePass, playRandomly, takeTurn } from './testing/randomGame.ts';
+
+/** What the journal tells in a form in which it can be compared with differences of states. */
+function told({ created, deleted, parents, hidden, revealed }: NotedChanges): Record<string, string[]> {
+  const idsOf = (items: Iterable<{ guID: string }>) => Array.from(items, ({ guID }) => guID).toSorted();
+  return {
+    created: idsOf(created),
+    deleted: idsOf(deleted),
+    parents: idsOf(parents.keys()),
+    visible: idsOf([...hidden, ...revealed]),
+  };
+}
+
+function seen(before: MapState, after: MapState): Record<string, string[]> {
+  const itemOf = (key: string) => key.split(' ')[1] ?? '';
+  const only = (state: MapState, other: MapState) => {
+    const others = new Set([...other.keys()].map(itemOf));
+    const items = [...state.keys()].filter((key) => key.endsWith(' callouts')).map(itemOf);
+    return items.filter((id) => !others.has(id)).toSorted();
+  };
+  const changed = (name: string) =>
+    [...after.keys()]
+      .filter((key) => key.endsWith(` ${name}`) && before.has(key) && before.get(key) !== after.get(key))
+      .map(itemOf)
+      .toSorted();
+  return {
+    created: only(after, before),
+    deleted: only(before, after),
+    parents: changed('parent'),
+    visible: changed('visible'),
+  };
+}
+
+/** Custom properties are no part of what is drawn, so nobody brings the list of them back. */
+const isDrawn = (difference: string) => !difference.startsWith('custom property');
+
+/**
+ * Sees to it that each change is noted whole: by the notes the map can be brought back to what it was. The result is to
+ * be called when anything but an edit may have changed the map, such as a picture that comes late.
+ */
+function watch({ map }: MapWithHistory): () => void {
+  let before = stateOf(map);
+  map.journal.onChange((changes) => {
+    const after = stateOf(map);
+    expect(told(changes)).toEqual(seen(before, after));
+    changes.notes.exchange();
+    expect(differences(before, stateOf(map), 0.001).filter(isDrawn)).toEqual([]);
+    changes.notes.exchange();
+    expect(differences(after, stateOf(map), 0.001)).toEqual([]);
+    before = after;
+  });
+  return () => {
+    before = stateOf(map);
+  };
+}
+
+test.each([0, 1, 2, 3])('the journal tells all that an edit changes: seed %i', { timeout: 60_000 }, (seed) =>
+  playRandomly({
+    seed,
+    turns: 60,
+    async play(turns) {
+      const { mine, theirs } = openShared(styledMap(seed % 28));
+      const lookAgain = watch(theirs);
+      for (const turn of turns) {
+        takeTurn(mine, turn, new Draw(turn.seed));
+        for (const opened of [mine, theirs]) await letTimePass(opened, 1000);
+        lookAgain();
+      }
+    },
+  }),
+);

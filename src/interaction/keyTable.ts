@@ -1,0 +1,78 @@
+/**
+ * What the keys do while the map rests. To add a key, add a row; a new command also stands in `machine/keyCommands.ts`.
+ * Menus and tips show the first keys of a command. Keys that are held down for something, as to steer a flight, reach
+ * the states as events instead.
+ */
+import type { KeyName } from './input/keyNames.ts';
+
+/** Ctrl stands for the command key too. */
+type Combination = `${'Ctrl+' | ''}${'Shift+' | 'Space+' | ''}${Capitalize<KeyName>}`;
+
+interface KeyRow {
+  readonly keys: Combination;
+  readonly does: string;
+  /** Without it, only while the map may be edited. `ownClipboard`: where the browser's clipboard events don't do it. */
+  readonly when?: 'always' | 'ownClipboard';
+  /** It acts again and again while the keys are held. */
+  readonly repeats?: true;
+}
+
+/** Shift changes nothing where no row names it. */
+export const KEY_TABLE = [
+  { keys: 'Enter', does: 'addSibling' },
+  { keys: 'Tab', does: 'addTopic' },
+  { keys: 'Insert', does: 'addTopic' },
+  { keys: 'Shift+Tab', does: 'addCallout' },
+  { keys: 'Shift+Insert', does: 'addCallout' },
+  { keys: 'Ctrl+Shift+R', does: 'addRelationship' },
+  { keys: 'Ctrl+Shift+B', does: 'addBoundary' },
+  { keys: 'Character', does: 'write' },
+  { keys: 'Delete', does: 'deleteSelected' },
+  { keys: 'Backspace', does: 'deleteSelected' },
+  { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics' },
+  { keys: 'Shift+End', does: 'detachSelectedTopics' },
+
+  { keys: 'Ctrl+Z', does: 'undo', repeats: true },
+  { keys: 'Ctrl+Y', does: 'redo', repeats: true },
+  { keys: 'Ctrl+Shift+Z', does: 'redo', repeats: true },
+  { keys: 'Ctrl+X', does: 'cutSelected', when: 'ownClipboard' },
+  { keys: 'Ctrl+C', does: 'copySelected', when: 'ownClipboard' },
+  { keys: 'Ctrl+V', does: 'pasteSelected', when: 'ownClipboard' },
+
+  { keys: 'Up', does: 'goUp', when: 'always', repeats: true },
+  { keys: 'Down', does: 'goDown', when: 'always', repeats: true },
+  { keys: 'Left', does: 'goLeft', when: 'always', repeats: true },
+  { keys: 'Right', does: 'goRight', when: 'always', repeats: true },
+  { keys: 'Ctrl+A', does: 'selectAll' },
+  { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
+  { keys: 'Ctrl+Space+A', does: 'selectLines' },
+
+  { keys: 'Shift+Home', does: 'sway', when: 'always' },
+  { keys: 'Shift+Pagedown', does: 'switchShadows', when: 'always' },
+] as const satisfies readonly KeyRow[];
+
+export type KeyCommand = (typeof KEY_TABLE)[number]['does'];
+
+export type Shortcut = KeyRow & { readonly does: KeyCommand };
+
+const ROWS: readonly Shortcut[] = KEY_TABLE;
+
+/** How menus and tips name the keys of a command: "Ctrl+Z", or nothing. */
+export const hintOf = (command: string): string | undefined =>
+  ROWS.find(({ does }) => does === command)?.keys;
+
+const partsOf = ({ keys }: Shortcut) => keys.toLowerCase().split('+');
+
+/** The row that these keys mean: of several, the one that names most of them, or else the first. */
+export function shortcutOf(
+  key: KeyName,
+  held: Readonly<Record<'shift' | 'ctrl' | 'super' | 'space', boolean>>,
+): Shortcut | undefined {
+  const isMeant = (row: Shortcut) => {
+    const [name, ...others] = partsOf(row).reverse();
+    const isKey = name === key || (name === 'character' && key.length === 1);
+    const isWithCtrl = others.includes('ctrl') === (held.ctrl || held.super);
+    return isKey && isWithCtrl && (['shift', 'space'] as const).every((n) => held[n] || !others.includes(n));
+  };
+  return ROWS.filter(isMeant).sort((a, b) => partsOf(b).length - partsOf(a).length)[0];
+}

@@ -1,0 +1,90 @@
+import { RectF } from '../../foundation/rect.ts';
+import type { Property } from '../properties/property.ts';
+import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
+import type { PTopic } from './items/topic.ts';
+import type { CellBefore, Changes, Journal } from './journal.ts';
+import { Notes } from './notes.ts';
+import { isMapItem } from './walks.ts';
+
+type Cause = Changes['cause'];
+
+/** A finished change, with the notes that can show the map as it was before. */
+export interface NotedChanges extends Changes {
+  readonly notes: Notes;
+}
+
+export class MapJournal implements Journal {
+  /** What is noted at the moment. */
+  notes: Notes | undefined;
+  #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
+  readonly #listeners = new Set<(changes: NotedChanges) => void>();
+
+  get open(): Changes | undefined {
+    return this.notes && this.#underWay && changesOf(this.notes, this.#underWay.kind, this.#underWay.cause);
+  }
+
+  onChange(listener: (changes: NotedChanges) => void): () => void {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  }
+
+  /** Notes what the work changes. An edit within another belongs to that one. */
+  during<T>(kind: number, cause: Cause, work: () => T): T {
+    if (this.#underWay) return work();
+    const notes = new Notes();
+    this.notes = notes;
+    this.#underWay = { kind, cause };
+    try {
+      return work();
+    } finally {
+      this.notes = undefined;
+      this.#underWay = undefined;
+      if (this.#listeners.size > 0) {
+        const changes = changesOf(notes, kind, cause);
+        for (const listener of [...this.#listeners]) listener(changes);
+      }
+    }
+  }
+
+  /** Whatever the work does to the map is taken back after it, also when it fails. Nobody is told. */
+  passing(work: (notes: Notes) => void): void {
+    const notes = new Notes(true);
+    this.notes = notes;
+    try {
+      work(notes);
+    } finally {
+      this.notes = undefined;
+      notes.exchange();
+    }
+  }
+}
+
+function changesOf(notes: Notes, kind: number, cause: Cause): NotedChanges {
+  const { created, deleted } = notes;
+  const isStill = (item: MapItem) => !created.has(item) && !deleted.has(item);
+  const cells = new Map<Property<unknown>, CellBefore>();
+  const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
+  for (const [cell, before] of notes.cells) {
+    // Nobody has seen a value that was not computed yet; those of new items are of that kind, too.
+    if (before.isAutomatic && !before.isPolished) continue;
+    if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) continue;
+    cells.set(cell, before);
+    const { owner, name } = cell;
+    if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
+      (before.value ? hidden : revealed).add(owner);
+    }
+  }
+  const boxes = new Map<PTopic, RectF>();
+  for (const [topic, { area, isStale }] of notes.boxes) {
+    if (!isStill(topic)) continue;
+    const { rect } = topic.box;
+    // One that had not been measured yet was as large as it is.
+    const before = isStale ? RectF.at(area.LT, rect.getSize()) : area;
+    if (!before.equals(rect)) boxes.set(topic, before);
+  }
+  const parents = new Map<PTopic, IBalloonable | null>();
+  for (const [topic, parent] of notes.parents) {
+    if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);
+  }
+  return { kind, cause, cells, boxes, parents, created, deleted, hidden, revealed, notes };
+}

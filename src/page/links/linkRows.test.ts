@@ -1,0 +1,35 @@
+import { expect, test } from 'vitest';
+import { openingOf, readRows, withAddress, writeRows } from './linkRows.ts';
+
+const TOPIC = 'topic:12345678-ABCD-4321-9876-0123456789AB#t';
+
+test.each([
+  ['a secure link with a description', 'https://a.example\tAbout', 'a.example', 'https://a.example\tAbout;'],
+  ['one without a scheme', 'b.example', 'b.example', 'http://b.example;'],
+  ['other schemes', 'ftp://h/f;file:///f', 'ftp://h/f file:///f', 'ftp://h/f;file:///f;'],
+  [
+    'the own kinds',
+    `${TOPIC};mailto:x@y.example`,
+    `${TOPIC} mailto:x@y.example`,
+    `${TOPIC};mailto:x@y.example;`,
+  ],
+  ['words that only look like a kind', 'topics.example', 'topics.example', 'http://topics.example;'],
+  ['empty parts', ';; ;http://a', 'a', 'http://a;'],
+  ['an escaped separator', 'http://a/?x=1%3by', 'a/?x=1%3by', 'http://a/?x=1%3by;'],
+])('%s: shown, and written back', (_, list, shown, written) => {
+  const rows = readRows(list);
+  expect(rows.map(({ text }) => text).join(' ')).toBe(shown);
+  expect(writeRows(rows)).toBe(written);
+});
+
+test('a typed address keeps the description, and is never cut in two', () => {
+  const [row] = readRows('https://a.example\tAbout');
+  const write = (address: string) => writeRows(row ? [withAddress(row, address)] : []);
+  expect(write('b.example/?x;y ')).toBe('https://b.example/?x%3by\tAbout;');
+  expect(write('http://b.example')).toBe('http://b.example\tAbout;');
+});
+
+test('only what a browser can open can be opened', () => {
+  const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit()`).map(openingOf);
+  expect(openings).toEqual(['https://a', 'mailto:x@y', undefined, undefined, 'http://javascript:hit()']);
+});

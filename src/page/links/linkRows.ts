@@ -1,0 +1,49 @@
+/** What the panel shows of a topic's links, and how its rows become the topic's list again. */
+import { joinLinks, splitLinks } from '../../model/records/links.ts';
+
+export interface LinkRow {
+  /** As people read and edit it: a web address without its scheme. */
+  readonly text: string;
+  readonly isSecure: boolean;
+  /** Not shown, but kept. */
+  readonly description: string;
+}
+
+export const EMPTY_ROW: LinkRow = { text: '', isSecure: false, description: '' };
+
+const WEB = /^http(s?):\/\//i;
+/** Other addresses, and links to a map, to one of its topics, to a file or to a person. */
+const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
+/** Addresses that a browser can do something with. */
+const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
+
+/** Takes an address over into a row, which keeps all else. */
+export function withAddress(row: LinkRow, address: string): LinkRow {
+  const text = address.replaceAll('\t', ' ').trim();
+  const scheme = WEB.exec(text);
+  if (!scheme) return { ...row, text };
+  return { ...row, text: text.slice(scheme[0].length), isSecure: scheme[1] !== '' };
+}
+
+/** The whole address. The prefix also takes the edge off one that would run a script. */
+export function addressOf({ text, isSecure }: LinkRow): string {
+  return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
+}
+
+/** Where the row leads, if a browser can open it. */
+export function openingOf(row: LinkRow): string | undefined {
+  const address = addressOf(row);
+  return row.text && OPENS.test(address) ? address : undefined;
+}
+
+export function readRows(list: string): LinkRow[] {
+  const links = splitLinks(list).filter(({ address }) => address.trim());
+  return links.map(({ address, description }) => withAddress({ ...EMPTY_ROW, description }, address));
+}
+
+export function writeRows(rows: readonly LinkRow[]): string {
+  return joinLinks(rows.map((row) => ({ address: addressOf(row), description: row.description.trim() })));
+}
+
+export const isSameLink = (one: LinkRow, other: LinkRow): boolean =>
+  one.text === other.text || addressOf(one) === addressOf(other);

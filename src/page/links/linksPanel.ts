@@ -1,0 +1,159 @@
+import { backend } from '../backend.ts';
+import { byId, make } from '../dom.ts';
+import type { Panels, Prepare } from '../panels/panels.ts';
+import { type IconName, icon } from '../pictures/icons.ts';
+import {
+  EMPTY_ROW,
+  isSameLink,
+  type LinkRow,
+  openingOf,
+  readRows,
+  withAddress,
+  writeRows,
+} from './linkRows.ts';
+
+/** How long a refused address is told of. */
+const READING = 3000;
+
+/** A row of the panel. All rows are alike; the last one has no link yet. */
+interface RowElements {
+  readonly row: HTMLElement;
+  readonly field: HTMLInputElement;
+  readonly up: HTMLButtonElement;
+  readonly open: HTMLAnchorElement;
+  readonly remove: HTMLButtonElement;
+  /** What the field holds unless somebody has typed. */
+  shown: string;
+}
+
+/**
+ * The links of the selected topics, one below the other. Each change is written at once. The rows stay the same elements,
+ * so that the field or button to which the user goes next keeps its focus and its click.
+ */
+export class LinksPanel {
+  private readonly holder = byId('links_container');
+  private readonly problem = byId('link_err_msg');
+  private readonly elements: RowElements[] = [];
+  private links: readonly LinkRow[] = [];
+  /** The topics that the panel was opened for. */
+  private topics = '';
+  private problemTimer = 0;
+
+  constructor(panels: Panels) {
+    const handIn = () => this.write((links) => links);
+    // When the panel closes on a phone, nothing takes the focus from the field.
+    panels.whenWritten('link_panel', handIn);
+    this.holder.addEventListener('focusout', handIn);
+    this.holder.addEventListener('keydown', (event) => this.press(event));
+    panels.whenOpened('link_panel', () => {
+      const selected = backend.function('getSelectedTopicIDs', '');
+      this.topics = selected.ok === 1 ? selected.ids.join() : '';
+      this.elements.at(-1)?.field.focus({ preventScroll: true });
+    });
+  }
+
+  readonly prepare: Prepare = () => {
+    const list = backend.getValueForLinks();
+    if (list === null) return false;
+    this.show(readRows(list));
+    return true;
+  };
+
+  /** Takes over what was typed, makes the change, and sends the list if that makes it another one. */
+  private write(change: (links: readonly LinkRow[]) => readonly LinkRow[]): void {
+    const links = change(this.takeTyped()).filter(({ text }) => text);
+    const list = writeRows(links);
+    const isNew = list !== writeRows(this.links);
+    this.show(links);
+    if (isNew) backend.changeLinks(list, this.topics);
+  }
+
+  /** The rows with what was typed into them. An address that stands in another row is refused. */
+  private takeTyped(): LinkRow[] {
+    const rows = this.elements.map((_, place) => this.links[place] ?? EMPTY_ROW);
+    this.elements.forEach(({ field, shown }, place) => {
+      if (field.value === shown) return;
+      const typed = withAddress(rows[place] ?? EMPTY_ROW, field.value);
+      field.value = shown;
+      if (typed.text && rows.some((row, other) => other !== place && isSameLink(row, typed))) this.refuse();
+      else rows[place] = typed;
+    });
+    return rows;
+  }
+
+  private refuse(): void {
+    this.problem.textContent = 'This url link already exist';
+    clearTimeout(this.problemTimer);
+    this.problemTimer = window.setTimeout(() => this.problem.replaceChildren(), READING);
+  }
+
+  /** What somebody is typing stays. */
+  private show(links: readonly LinkRow[]): void {
+    this.links = links;
+    while (this.elements.length <= links.length) this.add();
+    for (const { row } of this.elements.splice(links.length + 1)) row.remove();
+    this.elements.forEach((elements, place) => {
+      const link = links[place];
+      const { field, up, open, remove, shown } = elements;
+      elements.shown = link?.text ?? '';
+      if (field.value === shown) field.value = elements.shown;
+      field.ariaLabel = link ? `Link ${place + 1}` : 'New link';
+      field.placeholder = link ? '' : 'Add a link';
+      const address = link && openingOf(link);
+      open.href = address ?? '';
+      open.classList.toggle('away', !address);
+      up.classList.toggle('away', !link || place === 0);
+      remove.classList.toggle('away', !link);
+    });
+  }
+
+  private add(): void {
+    const field = make('input', 'field');
+    field.type = 'url';
+    const up = tool('button', 'move_up', 'Move up');
+    up.classList.add('move');
+    const remove = tool('button', 'remove', 'Remove');
+    const open = tool('a', 'external', 'Open');
+    Object.assign(open, { target: '_blank', rel: 'noopener noreferrer', tabIndex: 0 });
+    const row = make('div', 'link_row', up, field, open, remove);
+    const elements = { row, field, up, open, remove, shown: '' };
+    const place = () => this.elements.indexOf(elements);
+
+    up.addEventListener('click', () => {
+      const from = place();
+      this.write((links) => links.toSpliced(from, 1).toSpliced(from - 1, 0, links[from] ?? EMPTY_ROW));
+      // By keys the row can be moved on.
+      if (document.activeElement === up) this.focusRow(from - 1, 'up');
+    });
+    remove.addEventListener('click', () => {
+      const from = place();
+      const byKeyboard = document.activeElement === remove;
+      this.write((links) => links.toSpliced(from, 1));
+      if (byKeyboard) this.focusRow(from, 'remove');
+    });
+    // What was just typed is where the browser goes.
+    open.addEventListener('click', () => this.write((links) => links));
+    this.elements.push(elements);
+    this.holder.append(row);
+  }
+
+  private press(event: KeyboardEvent): void {
+    const place = this.elements.findIndex(({ field }) => field === event.target);
+    if (event.key !== 'Enter' || event.isComposing || place < 0) return;
+    this.write((links) => links);
+    this.elements[Math.min(place + 1, this.links.length)]?.field.focus();
+  }
+
+  /** To the button in this row, or to the field of a row that lacks it. */
+  private focusRow(place: number, button: 'up' | 'remove'): void {
+    const row = this.elements[place];
+    if (row) (row[button].matches('.away') ? row.field : row[button]).focus();
+  }
+}
+
+function tool<K extends 'a' | 'button'>(tag: K, picture: IconName, label: string): HTMLElementTagNameMap[K] {
+  const element = make(tag, 'tool');
+  element.ariaLabel = label;
+  element.insertAdjacentHTML('afterbegin', icon(picture));
+  return element;
+}

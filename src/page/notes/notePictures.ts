@@ -1,0 +1,54 @@
+import { GuidD } from '../../foundation/guid.ts';
+import { smallerPicture } from '../../foundation/smallerPicture.ts';
+import { uploadAddress } from '../../foundation/uploadAddress.ts';
+import { backend } from '../backend.ts';
+import { post } from '../files/service.ts';
+import type { Page } from '../page.ts';
+
+const NOT_KEPT = ['Sorry, but the picture could not be stored, so the note stays without it.'];
+const MOST_BYTES = 500_000;
+
+function dataAddress(picture: Blob): Promise<string> {
+  return new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.addEventListener('load', () => resolve(String(reader.result)));
+    reader.addEventListener('error', () => reject(reader.error));
+    reader.readAsDataURL(picture);
+  });
+}
+
+/**
+ * Stores a picture of a note at the hosting service and answers its address: inside the note it would travel with every
+ * save and every undo step. Only without a service it does. Nothing, and a message, when the service refuses it.
+ */
+export async function keepPicture(page: Page, file: Blob): Promise<string | undefined> {
+  page.progress.begin('uploading');
+  try {
+    const picture = await smallerPicture(file, MOST_BYTES);
+    if (!picture) throw new Error('The file is no picture');
+    const data = await dataAddress(picture);
+    return page.settings.isInWebView ? data : await upload(data);
+  } catch (error) {
+    console.error(error);
+  } finally {
+    page.progress.end();
+  }
+  page.warn(NOT_KEPT);
+  return undefined;
+}
+
+async function upload(data: string): Promise<string> {
+  const id = GuidD.create();
+  const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
+  const path = `resources\\images\\${id}`;
+  const query = new URLSearchParams({
+    mapKey: owner.mapKey,
+    anonymous: String(owner.isAnonymousUser),
+    path,
+  });
+  const image64 = data.slice(data.indexOf(',') + 1);
+  const reply = await post(`/Editor/UploadImageWithData?${query}`, JSON.stringify({ image64 }));
+  const { error }: { error?: number } = await reply.json();
+  if (error !== 0) throw new Error('The service refused the picture');
+  return uploadAddress(owner, 'images', id, id);
+}

@@ -1,0 +1,54 @@
+/** Between the note as a topic keeps it and what an editor shows: one line of HTML, as a whole document. */
+
+const BLOCKS =
+  'address, article, blockquote, div, dl, dt, dd, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, tbody, thead, tfoot, tr, td, th, ul';
+
+const isEdge = (node: Node | null): boolean =>
+  node === null || (node instanceof Element && node.matches(BLOCKS));
+
+/** Line breaks mean something in preformatted text only; elsewhere they are blanks, and nothing between two blocks. */
+function joinLines(body: HTMLElement): void {
+  const texts = document.createTreeWalker(body, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (texts.nextNode()) found.push(texts.currentNode as Text);
+  for (const text of found) {
+    if (!/[\r\n]/.test(text.data)) continue;
+    if (text.parentElement?.closest('pre')) {
+      const lines = text.data.split(/\r\n|[\r\n]/);
+      text.replaceWith(
+        ...lines.flatMap((line, at) => (at > 0 ? [document.createElement('br'), line] : [line])),
+      );
+    } else if (!text.data.trim() && (isEdge(text.previousSibling) || isEdge(text.nextSibling))) text.remove();
+    else text.data = text.data.replace(/[ \t]*[\r\n][ \t\r\n]*/g, ' ');
+  }
+}
+
+/** What somebody would see: an editor that was emptied still holds a paragraph. */
+const hasContent = (body: HTMLElement): boolean =>
+  body.textContent.trim() !== '' || body.querySelector('img, hr, table') !== null;
+
+/** Browsers leave one behind while people type; at the end of a block it shows nothing. */
+function dropLastBreaks(body: HTMLElement): void {
+  for (const last of body.querySelectorAll('br:last-child')) {
+    const { nextSibling, previousSibling: before, parentNode } = last;
+    if (before && !nextSibling && before.nodeName !== 'BR' && isEdge(parentNode)) last.remove();
+  }
+}
+
+/** Without a scheme a link would lead to a page beside the editor's own. */
+function completeLinks(body: HTMLElement): void {
+  for (const link of body.querySelectorAll('a[href]')) {
+    const address = link.getAttribute('href') ?? '';
+    if (!/^([a-z][\w+.-]*:|[/#])/i.test(address)) link.setAttribute('href', `http://${address}`);
+  }
+}
+
+/** The note as a topic keeps it; empty when there is nothing to keep. */
+export function toStored(html: string): string {
+  const { body } = new DOMParser().parseFromString(html, 'text/html');
+  if (!hasContent(body)) return '';
+  dropLastBreaks(body);
+  joinLines(body);
+  completeLinks(body);
+  return `<html><body>${body.innerHTML.replace(/[\r\n]+/g, ' ')}</body></html>`;
+}

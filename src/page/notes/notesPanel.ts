@@ -1,0 +1,109 @@
+import { cleanHtml } from '../../foundation/cleanHtml.ts';
+import { isForReading } from '../../foundation/settings.ts';
+import { backend } from '../backend.ts';
+import { byId, make, onClick } from '../dom.ts';
+import type { Page } from '../page.ts';
+import type { Panels, Prepare } from '../panels/panels.ts';
+import { keepPicture } from './notePictures.ts';
+import { toStored } from './noteText.ts';
+import type { RichText } from './richText.ts';
+
+const NO_EDITOR = 'The note can only be read: its editor could not be loaded.';
+
+/**
+ * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes, or
+ * before anything else happens to the map, and only if somebody has changed it.
+ */
+export class NotesPanel {
+  private readonly holder = byId('notes_holder');
+  private editor: RichText | undefined;
+  /** The topic that the panel was opened for, and its note as the map has it. */
+  private topic = '';
+  private note = '';
+  /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
+  private unchanged: string | undefined;
+
+  constructor(
+    private readonly page: Page,
+    private readonly panels: Panels,
+  ) {
+    panels.whenOpened('notes_panel', () => void this.open());
+    panels.whenWritten('notes_panel', () => this.write());
+    onClick('notes_close', () => panels.closeAll());
+    for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
+      this.holder.addEventListener(type, () => this.touch(), true);
+    }
+  }
+
+  readonly prepare: Prepare = () => {
+    const note = backend.getValueForNotes();
+    if (note === null) return false;
+    if (this.page.settings.iOS) {
+      backend.doShowNativeNotes(note);
+      return false;
+    }
+    const isOther = note !== this.note;
+    this.note = note;
+    // What is being written stays, whatever others do to the note.
+    if (isOther && this.editor && !this.isChanged(this.editor)) this.load(this.editor);
+    return true;
+  };
+
+  private async open(): Promise<void> {
+    this.topic = backend.getLastSelectedTopicID() ?? '';
+    const text = make('div', 'note');
+    text.tabIndex = 0;
+    text.innerHTML = cleanHtml(this.note);
+    this.holder.replaceChildren(text);
+    const isReading = isForReading(this.page.settings);
+    byId('notes_panel').classList.toggle('reading', isReading);
+    if (isReading) return;
+
+    let isOpen = true;
+    this.panels.whenClosing('notes_panel', () => {
+      isOpen = false;
+      this.editor?.destroy();
+      this.editor = undefined;
+    });
+    try {
+      const { RichText } = await import('./richText.ts');
+      if (isOpen) this.edit(RichText);
+    } catch (error) {
+      console.error(error);
+      text.before(make('p', 'problem', NO_EDITOR));
+    }
+  }
+
+  private edit(Editor: typeof RichText): void {
+    const area = make('textarea', 'field');
+    area.id = 'editor1';
+    this.holder.replaceChildren(area);
+    this.editor = new Editor({
+      area,
+      popups: byId('controls'),
+      keepPicture: (picture) => keepPicture(this.page, picture),
+    });
+    this.load(this.editor);
+    this.editor.focusEnd();
+  }
+
+  private load(editor: RichText): void {
+    editor.html = this.note;
+    this.unchanged = undefined;
+  }
+
+  private touch(): void {
+    this.unchanged ??= this.editor?.html;
+  }
+
+  private isChanged(editor: RichText): boolean {
+    return this.unchanged !== undefined && this.unchanged !== editor.html;
+  }
+
+  private write(): void {
+    if (!this.editor || !this.isChanged(this.editor)) return;
+    this.unchanged = this.editor.html;
+    this.note = toStored(this.unchanged);
+    backend.submitNotes(this.note, this.topic);
+  }
+}
