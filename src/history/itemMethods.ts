@@ -2,10 +2,7 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
-import {
-  positionFromMoveUndoRedoWith,
-  positionFromReparentUndoRedoWith,
-} from '../model/live/commands/moveBranch.ts';
+import { backupBeforeMove, move, moveTo } from '../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -15,7 +12,9 @@ import { setParent } from '../model/live/items/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 import { ICON_METHODS } from './iconMethods.ts';
+import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
@@ -32,45 +31,33 @@ export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Re
 const reparent: MethodOf<PTopic> = (topic, [, , , center, type = '', parent = ''], replay) => {
   const place = Point.parseN(center);
   if (!place) return;
-  const change = () => {
-    hang(topic, GuidD.from(parent), readWhole(type), replay);
-    replay.restoreOrder();
-  };
-  positionFromReparentUndoRedoWith(topic, place, { animate: !replay.isImmediate }, change);
+  // Topics may change their sizes with their look, but their centres keep their distances.
+  const deltas = backupBeforeMove(topic);
+  hang(topic, GuidD.from(parent), readWhole(type), replay);
+  move(topic, place, PMoveTypeEnum.withCallouts, deltas);
 };
 
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
-  replay.changeInFade(topic, () => hang(topic, GuidD.from(parent), readWhole(type), replay));
+  hang(topic, GuidD.from(parent), readWhole(type), replay);
 
-const MOVES_ONE: ReadonlySet<number> = new Set([
-  Method.method_Switch_Topic_Position,
-  Method.method_SwitchBack_Topic_Position,
-]);
-
-const move: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
-  const [from, to] = [Point.parseN(oldCenter), Point.parseN(center)];
-  if (!from || !to) return;
-  if (MOVES_ONE.has(replay.kind)) {
-    positionFromMoveUndoRedoWith(topic, readWhole(moveType), from, to, { animate: !replay.isImmediate });
-  } else replay.move(topic, { from, to, update: (place) => topic.box.setCenter(place) });
+const goTo: MethodOf<PTopic> = (topic, [, moveType = '', center]) => {
+  const place = Point.parseN(center);
+  if (place) moveTo(topic, place, readWhole(moveType));
 };
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   ...ICON_METHODS,
   [Method.method_Switch_Topic_Parent]: reparent,
   [Method.method_SwitchBack_Topic_Parent]: reparent,
-  [Method.method_Switch_Topic_Position]: move,
-  [Method.method_SwitchBack_Topic_Position]: move,
+  [Method.method_Switch_Topic_Position]: goTo,
+  [Method.method_SwitchBack_Topic_Position]: goTo,
   [Method.method_Switch_Topic_Detach]: reattach,
   [Method.method_SwitchBack_Topic_Reattach]: reattach,
 };
 
 const encloseOthers: MethodOf<PBoundary> = (boundary, [, parents], replay) => {
   const topics = replay.map.getTopicsByUID(GuidD.parseNGuids(parents));
-  if (topics.length === 0) return;
-  const change = () => boundary.setParentsP(topics);
-  if (SWITCHES_BOUNDARY.has(replay.kind)) replay.changeInFade(boundary, change);
-  else change();
+  if (topics.length > 0) boundary.setParentsP(topics);
 };
 
 const SWITCHES_BOUNDARY: ReadonlySet<number> = new Set([
@@ -82,9 +69,6 @@ const DELETES: ReadonlySet<number> = new Set([
   Method.method_Delete_Topic,
   Method.method_Delete_Relation,
   Method.method_Delete_Boundary,
-]);
-
-const DELETES_CREATED: ReadonlySet<number> = new Set([
   Method.method_DeleteCreated_Topic,
   Method.method_DeleteCreated_Relation,
   Method.method_DeleteCreated_Boundary,
@@ -100,8 +84,7 @@ export function applyMethod(item: IMapItem, alias: number, values: readonly stri
   if (item instanceof PCustomProperty) {
     if (DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
   } else if (!isMapItem(item)) return;
-  else if (DELETES.has(alias)) replay.delete(item);
-  else if (DELETES_CREATED.has(alias)) replay.deleteCreated(item);
+  else if (DELETES.has(alias)) removeItem(item);
   else if (isTopic(item)) TOPIC_METHODS[alias]?.(item, values, replay);
   else if (isBoundary(item) && SWITCHES_BOUNDARY.has(alias)) encloseOthers(item, values, replay);
 }

@@ -33,17 +33,14 @@ export class Materializer {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? invertize(record) : record;
-    const restoreOrder = () => {
-      if (isUndo) this.order.restore(record);
-    };
-    const isForeign = mode === UndoRedoEnum.replay;
-    const replay = new Replay(this.map, applied.mainName ?? 0, isForeign, restoreOrder);
+    const replay = new Replay(this.map);
     this.map.journal.during(applied.mainName ?? 0, CAUSES[mode], () => {
       for (const action of applied.actions) {
         const item = this.#applyAction(action, replay);
         if (item) stampItem(item, applied, this.channel);
       }
       replay.close();
+      if (isUndo) this.order.restore(record);
     });
     return applied;
   }

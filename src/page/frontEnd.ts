@@ -111,6 +111,9 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
   };
   let parts: Parts | undefined;
 
+  // Before the core looks whether there is something to save.
+  window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
+
   const closeEverything = () => {
     parts?.colours.close();
     parts?.panels.closeAll();
@@ -190,6 +193,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'doHandIn') parts?.panels.write();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;

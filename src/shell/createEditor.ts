@@ -55,7 +55,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const png = new PngExporter(host);
 
   let madeHands: Hands | undefined;
-  // Not before the first map: what hands may do follows from the way in which that is opened.
+  // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     madeHands ??= createHands({
       settings,
