@@ -134,12 +134,16 @@ export class ImportingContext {
     return this;
   }
 
+  /** How large the topic shows its image. */
+  imageSize(size: Size): this {
+    return this.write(Kind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
+  }
+
   /** For an image of this natural size, before its picture is there. */
   imageOptimalSize(text?: string): this {
     const size = Size.parseN(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
-    const optimal = String(fitTopicImage(size));
-    this.write(Kind.property_Change_Topic_imageSize, this.topic.imageSize, optimal);
+    this.imageSize(fitTopicImage(size));
     this.topic.box.measureAndArrangeForced(size);
     return this;
   }

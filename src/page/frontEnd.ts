@@ -1,5 +1,6 @@
 /** The page object that the core calls: builds the page's parts and answers the hooks with them. */
 
+import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
@@ -25,6 +26,7 @@ import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
+import { launchPhotoEditor } from './photo/photoDialog.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -38,6 +40,8 @@ export interface PageHost {
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;
+  /** Gives the core the page's photo editor. */
+  offerPhotoEditor(launch: LaunchEditor): void;
 }
 
 interface Parts {
@@ -102,7 +106,7 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   parts.panels.refresh();
 }
 
-export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontEnd {
+export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }: PageHost): FrontEnd {
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
@@ -137,6 +141,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     create() {
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
+      offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT']) {
         find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());

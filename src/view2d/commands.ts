@@ -2,7 +2,7 @@
  * What the interaction states can do with the map that is shown. Points come from events, so they are surface points;
  * whatever shall stand beside the map in the page comes back as a page point.
  */
-import type { MapPoint, PagePoint, SurfacePoint } from '../foundation/point.ts';
+import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import {
   createCentralU,
@@ -125,6 +125,13 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       const place = point ? onMap(point) : getPlaceHolder(map)?.getCenter();
       setPlaceHolder(map, null);
       return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
+    },
+    /** In a map without topics: at the mark, or in the middle. */
+    createCentral(): PTopic {
+      const map = shownMap();
+      const mark = getPlaceHolder(map);
+      setPlaceHolder(map, null);
+      return inSight(createCentralU(map, mark?.getCenter() ?? new Point()));
     },
     createTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
       const topic = createTopicByUser(shownMap(), kind, point && onMap(point));

@@ -87,7 +87,7 @@ const COMMANDS = {
       'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
       'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
-      'changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
+      'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
       'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'
     )
       .split(' ')

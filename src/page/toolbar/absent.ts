@@ -30,6 +30,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [settings.hidePresentation, 'icon_presentation'],
     [settings.hideNotes, 'icon_notes'],
     [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
+    [isDemoUser || !settings.imageEdit, 'btnEditMapPattern', 'btnEditMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],

@@ -1,5 +1,5 @@
 import type { DropEvent, Dropped } from '../../exchange/drops.ts';
-import { base64 } from '../../foundation/codecs.ts';
+import { encodeBlob } from '../../foundation/codecs.ts';
 import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { sortText, typeOfFile } from './sortDrop.ts';
@@ -98,7 +98,7 @@ async function readPicture(file: File): Promise<Dropped> {
     const picture = await smallerPicture(file, MOST_PICTURE_BYTES);
     const imageType = picture && typeOfFile(picture);
     if (!picture || imageType === undefined) return asName(file);
-    const value = base64.encodeFromBytes(new Uint8Array(await picture.arrayBuffer()));
+    const value = await encodeBlob(picture);
     return { kind: 'imageBlob', value, imageType, fileName: file.name };
   } catch {
     return asName(file);
