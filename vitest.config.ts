@@ -19,6 +19,8 @@ export default defineConfig({
         },
       },
       {
+        // Its many parts would be found one by one, and each find starts the running test anew.
+        optimizeDeps: { exclude: ['jodit'] },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
