@@ -50,6 +50,7 @@ interface Parts {
   readonly panels: Panels;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
+  readonly notes: NotesPanel;
 }
 
 function buildParts(page: Page, mapGetsKeys: () => void): Parts {
@@ -60,6 +61,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     fontChanged: refreshClearing,
   });
   const mapPictures = buildMapPicturesPanel(panels);
+  const notes = new NotesPanel(page, panels);
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
@@ -68,7 +70,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
-    icon_notes: new NotesPanel(page, panels).prepare,
+    icon_notes: notes.prepare,
     icon_link: new LinksPanel(panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
@@ -90,7 +92,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
       saveAndStay(page);
     },
   });
-  return { panels, colours, textBox };
+  return { panels, colours, textBox, notes };
 }
 
 function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: SelectionNotice): void {
@@ -176,7 +178,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
     },
-    isNotesDialogOpen: () => false,
+    isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
     onProgressStarting: (kind) => page.progress.begin(kind),
     onProgressFinishing() {
