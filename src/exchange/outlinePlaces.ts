@@ -1,6 +1,7 @@
 /** Where the topics of an outline stand: each has its subtopics in a column beside it, and none lies over another. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
+import { growsLeft } from '../model/live/commands/oneSidedLayout.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
@@ -10,7 +11,7 @@ const GAP = 50;
 /** On the left, short topics stand as far away as if they had some letters more. */
 const GAP_LEFT = 110;
 /** The least distance between topics that stand over each other. */
-const MARGIN = 10;
+export const MARGIN = 10;
 
 /** By column: the room of a topic of one line, and how far its top lies above the middle of that. */
 const ONLY = { room: 50, rise: 20 };
@@ -34,9 +35,6 @@ export function placeOutline(
   for (const place of places.values()) place.y += way;
   return places;
 }
-
-/** A branch goes on in the direction in which its parent stands from the topic before it. */
-const growsLeft = ({ box, pTarent }: PTopic) => pTarent !== null && box.center.x <= pTarent.box.center.x;
 
 /** The topics come to stand over the place itself. */
 const besidePlace = ({ x, y }: MapPoint) => new RectF(x - 2 * GAP, y);
@@ -80,7 +78,7 @@ function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
 }
 
 /** How far down an area has to go to lie over none of the others. */
-function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
+export function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
   let top = start;
   const near = others.filter((other) => other.left < right && other.right > left);
   for (const other of near.sort((a, b) => a.top - b.top)) {

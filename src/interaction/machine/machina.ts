@@ -7,13 +7,13 @@ import {
   type Handlers,
   type RightHandlers,
 } from './events.ts';
-import { createKeyCommands } from './keyCommands.ts';
+import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
 import { STATES, type States } from './states.ts';
 
-/** A state whose event methods take what their events bring; a method that does not fails to compile here. */
+/** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
 export type SoundState = AState & Handlers & RightHandlers;
 
 /** Sees each event before the current state, and keeps it by setting `block`. */
@@ -31,7 +31,7 @@ const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
  */
 export class Machina {
   readonly parts: MachinaParts;
-  readonly keyCommands: ReturnType<typeof createKeyCommands>;
+  readonly keyCommands: KeyCommands;
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
   #current: SoundState | undefined;

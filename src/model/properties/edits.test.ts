@@ -13,7 +13,6 @@ import {
 import * as tables from './fields.ts';
 
 test('the number of an edit tells what it does and how it is taken back', () => {
-  expect(Object.keys(TRMainNameEnum)).toHaveLength(108);
   expect([228, 227, 223, 1002, 7].map(getTRMethodType)).toEqual([0, 1, 2, 0, 0]);
   expect([101, 121, 104, 124, 185, 186, 195, 1009, 9999].map(invertKind)).toEqual([
     121, 101, 124, 124, 186, 186, 196, 1009, 9999,

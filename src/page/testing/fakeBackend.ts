@@ -70,18 +70,42 @@ const COMMANDS = {
   changeFontItalic: 'italic',
   changeFontName: 'name',
   changeFontSize: 'size',
+  submitNotes: 'notes',
+  changeLinks: 'links',
+  changeTopicImage: 'imguid',
+  changeImagePosition: 'imgpos',
+  changeIconPosition: 'icopos',
+  changeBgImage: 'bguid',
+  changeBgIsTransformable: 'bgIsTransformable',
+  changeBgImagePlacement: 'bgImagePlacement',
+  changeBgImageTransparency: 'bgimageTransparency',
+  changeFgImage: 'fguid',
   ...Object.fromEntries(
     (
       'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
       'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo cutSelected copySelected pasteSelected deleteSelected ' +
       'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
+      'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
+      'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
       'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'
     )
       .split(' ')
       .map((name) => [name, '']),
   ),
 } satisfies Record<string, string>;
+
+const isPicture = (id = '') => id !== '' && !id.startsWith('00000000');
+
+const pictureGroup = (name: string, count: number) => ({
+  name,
+  value: name,
+  items: Array.from({ length: count }, (_, index) => ({
+    name: `${name}_${index}`,
+    value: `${name}-${index}`,
+    path: '/icon.svg',
+  })),
+});
 
 export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
   const calls: string[] = [];
@@ -102,19 +126,45 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     size: '14',
     color: '2B3444',
     mapStyleGuid: 'style-27',
+    imgpos: '2',
+    icopos: '3',
+    icons: '0',
+    bgIsTransformable: 'true',
+    bgImagePlacement: '1',
+    bgimageTransparency: '0',
     mapName: 'Autumn launch',
+    notes: '',
+    links: '',
     unsaved: '',
     user: '',
   };
   let selected: Selected = {};
   const isFormatted = () => calls.some((call) => call.startsWith('changeFont'));
-  const answers: Record<string, () => unknown> = {
+  const answers: Record<string, (...sent: unknown[]) => unknown> = {
     getSelectionStates: () => describe(selected),
     getMenuShapes_States: () => values,
     getMenuLine_States: () => values,
     getMenuFont_States: () => ({ ...values, clearTextFormatingEnabled: isFormatted() }),
-    getMenuBG_States: () => values,
+    getMenuBG_States: () => ({ ...values, hasbg: isPicture(values.bguid), hasfg: isPicture(values.fguid) }),
+    getMenuImage_States: () => ({
+      ...values,
+      topicsCount: selected.topics ?? 0,
+      hasimg: isPicture(values.imguid),
+      icons: Number(values.icons),
+      icoGuids: [],
+    }),
+    getGroupedImages: () => [pictureGroup('Business', 11), pictureGroup('Root', 3)],
+    getGroupedIcons: () => [pictureGroup('Flags', 4)],
+    getGroupedBackgroundImages: () => [pictureGroup('Paper', 5)],
+    getNewGuid: () => 'new-picture',
     getSelectedItemID: () => (describe(selected).a ? 'item' : null),
+    getLastSelectedTopicID: () => (describe(selected).t ? 'topic' : null),
+    getValueForNotes: () => (describe(selected).t ? values.notes : null),
+    getValueForLinks: () => (describe(selected).t ? values.links : null),
+    function: (name: unknown) =>
+      name === 'getSelectedTopicIDs'
+        ? { ok: 1, ids: Array.from({ length: selected.topics ?? 0 }, (_, at) => `topic${at}`) }
+        : { ok: 0 },
     hasSelectedTopic: () => describe(selected).t,
     hasSelectedRelationship: () => describe(selected).r,
     getMapStyles: () =>

@@ -1,7 +1,9 @@
 /** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
+import type { LaunchEditor } from '../../exchange/photoEditing.ts';
 import { MOBILE_DEVICES, readDevice } from '../../foundation/device.ts';
 import { Manipulator } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
+import { type DragSurroundings, Research } from './research.ts';
 import { dispatchEvent } from './simulate.ts';
 
 type MobileTests = Record<keyof typeof MOBILE_DEVICES | 'any', () => boolean>;
@@ -14,9 +16,10 @@ export interface PageServices {
   readonly downloadBuffer: typeof downloadBuffer;
   readonly dataURItoBlob: typeof dataURItoBlob;
   readonly toggleFullScreen: typeof toggleFullScreen;
-  /** Drops onto the map, and the photo editor: both are still to come. */
-  readonly research: { onDroppedHandler(): boolean; onDraggingHandler(): boolean; start(): void };
-  readonly Aviary: { launchEditor(): boolean };
+  /** Drops onto the map. */
+  readonly research: Research;
+  /** The photo editor: the page puts its own here. */
+  readonly Aviary: { launchEditor: LaunchEditor };
 }
 
 function mobileTests(): MobileTests {
@@ -36,7 +39,7 @@ function toggleFullScreen(): void {
   change.catch(() => {});
 }
 
-export function createPageServices(usesClipboard: boolean): PageServices {
+export function createPageServices(usesClipboard: boolean, drags: DragSurroundings): PageServices {
   return {
     manipulator: new Manipulator(usesClipboard, readDevice(navigator).isMobile),
     simulate: { dispatchEvent },
@@ -45,7 +48,12 @@ export function createPageServices(usesClipboard: boolean): PageServices {
     downloadBuffer,
     dataURItoBlob,
     toggleFullScreen,
-    research: { onDroppedHandler: () => false, onDraggingHandler: () => false, start() {} },
-    Aviary: { launchEditor: () => false },
+    research: new Research(drags),
+    Aviary: {
+      launchEditor(_id, _source, _save, _onError, onClose) {
+        onClose();
+        return false;
+      },
+    },
   };
 }
