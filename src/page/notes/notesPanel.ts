@@ -35,6 +35,10 @@ export class NotesPanel {
     }
   }
 
+  get isDialogOpen(): boolean {
+    return this.editor?.isDialogOpen === true;
+  }
+
   readonly prepare: Prepare = () => {
     const note = backend.getValueForNotes();
     if (note === null) return false;
