@@ -69,7 +69,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
     icon_notes: notes.prepare,
-    icon_link: new LinksPanel(panels).prepare,
+    icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, !page.device.isMobile);
