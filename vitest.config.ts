@@ -19,8 +19,8 @@ export default defineConfig({
         },
       },
       {
-        // Its many parts would be found one by one, and each find starts the running test anew.
-        optimizeDeps: { exclude: ['jodit'] },
+        // Packages that load with a dialog or panel are made ready before: found late, they would restart the tests.
+        optimizeDeps: { entries: ['src/**/*.ts'] },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

@@ -10,6 +10,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -18,6 +19,7 @@ import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
+import { letLayersKeepKeys } from './overlays/layer.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -30,6 +32,7 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
+import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 /** An error is read before the page leaves. */
@@ -72,8 +75,9 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, !page.device.isMobile);
+  const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
+  bindCompany();
   connectUploads(page);
 
   const controls = byId('controls');
@@ -85,6 +89,10 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    save() {
+      panels.handIn();
+      saveAndStay(page);
+    },
   });
   return { panels, colours, textBox, notes };
 }
@@ -117,6 +125,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
   window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
 
   const closeEverything = () => {
+    hideNames();
     parts?.colours.close();
     parts?.panels.closeAll();
   };
@@ -139,6 +148,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     appnavigator: { location: page.places },
 
     create() {
+      letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
       offerPhotoEditor(launchPhotoEditor);
@@ -190,11 +200,11 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
     onCollaborators(names) {
-      show('collab_many', names !== null && names.length > 1);
-      show('collab_one', names !== null && names.length <= 1);
+      showCompany(names);
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);

@@ -2,15 +2,7 @@ import type { Device } from '../../foundation/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
-const LATER = [
-  'icon_presentation',
-  'importOPML',
-  'importFree',
-  'importMind',
-  'exportHtml',
-  'exportFree',
-  'exportOPML',
-];
+const LATER = ['icon_presentation', 'exportHtml'];
 
 export interface Situation {
   readonly settings: Settings;
