@@ -10,6 +10,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -18,6 +19,7 @@ import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
+import { letLayersKeepKeys } from './overlays/layer.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -49,6 +51,7 @@ interface Parts {
   readonly panels: Panels;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
+  readonly notes: NotesPanel;
 }
 
 function buildParts(page: Page, mapGetsKeys: () => void): Parts {
@@ -59,6 +62,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     fontChanged: refreshClearing,
   });
   const mapPictures = buildMapPicturesPanel(panels);
+  const notes = new NotesPanel(page, panels);
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
@@ -67,11 +71,11 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
-    icon_notes: new NotesPanel(page, panels).prepare,
-    icon_link: new LinksPanel(panels).prepare,
+    icon_notes: notes.prepare,
+    icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, !page.device.isMobile);
+  const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
   bindCompany();
   connectUploads(page);
@@ -85,8 +89,12 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    save() {
+      panels.handIn();
+      saveAndStay(page);
+    },
   });
-  return { panels, colours, textBox };
+  return { panels, colours, textBox, notes };
 }
 
 function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: SelectionNotice): void {
@@ -140,6 +148,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     appnavigator: { location: page.places },
 
     create() {
+      letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
       offerPhotoEditor(launchPhotoEditor);
@@ -172,7 +181,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
     },
-    isNotesDialogOpen: () => false,
+    isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
     onProgressStarting: (kind) => page.progress.begin(kind),
     onProgressFinishing() {

@@ -122,7 +122,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   });
   const drops = dropHandlers({
     activeMap,
-    isReady: () => controller.activeMap !== null && hands().machina.isIt('IdleState'),
+    isReady() {
+      if (!controller.activeMap) return false;
+      const { machina } = hands();
+      return machina.isIt('IdleState') && !machina.isGuided;
+    },
     pointOn(map, { pageX, pageY }) {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
       return view.viewportOf(map).inverseTransform(point);

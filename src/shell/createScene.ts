@@ -78,10 +78,16 @@ export function createScene({ settings, host, errors, identity, data, activeMap,
     styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,
-    partsFor: (map) => ({
-      stack: createHistory(map, { alert: (text) => alert(text), channel: channelFor(map) }),
-      screen: view.viewportOf(map),
-    }),
+    partsFor(map) {
+      // An open panel shows also what others have changed, although that is nobody's step here.
+      map.journal.onChange(({ cause }) => {
+        if (cause === 'others') toldReach = undefined;
+      });
+      return {
+        stack: createHistory(map, { alert: (text) => alert(text), channel: channelFor(map) }),
+        screen: view.viewportOf(map),
+      };
+    },
   };
   return { view, pictures, ports };
 }

@@ -209,6 +209,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
     zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
+    zoomAtMiddle: (steps: number) => viewport().zoomMapAnimate(steps, viewport().visibleArea.getCenter()),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
     /** Radians, as for the skews. */

@@ -89,6 +89,11 @@ export class Machina {
     return this.#current?.constructor === STATES[name];
   }
 
+  /** The gate decides what may happen on the map, as it does during the guided tour. */
+  get isGuided(): boolean {
+    return this.#gate?.isStrict ?? false;
+  }
+
   /** True when the current state has answered. */
   process<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     if (this.#gate) {

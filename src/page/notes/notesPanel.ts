@@ -35,6 +35,10 @@ export class NotesPanel {
     }
   }
 
+  get isDialogOpen(): boolean {
+    return this.editor?.isDialogOpen === true;
+  }
+
   readonly prepare: Prepare = () => {
     const note = backend.getValueForNotes();
     if (note === null) return false;
@@ -84,7 +88,8 @@ export class NotesPanel {
       keepPicture: (picture) => keepPicture(this.page, picture),
     });
     this.load(this.editor);
-    this.editor.focusEnd();
+    // On a phone the keyboard would cover what may only be read.
+    if (!this.page.device.isMobile || this.note === '') this.editor.focusEnd();
   }
 
   private load(editor: RichText): void {

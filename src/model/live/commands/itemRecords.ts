@@ -48,7 +48,6 @@ export function deleteItems(
   for (const item of items) {
     const json = jsonOf(recordOf(item));
     step.addMethod(item, isPlain ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
-    // It may have been selected while it was fading out.
     if (item.isSelected) selectionRemove(item.map, item);
     item.delete();
   }
