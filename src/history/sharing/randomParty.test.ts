@@ -8,14 +8,6 @@ import { Party } from './testing/party.ts';
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
-/** The edits that are complete when their call returns. */
-const AT_ONCE = [
-  ...['createTopic', 'createFloating', 'createRelation', 'createBoundary', 'createSharedBoundary', 'copy'],
-  ...['paste', 'collapse', 'layout', 'text', 'links', 'iconPosition', 'notes', 'bgTransparency'],
-  ...['createProperty', 'deleteProperty', 'renameProperty', 'changeProperty', 'moveProperty'],
-  ...['move', 'moveSeveral', 'moveControlPoint'],
-];
-
 type Values = ReadonlyMap<string, unknown>;
 
 function differences(one: Values = new Map(), other: Values): string[] {
@@ -33,7 +25,6 @@ test.each(seeds)(
     playRandomly({
       seed,
       turns: 60,
-      names: AT_ONCE,
       async play(turns) {
         const party = new Party(seed % 7 ? styledMap(seed % 28) : livedInMap());
         for (let i = 0; i < 3; i++) party.join();

@@ -5,7 +5,7 @@ import { PolarPoint } from '../../foundation/point.ts';
 import { settleFollowers } from '../../model/live/commands/followers.ts';
 import { replaceBgImage, replaceFgImage } from '../../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../../model/live/commands/mapStyle.ts';
-import { showTopicImages } from '../../model/live/commands/topicImages.ts';
+import { showTopicImage } from '../../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
@@ -30,11 +30,11 @@ const PARTS: Readonly<Record<number, (map: PMapDocument, text: string | undefine
   },
   [Properties.property_Change_Map_backgroundImage](map, text) {
     const record = readStored(imageSchema, text);
-    if (record) replaceBgImage(map, new PImage(map, record), { animate: false });
+    if (record) replaceBgImage(map, new PImage(map, record));
   },
   [Properties.property_Change_Map_foregroundImage](map, text) {
     const record = readStored(imageSchema, text);
-    if (record) replaceFgImage(map, new PImage(map, record), { animate: false });
+    if (record) replaceFgImage(map, new PImage(map, record));
   },
 };
 
@@ -47,7 +47,6 @@ export const isHandle = (property: number): boolean => property in CONTROL_POINT
 
 export class PropertyWriter {
   readonly #written: { item: IMapItem; id: number; cell: Property<unknown> }[] = [];
-  readonly #images = new Map<PTopic, PImage>();
   readonly #renamed = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
@@ -70,7 +69,7 @@ export class PropertyWriter {
     // The next new relationship looks like the one that was formatted last, by whomever.
     if (isRelationship(item)) cellOf(this.map.mementoRelationshipStyle, cell.name)?.setValue(value, isAuto);
     if (isTopic(item) && id === Properties.property_Change_Topic_image) {
-      this.#images.set(item, this.map.mapImages.getImageByID(GuidD.from(text ?? '')));
+      showTopicImage(item, this.map.mapImages.getImageByID(GuidD.from(text ?? '')));
     }
     if (item instanceof PCustomProperty) this.#renamed.add(item.container.topic);
     this.#written.push({ item, id, cell });
@@ -83,7 +82,6 @@ export class PropertyWriter {
       settleFollowers(item, id);
     }
     for (const topic of this.#renamed) topic.fireChangedCustomProperties();
-    if (this.#images.size > 0) showTopicImages(this.map, this.#images, { animate: false });
   }
 }
 
