@@ -26,7 +26,6 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
     },
     render() {
       frames.animation.stop();
-      frames.skipCalc = false;
       controller.activeMap?.needsRender();
     },
     skipShadows(isOn) {
