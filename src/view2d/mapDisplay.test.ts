@@ -51,7 +51,7 @@ test.each([0, 1, 2])(
 );
 
 test('what a frame is the first to ask for is still there after it', () => {
-  const { map, stack } = openWithHistory(styledMap());
+  const { map, stack } = openWithHistory(styledMap(0));
   const display = new MapDisplay(map);
   selectAll(map, true, false, false);
   deleteSelected(map);
