@@ -4,7 +4,6 @@ import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
 import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
 import { layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
-import { settle } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { branchWithCallouts, rootsOf } from '../model/live/walks.ts';
@@ -29,7 +28,6 @@ interface Floats {
 
 /** Topics with a parent get new places; floating ones keep theirs as far as there is room. Leaves no record. */
 export function placeTopics(map: PMapDocument, { spreadsFloats }: Floats): void {
-  settle(map);
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
   layoutBalanceMain(map);
   for (const root of rootsOf(map)) for (const { topics } of sidesOf(root)) partBranches(root, topics);

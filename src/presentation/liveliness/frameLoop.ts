@@ -29,8 +29,6 @@ export const pageFrames: FrameScheduler = {
  */
 export class FrameLoop {
   readonly animation: AnimationSlot;
-  /** The next picture skips the recalculation of boundary outlines; every picture clears it. */
-  skipCalc = false;
   /** Nothing is drawn with a shadow. */
   skipShadow = true;
 
@@ -41,8 +39,6 @@ export class FrameLoop {
   readonly #animationsDraw: boolean;
   readonly #faults = new Set<string>();
   #isWanted = false;
-  /** An animation has begun or ended: what it or the one before has changed may have moved an outline. */
-  #mustCalc = false;
   #hasChanged = true;
   #update: (() => void) | undefined;
   #pending: number | undefined;
@@ -56,7 +52,6 @@ export class FrameLoop {
     this.#lastFrame = parts.clock.now();
     this.animation = new AnimationSlot({
       changed: () => {
-        this.#mustCalc = true;
         if (this.#animationsDraw) this.needsRender();
       },
       attempt: (work) => this.#attempt(work),
@@ -125,13 +120,10 @@ export class FrameLoop {
     const updated = !this.#update || this.#attempt(this.#update);
     this.onlyViewMoved = !this.#hasChanged;
     this.#hasChanged = false;
-    if (this.#mustCalc) this.skipCalc = false;
-    this.#mustCalc = false;
     const drawn = this.#attempt(() => this.#parts.draw());
     if (updated && drawn) this.#faults.clear();
     const isMoving = this.#animationsDraw && this.animation.onGoingAnimation;
     this.#isWanted = isMoving || this.#update !== undefined;
-    this.skipCalc = false;
   }
 
   #approachStop(): void {
