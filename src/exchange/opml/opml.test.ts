@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { attributeText } from '../../model/records/xml.ts';
 import { writeOutline } from '../outline.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
 import { opml } from './opml.ts';
@@ -59,15 +60,20 @@ test.each([
   expect(writeOutline(open(file))).toBe(outline);
 });
 
-test('notes are plain text or HTML; links get a scheme', () => {
-  const [first, second] = open(
-    documentOf(
-      '<outline text="C" _note="a &lt; b&#10;c" url="example.org"/><outline text="F" _note="no" note="&lt;i&gt;d&lt;/i&gt;"/>',
-    ),
-  ).topics;
-  expect(first?.note.html.getValue()).toBe('<html><body>a &lt; b<br>c</body></html>');
-  expect(first?.link.getValue()).toBe('http://example.org');
-  expect(second?.note.html.getValue()).toBe('<html><body><i>d</i></body></html>');
+test.each([
+  ['a < b\nc', 'a &lt; b<br>c'],
+  ['a <b>b</b>\nc', 'a <b>b</b><br>c'],
+  ['<p>a\nb</p>', '<p>a\nb</p>'],
+])('the note %j is plain text or HTML', (note, html) => {
+  const outline = `<outline text="C"${attributeText('_note', note)}/>`;
+  const [topic] = open(documentOf(outline)).topics;
+  expect(topic?.note.html.getValue()).toBe(`<html><body>${html}</body></html>`);
+});
+
+test('links get a scheme, and one name of the note counts before the other', () => {
+  const [topic] = open(documentOf('<outline text="C" url="example.org" _note="no" note="yes"/>')).topics;
+  expect(topic?.link.getValue()).toBe('http://example.org');
+  expect(topic?.note.html.getValue()).toBe('<html><body>yes</body></html>');
 });
 
 test('floating topics keep their places as soon as one place is told', () => {
