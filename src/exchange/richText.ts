@@ -48,7 +48,9 @@ export function plainTextOf(element: XmlElement): string {
   const lines = read(element)
     .split('\n')
     .map((line) => line.replace(/ +/g, ' ').trim());
-  return lines.filter(Boolean).join('\n') || (pictures[0]?.split(/[\\/]/).at(-1) ?? '');
+  return (
+    lines.filter(Boolean).join('\n') || (pictures[0]?.split(/[\\/]/).at(-1)?.replaceAll('%20', ' ') ?? '')
+  );
 }
 
 /** As `plainTextOf`, for HTML as text. Needs a browser's parser. */
