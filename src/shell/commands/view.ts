@@ -33,7 +33,7 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
       frames.skipShadow = isOn;
     },
 
-    enterMultiSimpleSelectState: () => hands().machina.go('MultiSimpleSelectState'),
+    enterMultiSimpleSelectState: () => void hands().machina.go('MultiSimpleSelectState'),
     enterBlockedState: () => hands().machina.block(),
     leaveBlockedState: () => hands().machina.unblock(),
     machinaQuit: () => void hands().machina.quit(),
