@@ -22,6 +22,13 @@ const IN_THE_WAY = 4;
 /** Floating topics of which nothing tells where they stand come somewhere into a square of this size. */
 const FLOAT_RANGE = 1400;
 
+/** No map reaches further, in map units. */
+const FARTHEST = 1_000_000;
+
+/** A place that a file tells, unless it is no number or so far away that nobody would find it. */
+export const placeOnMap = (place?: MapPoint): MapPoint | undefined =>
+  place && Math.abs(place.x) + Math.abs(place.y) < FARTHEST ? place : undefined;
+
 interface Floats {
   readonly spreadsFloats: boolean;
 }

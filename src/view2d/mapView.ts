@@ -66,6 +66,11 @@ export class MindMapView {
     return this.#parts.canvas;
   }
 
+  /** The surface of the 3D scene, which sizes it. Some pages have none. */
+  get canvas3D(): HTMLCanvasElement | null {
+    return this.#parts.canvas3D ?? null;
+  }
+
   /** Surface pixels for each page pixel: events on the map count in these. */
   get ratio(): number {
     return this.#pane.ratio;
@@ -136,15 +141,10 @@ export class MindMapView {
   }
 
   #fitSurfaces(): Pane {
-    const { settings, tourCanvas, canvas3D } = this.#parts;
+    const { settings, tourCanvas } = this.#parts;
     const pane = windowPane(settings);
     this.#surface.resize(pane);
     if (tourCanvas) resizeCanvas(tourCanvas, pane);
-    // The 3D scene has a density of its own.
-    if (canvas3D) {
-      canvas3D.width = pane.width;
-      canvas3D.height = pane.height;
-    }
     return pane;
   }
 }

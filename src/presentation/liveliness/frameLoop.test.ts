@@ -99,15 +99,34 @@ describe('FrameLoop', () => {
     expect(log.at(-1)).toBe('draw');
   });
 
-  it('moves animations only in frames that something else wants, where they do not draw by themselves', () => {
-    const frame = vi.fn();
-    const { loop, frames } = fakeLoop({ animationsDraw: false });
-    loop.animation.start(tween({ frame }));
+  it('goes on when it is started while it comes to a stop', () => {
+    const draw = vi.fn();
+    const stopped = vi.fn();
+    const { loop, frames } = fakeLoop({ draw });
+    loop.stopAsync(stopped);
+    frames.run(16);
+    loop.start();
     frames.run(48);
-    expect(frame).not.toHaveBeenCalled();
     loop.needsRender();
+    frames.run(16);
+    expect([stopped, draw].map((told) => told.mock.calls.length)).toEqual([0, 2]);
+  });
+
+  it('ends an animation at once that is started while it rests', () => {
+    const { loop } = fakeLoop();
+    const end = vi.fn();
+    loop.stop();
+    loop.animation.start(tween({ end }));
+    expect([end.mock.calls.length, loop.animation.onGoingAnimation]).toEqual([1, false]);
+  });
+
+  it('tells its update callback how much time has passed', () => {
+    const update = vi.fn();
+    const { loop, frames } = fakeLoop();
     frames.run(48);
-    expect(frame).toHaveBeenCalledTimes(1);
+    loop.registerUpdateCallback(update);
+    frames.run(50, 25);
+    expect(update.mock.calls).toEqual([[25], [25]]);
   });
 });
 

@@ -4,7 +4,7 @@ import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
-export const viewCommands = ({ controller, hands, ports: { frames }, view }: Editor) =>
+export const viewCommands = ({ controller, hands, ports: { frames }, space, view }: Editor) =>
   ({
     viewCenter: (map) => view.viewportOf(map).resetMatrix(),
     viewReset(map) {
@@ -44,5 +44,11 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
     presentationStop: () => hands().mapVC.stopMatrices(),
     presentationCapture: recMatrix,
     presentationClear: clearMatrices,
+
+    presentation3DEnter: (_, steering) => hands().machina.go('LoadingState3D', steering ?? ''),
+    presentation3DLeave: () => hands().machina.setStateIdle(),
+    presentation3DCapture: (map) => space.record(map),
+    presentation3DPlay: (map) => space.play(map),
+    presentation3DStop: () => space.stop(),
     presentation3DClear: clearCamera3DFrames,
   }) satisfies Partial<Commands>;

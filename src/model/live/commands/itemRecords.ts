@@ -15,7 +15,7 @@ export function recordOf(item: MapItem): MapItemRecord {
   return { kind: 'relationship', record: item.getDB() };
 }
 
-function jsonOf(item: MapItemRecord): string {
+export function jsonOf(item: MapItemRecord): string {
   if (item.kind === 'topic') return toJsonText(topicSchema, item.record);
   if (item.kind === 'boundary') return toJsonText(boundarySchema, item.record);
   return toJsonText(relationshipSchema, item.record);

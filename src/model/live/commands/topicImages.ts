@@ -44,8 +44,13 @@ export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenSte
   imageId.setValue(entry.guID, isAuto);
   const part = { id: property_Change_Topic_image, schema: imageSchema, before, after: entry.getDB() };
   if (step) addReplacedPart(step, topic, { ...part, oldIsAuto, isAuto });
-  topic.imageLoadedAndReady(entry.picture ? entry : null);
-  if (!entry.picture) void showLate(topic, entry);
+  showTopicImage(topic, entry);
+}
+
+/** Shows the image that the topic has been given. */
+export function showTopicImage(topic: PTopic, image: PImage): void {
+  topic.imageLoadedAndReady(image.picture ? image : null);
+  if (!image.picture) void showLate(topic, image);
 }
 
 /** Undo must find the size that belongs to the old image. Of a picture that is late, the size follows its own. */
