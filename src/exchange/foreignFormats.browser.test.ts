@@ -108,3 +108,54 @@ test('what goes out and comes back', () => {
     else expect(value(opml), `${name} by OPML`).not.toEqual(value(before));
   }
 });
+
+test.each([
+  'a<br>b&nbsp;c & d',
+  '<p>open <b>bold <i>both</p> &copy; &unknown;',
+  '<!--[if gte mso 9]><xml>--><p class=MsoNormal>x<o:p>&nbsp;</o:p><st1:place w:st="on">y</st1:place></p>',
+  '<p @click="x" :a="b" data-ü="1" a"b="2">text</p><!-- a -- b -->',
+  '</body></html></richcontent></node><node TEXT="added"/>',
+  ']]> <![CDATA[ x ]]> <?php y ?>',
+  'control \u0001\u000B\u001F\uFFFF half \ud83d whole 😀',
+  '<svg><script>hit()</script></svg><math><mi>x</mi></math><img src=x onerror=hit()>',
+])('a file is well-formed, and has no other nodes, whatever stands in a topic: %j', (content) => {
+  const { map } = openTestMap('C\n  A');
+  for (const topic of map.topics) {
+    topic.text.setValue(content);
+    topic.note.html.setValue(`<html><body>${content}</body></html>`);
+    topic.link.setValue(`http://a.example/${content}`);
+  }
+  for (const [type, name] of [
+    ['free', 'node'],
+    ['opml', 'outline'],
+  ] as const) {
+    const file = exportTable[type].write(map);
+    const read = new DOMParser().parseFromString(file, 'application/xml');
+    expect(read.querySelector('parsererror')?.textContent).toBeUndefined();
+    expect(read.querySelectorAll(name)).toHaveLength(2);
+    expect(type === 'free' && file.includes('hit()</script>')).toBe(false);
+  }
+});
+
+test.each([
+  ['<html>First<br>second &amp; <b>third</b>', 'First\nsecond & third'],
+  ['<HTML><head><style>x</style></head><body><p>a</p><div>b  c</div><img src="d.png"></body>', 'a\nb c'],
+  ['<html><img src="file:/C:/pictures/d.png">', 'd.png'],
+  ['<htmlx> is no markup', '<htmlx> is no markup'],
+])('a formatted FreeMind text becomes plain: %j', (text, plain) => {
+  const node = document.createElementNS(null, 'node');
+  node.setAttribute('TEXT', text);
+  const { map } = openTestMap();
+  importers.free.read(`<map>${new XMLSerializer().serializeToString(node)}</map>`)(map);
+  expect(map.central?.text.getValue()).toBe(plain);
+});
+
+test('very deep files are read or refused, and nothing else happens', () => {
+  const depth = 100_000;
+  const node = '<node TEXT="x">';
+  expect(() => importers.free.read(`<map>${node.repeat(depth)}${'</node>'.repeat(depth)}</map>`)).toThrow();
+  const { map } = openTestMap();
+  const idea = '{"title":"x","children":[';
+  importers.mind.read(`{"root":${idea.repeat(3000)}${']}'.repeat(3000)}}`)(map);
+  expect(map.topics).toHaveLength(3000);
+});

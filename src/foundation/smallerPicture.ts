@@ -1,5 +1,8 @@
 /** Photos are far larger than a map needs: they are drawn anew until they fit. */
 
+/** What the hosting service keeps at most. */
+export const MOST_STORED_BYTES = 10 * 1024 * 1024;
+
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
 const PIXELS_PER_BYTE = 8;

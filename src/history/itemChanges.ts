@@ -3,7 +3,7 @@ import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
 import { PolarPoint } from '../foundation/point.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
-import { changeOneTopicImage, showTopicImages } from '../model/live/commands/topicImages.ts';
+import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
@@ -14,7 +14,7 @@ import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
-import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
+import { readMove, split_Complex_id_type } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
@@ -26,15 +26,14 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     setIsCollapsed(topic, parseBool(value), isAuto === true),
 
   [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
-    const { position, moveType } = split_Complex_pos_moveType(value);
+    const { position, moveType } = readMove(value);
     if (position) moveTo(topic, position, moveType);
   },
 
   [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }) => {
     const { map } = topic;
     const record = readStored(imageSchema, value);
-    const image = record && changeOneTopicImage(topic, new PImage(map, record));
-    if (image) showTopicImages(map, new Map([[topic, image]]), { animate: false });
+    if (record) changeOneTopicImage(topic, new PImage(map, record));
   },
 
   [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {

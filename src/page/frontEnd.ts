@@ -10,6 +10,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -18,6 +19,7 @@ import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
+import { letLayersKeepKeys } from './overlays/layer.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -31,6 +33,7 @@ import { show3Dmenus, showFlight } from './presenting/space.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
+import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 /** An error is read before the page leaves. */
@@ -49,6 +52,7 @@ interface Parts {
   readonly panels: Panels;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
+  readonly notes: NotesPanel;
 }
 
 function buildParts(page: Page, mapGetsKeys: () => void): Parts {
@@ -59,6 +63,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     fontChanged: refreshClearing,
   });
   const mapPictures = buildMapPicturesPanel(panels);
+  const notes = new NotesPanel(page, panels);
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
@@ -67,12 +72,13 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
-    icon_notes: new NotesPanel(page, panels).prepare,
-    icon_link: new LinksPanel(panels).prepare,
+    icon_notes: notes.prepare,
+    icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, !page.device.isMobile);
+  const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
+  bindCompany();
   connectUploads(page);
 
   const controls = byId('controls');
@@ -84,8 +90,12 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    save() {
+      panels.handIn();
+      saveAndStay(page);
+    },
   });
-  return { panels, colours, textBox };
+  return { panels, colours, textBox, notes };
 }
 
 function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: SelectionNotice): void {
@@ -116,6 +126,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
   window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
 
   const closeEverything = () => {
+    hideNames();
     parts?.colours.close();
     parts?.panels.closeAll();
   };
@@ -138,6 +149,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     appnavigator: { location: page.places },
 
     create() {
+      letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
       offerPhotoEditor(launchPhotoEditor);
@@ -170,7 +182,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
     },
-    isNotesDialogOpen: () => false,
+    isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
     onProgressStarting: (kind) => page.progress.begin(kind),
     onProgressFinishing() {
@@ -189,11 +201,11 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
     onCollaborators(names) {
-      show('collab_many', names !== null && names.length > 1);
-      show('collab_one', names !== null && names.length <= 1);
+      showCompany(names);
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onStartedPresentation3D') showFlight(true);
       if (name === 'canSocial') show('social_share', Boolean(value));

@@ -96,8 +96,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     needsRender: () => shownMap().needsRender(),
     /** For changes that lie over the map or move the view: the map's items are not asked again. */
     needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),
-    /** An edit is still gliding to its end. */
-    isStackStillGoingForward: () => shownMap().stack.stillGoingForward,
 
     /** Calls back at every change of the selection, until the result is called. */
     onSelectionChanged(listener: () => void): () => void {
@@ -209,6 +207,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
     zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
+    zoomAtMiddle: (steps: number) => viewport().zoomMapAnimate(steps, viewport().visibleArea.getCenter()),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
     /** Radians, as for the skews. */

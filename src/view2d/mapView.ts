@@ -109,7 +109,7 @@ export class MindMapView {
     display.draw(() => {
       const picture = known ?? pictureOf(map);
       // One of things on their way serves for a single frame.
-      this.#picture = display.isPassing || frames.skipCalc ? undefined : picture;
+      this.#picture = display.isPassing ? undefined : picture;
       drawMap(pen, map, view, picture);
       drawOverlays(pen, map, view, this.toolTip);
     });

@@ -81,6 +81,8 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),
 
+    zoomIn: () => mapVC.zoomAtMiddle(1),
+    zoomOut: () => mapVC.zoomAtMiddle(-1),
     sway: () => mapVC.oscillateEnter(),
     switchShadows({ ports: { frames } }) {
       frames.skipShadow = !frames.skipShadow;

@@ -2,13 +2,13 @@
 import { Jodit } from 'jodit';
 import 'jodit/esm/plugins/clipboard/clipboard.js';
 import 'jodit/esm/plugins/hr/hr.js';
-import 'jodit/esm/plugins/image-properties/image-properties.js';
 import 'jodit/esm/plugins/indent/indent.js';
 import 'jodit/esm/plugins/justify/justify.js';
 import 'jodit/esm/plugins/paste/paste.js';
 import 'jodit/esm/plugins/resize-cells/resize-cells.js';
 import 'jodit/esm/plugins/resizer/resizer.js';
 import 'jodit/esm/plugins/search/search.js';
+import 'jodit/esm/plugins/select/select.js';
 import 'jodit/esm/plugins/select-cells/select-cells.js';
 import 'jodit/esm/plugins/source/source.js';
 import 'jodit/esm/plugins/tab/tab.js';
@@ -70,6 +70,9 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
     sourceEditor: 'area',
     beautifyHTML: false,
     askBeforePasteHTML: false,
+    useNativeTooltip: true,
+    // It would open a dialog for those who write style sheets.
+    toolbarInlineDisabledButtons: ['source', 'pencil', 'file'],
     // Links open beside the page in any case.
     link: { noFollowCheckbox: false, openInNewTabCheckbox: false, modeClassName: '' },
     uploader: {
@@ -127,6 +130,10 @@ export class RichText {
 
   set html(html: string) {
     this.editor.value = html;
+  }
+
+  get isDialogOpen(): boolean {
+    return this.settings.popups.querySelector('.jodit-dialog_active_true') !== null;
   }
 
   /** Ready for typing after what is there. */

@@ -1,13 +1,10 @@
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
-import { encodePicture, smallerPicture } from '../../foundation/smallerPicture.ts';
+import { encodePicture, MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
 import { drawIcons } from '../dress.ts';
 import { STEPS } from '../keys/arrows.ts';
 import { closeLayer, copyDialog, openLayer } from '../overlays/layer.ts';
 import { asFilter, changeColours, type PhotoColours } from './colours.ts';
 import type { CutOut } from './cutOut.ts';
-
-/** What the hosting service keeps at most. */
-const MOST_BYTES = 10 * 1024 * 1024;
 
 /** How far an arrow key moves the frame, in pixels of the page. */
 const KEY_STEP = 10;
@@ -52,7 +49,7 @@ class PhotoDialog {
     changeColours(image.data, this.colours);
     pen.putImageData(image, 0, 0);
     const picture = await encodePicture(canvas, this.type);
-    return picture && smallerPicture(picture, MOST_BYTES);
+    return picture && smallerPicture(picture, MOST_STORED_BYTES);
   }
 
   private get stage(): HTMLElement {

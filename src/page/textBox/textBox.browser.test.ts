@@ -54,6 +54,14 @@ test('a key that is held since before, or belongs to an input method, closes not
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
+test('on a phone the keyboard of the screen goes with the box', async () => {
+  ({ core, frontEnd } = openPage({ device: { isApple: false, isMobile: true } }));
+  show('Design');
+  expect(document.activeElement).toBe(area());
+  frontEnd.touchDown(true);
+  expect(document.activeElement).not.toBe(area());
+});
+
 test('every other way out hands the text in first, and once', async () => {
   for (const [leave, then] of [
     [() => click('undo'), ['undo']],

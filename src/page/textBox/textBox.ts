@@ -22,12 +22,12 @@ export class TextBox {
 
   constructor(
     private readonly panels: Panels,
-    withSuggestions: boolean,
+    private readonly isMobile: boolean,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
     });
-    this.suggestions = withSuggestions ? new Suggestions(this.area) : null;
+    this.suggestions = isMobile ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });
@@ -43,6 +43,8 @@ export class TextBox {
     this.panels.whenClosing('userInputHolder', () => {
       this.suggestions?.close();
       backend.submitText(this.area.value);
+      // The keyboard on the screen goes with the box.
+      if (this.isMobile) this.area.blur();
     });
     this.area.focus();
     if (selectAll) this.area.select();

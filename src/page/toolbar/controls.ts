@@ -138,12 +138,14 @@ export const CONTROLS = {
   },
 
   // The map and its view
+  collab_one: { name: 'Who is here' },
+  collab_many: { name: 'Who is here' },
   icon_save: { name: 'Save to a file', opens: 'filesave_panel' },
   undo: { name: 'Undo', does: 'undo' },
   redo: { name: 'Redo', does: 'redo' },
   close: { name: 'Close', does: closeMap, closes: 'panel' },
-  zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1') },
-  zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1') },
+  zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1'), keysOf: 'zoomOut' },
+  zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1'), keysOf: 'zoomIn' },
   fit_center: { name: 'Fit the map', does: 'viewReset' },
 
   // The menu

@@ -17,10 +17,8 @@ describe('FrameLoop', () => {
     expect(draw).not.toHaveBeenCalled();
     loop.needsRender();
     loop.needsRender();
-    loop.skipCalc = true;
     frames.run(160);
     expect(draw).toHaveBeenCalledTimes(1);
-    expect(loop.skipCalc).toBe(false);
   });
 
   it('steps a 300 ms animation in 19 frames and draws its end state in the last', () => {
@@ -32,20 +30,6 @@ describe('FrameLoop', () => {
     frames.run(480);
     expect(log.filter((entry) => entry === 'draw')).toHaveLength(19);
     expect(log.slice(-3)).toEqual(['304', 'end false', 'draw']);
-  });
-
-  it('recalculates outlines in the first and the last picture of an animation that needs none in between', () => {
-    const skipped: boolean[] = [];
-    const { loop, frames } = fakeLoop({ draw: () => skipped.push(loop.skipCalc) });
-    const skip = () => {
-      loop.skipCalc = true;
-    };
-    loop.animation.start(tween({ frame: skip }));
-    frames.run(480);
-    expect(skipped.flatMap((isSkipped, picture) => (isSkipped ? [] : picture))).toEqual([
-      0,
-      skipped.length - 1,
-    ]);
   });
 
   it('tells whoever draws when only the view has moved', () => {

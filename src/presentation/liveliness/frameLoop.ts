@@ -30,8 +30,6 @@ export const pageFrames: FrameScheduler = {
  */
 export class FrameLoop {
   readonly animation: AnimationSlot;
-  /** The next picture skips the recalculation of boundary outlines; every picture clears it. */
-  skipCalc = false;
   /** Nothing is drawn with a shadow. */
   skipShadow = true;
 
@@ -41,8 +39,6 @@ export class FrameLoop {
   readonly #parts: FrameLoopParts;
   readonly #faults = new Set<string>();
   #isWanted = false;
-  /** An animation has begun or ended: what it or the one before has changed may have moved an outline. */
-  #mustCalc = false;
   #hasChanged = true;
   #update: UpdateCallback | undefined;
   #pending: number | undefined;
@@ -54,10 +50,7 @@ export class FrameLoop {
     this.#parts = parts;
     this.#lastFrame = parts.clock.now();
     this.animation = new AnimationSlot({
-      changed: () => {
-        this.#mustCalc = true;
-        this.needsRender();
-      },
+      changed: () => this.needsRender(),
       attempt: (work) => this.#attempt(work),
       isResting: () => !this.isRunning,
     });
@@ -127,12 +120,9 @@ export class FrameLoop {
     const updated = !update || this.#attempt(() => update(sinceLast));
     this.onlyViewMoved = !this.#hasChanged;
     this.#hasChanged = false;
-    if (this.#mustCalc) this.skipCalc = false;
-    this.#mustCalc = false;
     const drawn = this.#attempt(() => this.#parts.draw());
     if (updated && drawn) this.#faults.clear();
     this.#isWanted = this.animation.onGoingAnimation || this.#update !== undefined;
-    this.skipCalc = false;
   }
 
   #approachStop(): void {

@@ -26,14 +26,13 @@ export const viewCommands = ({ controller, hands, ports: { frames }, space, view
     },
     render() {
       frames.animation.stop();
-      frames.skipCalc = false;
       controller.activeMap?.needsRender();
     },
     skipShadows(isOn) {
       frames.skipShadow = isOn;
     },
 
-    enterMultiSimpleSelectState: () => hands().machina.go('MultiSimpleSelectState'),
+    enterMultiSimpleSelectState: () => void hands().machina.go('MultiSimpleSelectState'),
     enterBlockedState: () => hands().machina.block(),
     leaveBlockedState: () => hands().machina.unblock(),
     machinaQuit: () => void hands().machina.quit(),
