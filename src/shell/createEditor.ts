@@ -57,14 +57,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   let madeHands: Hands | undefined;
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
-    madeHands ??= createHands({
-      settings,
-      view,
-      frontEnd,
-      host,
-      hooks: shared,
-      animation: ports.frames.animation,
-    });
+    madeHands ??= createHands({ settings, view, frontEnd, host, hooks: shared });
     return madeHands;
   };
   const controller: MainController = new MainController({

@@ -12,11 +12,8 @@ import { viewCommands } from './view.ts';
 type Later =
   // Never
   | 'change2DorISO'
-  // With presentations
-  | 'presentationPlay'
+  // With the map in three dimensions
   | `presentation3D${'Enter' | 'Leave' | 'Capture' | 'Play' | 'Stop'}`
-  | `focusLens${'Enter' | 'Leave'}`
-  | `creation${'Enter' | 'Leave'}`
   // With what other services do with the map
   | 'coreExportAsync'
   | 'playAudio'

@@ -42,8 +42,13 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
     globalPresentationLeave: () => hands().mapVC.globalPresentationLeave(),
     presentationEnter: () => hands().mapVC.presentationEnter(),
     presentationLeave: () => hands().mapVC.presentationLeave(),
+    presentationPlay: () => void hands().mapVC.playMatrices(),
     presentationStop: () => hands().mapVC.stopMatrices(),
     presentationCapture: recMatrix,
     presentationClear: clearMatrices,
+    focusLensEnter: () => hands().mapVC.focusLensEnter(),
+    focusLensLeave: () => hands().mapVC.focusLensLeave(),
+    creationEnter: () => void hands().mapVC.creationEnter(),
+    creationLeave: () => hands().mapVC.creationLeave(),
     presentation3DClear: clearCamera3DFrames,
   }) satisfies Partial<Commands>;

@@ -39,7 +39,11 @@ const nothing = () => {};
  * work on an open map with its history and commands; its points are those of the surface, as long as nothing moves the
  * view. `log` tells what the machine asked of the view and the page.
  */
-export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocument | string = '') {
+export function createHands(
+  parts: Partial<MachinaParts> = {},
+  stored: DMapDocument | string = '',
+  stopReplay = nothing,
+) {
   const log: string[] = [];
   const keys = { shift: false, ctrl: false, super: false, space: false };
   const pane = { width: 1000, height: 700, ratio: 1 };
@@ -73,7 +77,7 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
         setStateIdle: () => machina.setStateIdle(),
         go: (state, ...args) => machina.go(state, ...args),
       },
-      stopReplay: nothing,
+      stopReplay,
     },
   );
   const { needsRender, zoomMap } = commands;
