@@ -64,6 +64,11 @@ export class MindMapView {
     return this.#parts.canvas;
   }
 
+  /** The surface of the 3D scene, which sizes it. Some pages have none. */
+  get canvas3D(): HTMLCanvasElement | null {
+    return this.#parts.canvas3D ?? null;
+  }
+
   /** Surface pixels for each page pixel: events on the map count in these. */
   get ratio(): number {
     return this.#pane.ratio;
@@ -104,7 +109,7 @@ export class MindMapView {
     display.draw(() => {
       const picture = known ?? pictureOf(map);
       // One of things on their way serves for a single frame.
-      this.#picture = display.isPassing || frames.skipCalc ? undefined : picture;
+      this.#picture = display.isPassing ? undefined : picture;
       drawMap(pen, map, view, picture);
       drawOverlays(pen, map, view, this.toolTip);
     });
@@ -133,15 +138,10 @@ export class MindMapView {
   }
 
   #fitSurfaces(): Pane {
-    const { settings, tourCanvas, canvas3D } = this.#parts;
+    const { settings, tourCanvas } = this.#parts;
     const pane = windowPane(settings);
     this.#surface.resize(pane);
     if (tourCanvas) resizeCanvas(tourCanvas, pane);
-    // The 3D scene has a density of its own.
-    if (canvas3D) {
-      canvas3D.width = pane.width;
-      canvas3D.height = pane.height;
-    }
     return pane;
   }
 }

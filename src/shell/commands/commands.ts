@@ -12,8 +12,6 @@ import { viewCommands } from './view.ts';
 type Later =
   // Never
   | 'change2DorISO'
-  // With the map in three dimensions
-  | `presentation3D${'Enter' | 'Leave' | 'Capture' | 'Play' | 'Stop'}`
   // With what other services do with the map
   | 'coreExportAsync'
   | 'playAudio'

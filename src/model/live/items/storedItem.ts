@@ -11,7 +11,6 @@ import {
 } from '../../properties/property.ts';
 import { IMapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import type { Notes } from '../notes.ts';
 
 interface StoredItem<F extends FieldTable> extends IMapItem {
   readonly map: PMapDocument | null;
@@ -41,7 +40,6 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<GuidD> 
 ): StoredItemClass<F> {
   class Item extends IMapItem {
     declare readonly guid: Property<GuidD>;
-    private isMade = false;
 
     constructor(
       readonly map: PMapDocument | null,
@@ -50,12 +48,6 @@ export function storedItem<F extends FieldTable & { readonly guid: Field<GuidD> 
       super();
       if (record) setUserValues(this.cells, fields, record);
       else this.guid.setValue(GuidD.create());
-      this.isMade = true;
-    }
-
-    /** What an item has from the start is no change: one that is made while a frame is drawn must keep it. */
-    override get notes(): Notes | undefined {
-      return this.isMade ? super.notes : undefined;
     }
 
     private get cells(): this & CellsOf<F> {
