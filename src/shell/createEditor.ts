@@ -88,6 +88,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
       machina.setStateIdle();
+      frontEnd.onBackendEvent('onActivatedMap', null);
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,

@@ -14,7 +14,6 @@ type Later =
   | 'change2DorISO'
   // With what other services do with the map
   | 'coreExportAsync'
-  | 'playAudio'
   | 'socialization'
   | 'modification'
   | 'konstruktion';
