@@ -37,6 +37,7 @@ export function buildSpeechPanel(page: Page, panels: Panels): void {
   onClick('sh-btn-pause-speech', () => (reader.reading === 'paused' ? reader.resume() : reader.pause()));
   onClick('sh-btn-stop-speech', () => reader.stop());
   page.stopReading = () => reader.stop();
+  show(reader.reading);
   openUnderMouse(panels);
 }
 

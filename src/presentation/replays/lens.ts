@@ -14,8 +14,8 @@ const HALF_MS = 300;
 /** How large topics are under the glass, and halfway between two of them. */
 const NEAR = 3;
 const FAR = 1;
-/** Free room around a topic that would else be wider than the window, in page pixels. */
-const MARGIN = 20;
+/** Free room beside a topic that would else be wider than the window, in page pixels: the page's tools stand there. */
+const MARGIN = 64;
 
 const { backEaseOut, cubicEaseIn, cubicEaseOut } = EasingEquations;
 
