@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call, Service } from './call.ts';
+import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';
 import { listPage } from './listPage.ts';
 import { addressToOpen, takeOver } from './mapCalls.ts';
@@ -27,6 +28,7 @@ export async function list({ service, reply }: Call): Promise<unknown> {
   );
   return reply
     .type('text/html; charset=utf-8')
+    .header('content-security-policy', POLICIES.list)
     .header('cache-control', 'no-store')
     .send(listPage(rows, new Date()));
 }
@@ -85,5 +87,6 @@ export async function editorOnMap(call: Call): Promise<unknown> {
 
 /** Pages that exports are built from; with or without their extension. */
 export function viewer(name: string): (call: Call) => Promise<unknown> {
-  return async ({ reply }) => sendPage(reply, `${name}.html`);
+  return async ({ reply }) =>
+    sendPage(reply.header('content-security-policy', POLICIES.viewer), `${name}.html`);
 }

@@ -5,6 +5,7 @@ import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { Call, type Service } from './call.ts';
 import { guardFor } from './guards.ts';
+import { addHeaders } from './headers.ts';
 import { refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
@@ -45,9 +46,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   });
 
   app.addHook('onRequest', guardFor(settings));
-  app.addHook('onSend', async (_request, reply) => {
-    reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
-  });
+  app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {
     const { status, message } = refusalFor(error);
     if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
@@ -63,8 +62,8 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   await app.register(multipart, { limits: { files: 1, fileSize: MOST_PICTURE_BYTES } });
 
   const built = resolve(settings.builtFolder);
-  await app.register(files, { root: join(built, 'page'), index: false, wildcard: true });
-  const others = { decorateReply: false, index: false as const };
+  await app.register(files, { root: join(built, 'page'), index: false, preCompressed: true });
+  const others = { decorateReply: false, index: false as const, preCompressed: true };
   await app.register(files, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
   await app.register(files, {
     ...others,
