@@ -1,4 +1,3 @@
-import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
@@ -9,7 +8,7 @@ import { addHeaders } from './headers.ts';
 import { refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
-import { removeDrafts, Turns } from './store/files.ts';
+import { prepareFolder, Turns } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
 import { Windows } from './store/windows.ts';
@@ -22,10 +21,7 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
     maps: join(settings.dataFolder, 'maps'),
     pictures: join(settings.dataFolder, 'pictures'),
   };
-  for (const folder of Object.values(folders)) {
-    await mkdir(folder, { recursive: true });
-    await removeDrafts(folder);
-  }
+  for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
   return {
     settings,
