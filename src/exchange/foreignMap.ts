@@ -22,6 +22,7 @@ export interface ForeignTopic {
   readonly icons?: readonly string[];
   /** The identifier of an uploaded PNG. */
   readonly image?: string | undefined;
+  /** Colours as maps hold them. */
   readonly formats?: FormatValues<'topic'> | undefined;
   readonly font?: FormatValues<'font'> | undefined;
   /** Of the boundary around this topic. */
