@@ -45,7 +45,7 @@ export const viewCommands = ({ controller, hands, ports: { frames }, space, view
     presentationCapture: recMatrix,
     presentationClear: clearMatrices,
 
-    presentation3DEnter: (_, steering) => hands().machina.go('LoadingState3D', steering ?? ''),
+    presentation3DEnter: (_, steering) => void hands().machina.go('LoadingState3D', steering ?? ''),
     presentation3DLeave: () => hands().machina.setStateIdle(),
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),
