@@ -11,6 +11,8 @@ export class Page {
   readonly places: Places;
   /** How the next chosen file is imported. */
   importing = { type: 'opml', asText: true };
+  /** Whatever is being read aloud. */
+  stopReading = (): void => {};
 
   private replacedMap: string | undefined;
   private mayLeave = false;
@@ -75,8 +77,6 @@ export class Page {
   }
 
   hasUnsavedChanges(): boolean {
-    // A change that is still moving on the map counts only once it has settled.
-    backend.render();
     const cameFromFile = this.replacedMap !== undefined && this.replacedMap !== mapIdentity();
     return cameFromFile || !backend.stackIsOnZero();
   }
