@@ -45,9 +45,12 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     routerOptions: { caseSensitive: false, ignoreTrailingSlash: true },
   });
 
-import { Rooms } from './sharing/rooms.ts';
-import { openRooms } from './sharing/sockets.ts';
-import { prepareFolder, Turns } from './store/files.ts';
+  const guard = guardFor(settings);
+  app.addHook('onRequest', async ({ headers, method }) =>
+    guard(headers, { toChange: method !== 'GET' && method !== 'HEAD' }),
+  );
+  openRooms(app, service, guard);
+  app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {
     const { status, message } = refusalFor(error);
     if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
