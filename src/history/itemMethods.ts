@@ -48,8 +48,11 @@ const MOVES_ONE: ReadonlySet<number> = new Set([
 ]);
 
 const move: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
-  const [from, to] = [Point.parseN(oldCenter), Point.parseN(center)];
-  if (!from || !to) return;
+  const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
+  if (!before || !after) return;
+  // The places are cut to whole numbers, and the topic may have another size by now: only the way between them counts.
+  const from = topic.box.center;
+  const to = from.plus(after.minus(before));
   if (MOVES_ONE.has(replay.kind)) {
     positionFromMoveUndoRedoWith(topic, readWhole(moveType), from, to, { animate: !replay.isImmediate });
   } else replay.move(topic, { from, to, update: (place) => topic.box.setCenter(place) });

@@ -2,6 +2,7 @@
  * The one way to edit a map. A running animation is brought to its end first, so an edit always starts from settled
  * values; everything that the work changes and records is one undo step.
  */
+import { TRMainNameEnum } from '../properties/edits.ts';
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
@@ -16,7 +17,9 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
   return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
-      return work(step);
+      const result = work(step);
+      map.room.makeFor(step);
+      return result;
     } finally {
       step.flush();
     }
@@ -47,10 +50,15 @@ export function group<T>(map: PMapDocument, work: () => T): T {
   settle(map);
   map.stack.startBigGlue();
   try {
-    return work();
+    return makeRoomOnce(map, work);
   } finally {
     // The last step may still wait for its animation; else that goes on.
     if (map.stack.stillGoingForward) settle(map);
     map.stack.endBigGlue();
   }
+}
+
+/** For many edits at once, such as an import: neighbours go aside when all of it is there. */
+export function makeRoomOnce<T>(map: PMapDocument, work: () => T): T {
+  return map.room.makeOnce(work, (make) => edit(map, TRMainNameEnum.method_Switch_Selected_Position, make));
 }

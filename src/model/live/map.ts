@@ -23,6 +23,7 @@ import {
   PImageLibrary,
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
+import { Room } from './room/room.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 
@@ -35,6 +36,7 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
   readonly journal = new MapJournal();
+  readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];

@@ -120,7 +120,7 @@ test('a dropped topic glides to its place; another edit meanwhile finds it there
   frames.run(150);
   const way = A1.box.center.x - oldPoint.x;
   expect(way > 0 && way < 200 && !isDone).toBe(true);
-  createFloatingU(map);
+  createFloatingU(map, new Point(2000, 0));
   expect([A1.box.center.x - oldPoint.x, isDone]).toEqual([200, true]);
   expect(stack.steps.map(({ kind, actions }) => [kind, actions.length])).toEqual([
     [191, 1],
