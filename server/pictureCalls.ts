@@ -22,7 +22,8 @@ export async function uploadFile(call: Call): Promise<unknown> {
     await call.service.pictures.add(pictureId(call), bytes);
     return 'The picture is stored.';
   } catch (error) {
-    if (refusalFor(error).status >= 500) console.error('An upload failed:', error);
+    // A full disk is no fault of the picture.
+    if (refusalFor(error).status >= 500) throw error;
     return call.reply.redirect('/Editor/UploadErrorFormat', 303);
   }
 }

@@ -10,7 +10,7 @@ const GAP = 50;
 /** On the left, short topics stand as far away as if they had some letters more. */
 const GAP_LEFT = 110;
 /** The least distance between topics that stand over each other. */
-const MARGIN = 10;
+export const MARGIN = 10;
 
 /** By column: the room of a topic of one line, and how far its top lies above the middle of that. */
 const ONLY = { room: 50, rise: 20 };
@@ -80,7 +80,7 @@ function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
 }
 
 /** How far down an area has to go to lie over none of the others. */
-function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
+export function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
   let top = start;
   const near = others.filter((other) => other.left < right && other.right > left);
   for (const other of near.sort((a, b) => a.top - b.top)) {

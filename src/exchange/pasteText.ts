@@ -4,7 +4,7 @@ import { group } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
-import { animateAlphaIn } from '../presentation/liveliness/fades.ts';
+import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { ImportingContext } from './importingContext.ts';
 import { type Idea, readOutline } from './outline.ts';
 import { placeOutline } from './outlinePlaces.ts';
@@ -20,7 +20,7 @@ export function pasteText(map: PMapDocument, text: string): void {
   const [first] = ideas;
   if (!first) return;
   if (ideas.length === 1 && IS_LINK.test(first.text)) pasteLink(map, first.text);
-  else animateAlphaIn(map.ports.frames, addOutline(map, ideas));
+  else addOutline(map, ideas);
 }
 
 function pasteLink(map: PMapDocument, address: string): void {
@@ -33,7 +33,7 @@ function pasteLink(map: PMapDocument, address: string): void {
 
 /** Takes ideas that each come after their parent, and answers their topics. */
 export function addOutline(map: PMapDocument, ideas: readonly Idea[]): PTopic[] {
-  return group(map, () => {
+  const addAll = () => {
     const host = map.lastSelectedTopic;
     const context = new ImportingContext(map);
     const topics = new Map<Idea, PTopic>();
@@ -45,5 +45,6 @@ export function addOutline(map: PMapDocument, ideas: readonly Idea[]): PTopic[] 
     const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
     context.positions(placeOutline(map, first, host));
     return [...topics.values()];
-  });
+  };
+  return group(map, addAll, TRMainNameEnum.method_Create_CopyPaste);
 }

@@ -1,28 +1,29 @@
 import type { PTopic } from '../model/live/items/topic.ts';
 import { PIcon } from '../model/live/pictures/resources.ts';
+import { loadTopicIcon } from '../model/live/pictures/topicPictures.ts';
 import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { iconSchema } from '../model/records/pictureRecords.ts';
 import type { MethodOf } from './itemMethods.ts';
 import { readStored } from './readStored.ts';
 
-/** All icon changes of a record show together when it is closed. */
-const remove: MethodOf<PTopic> = (topic, [text], replay) => {
+const remove: MethodOf<PTopic> = (topic, [text]) => {
   const record = readStored(iconSchema, text);
   const icon = record && topic.icons.find(({ guID }) => guID === record.guid);
-  if (icon) replay.removedIcons.push([topic, icon]);
+  if (icon) topic.removeIcon(icon);
 };
 
-const add: MethodOf<PTopic> = (topic, [text], replay) => {
+const add: MethodOf<PTopic> = (topic, [text], { map }) => {
   const record = readStored(iconSchema, text);
   if (!record || topic.icons.some(({ guID }) => guID === record.guid)) return;
   // A topic shows one icon of each marker.
   const replaced =
     record.markerOrder !== undefined && topic.icons.find((icon) => icon.markerName === record.markerName);
-  if (replaced) replay.removedIcons.push([topic, replaced]);
-  const icon = new PIcon(replay.map, record);
+  if (replaced) topic.removeIcon(replaced);
+  const icon = new PIcon(map, record);
   // Saved maps keep only the icons that their library knows.
-  replay.map.mapIcons.addIcon(icon);
-  replay.addedIcons.push([topic, icon]);
+  map.mapIcons.addIcon(icon);
+  topic.addIcon(icon);
+  void loadTopicIcon(topic, icon);
 };
 
 const exchange: MethodOf<PTopic> = (topic, [before = '', after = ''], replay) => {

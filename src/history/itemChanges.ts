@@ -1,18 +1,17 @@
 /** Applies changed properties that are more than a value in a cell. */
 import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
-import { type MapPoint, PolarPoint } from '../foundation/point.ts';
-import { setIsCollapsedTopic } from '../model/live/commands/collapse.ts';
-import { positionFromMoveUndoRedoWith } from '../model/live/commands/moveBranch.ts';
-import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
+import { PolarPoint } from '../foundation/point.ts';
+import { moveTo } from '../model/live/commands/moveBranch.ts';
+import { changeOneTopicImage, showTopicImages } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { PImage } from '../model/live/pictures/resources.ts';
+import { setIsCollapsed } from '../model/live/visibility.ts';
 import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
-import { animatePoint } from '../presentation/liveliness/tweens.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
 import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
@@ -23,22 +22,19 @@ import type { Replay } from './replay.ts';
 type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => void;
 
 const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
-  [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }, replay) =>
-    setIsCollapsedTopic(topic, parseBool(value), {
-      isAutomatic: isAuto === true,
-      animate: !replay.isImmediate,
-    }),
+  [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
+    setIsCollapsed(topic, parseBool(value), isAuto === true),
 
-  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { oldValue, value }, replay) => {
-    const from = split_Complex_pos_moveType(oldValue).position;
+  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
     const { position, moveType } = split_Complex_pos_moveType(value);
-    if (!from || !position) return;
-    positionFromMoveUndoRedoWith(topic, moveType, from, position, { animate: !replay.isImmediate });
+    if (position) moveTo(topic, position, moveType);
   },
 
-  [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }, replay) => {
+  [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }) => {
+    const { map } = topic;
     const record = readStored(imageSchema, value);
-    if (record) replay.images.set(topic, changeOneTopicImage(topic, new PImage(topic.map, record)));
+    const image = record && changeOneTopicImage(topic, new PImage(map, record));
+    if (image) showTopicImages(map, new Map([[topic, image]]), { animate: false });
   },
 
   [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {
@@ -50,22 +46,9 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
 
 const moveControlPoint =
   (cp: 1 | 2): Change<PRelationship> =>
-  (relationship, { oldValue, value, isAuto }, replay) => {
-    const [from, to] = [PolarPoint.parseN(oldValue) ?? null, PolarPoint.parseN(value) ?? null];
-    const write = () => {
-      relationship.setCPP(cp, to);
-      relationship.setCPAutomatic(cp, isAuto === true);
-    };
-    if (replay.isImmediate) {
-      write();
-      return;
-    }
-    const way = relationship.getLine(cp, from, to);
-    const update = (place: MapPoint) => {
-      relationship.setCP(cp, place);
-      replay.loop.skipCalc = true;
-    };
-    animatePoint(replay.loop, way.p1, way.p2, update, write);
+  (relationship, { value, isAuto }) => {
+    relationship.setCPP(cp, PolarPoint.parseN(value) ?? null);
+    relationship.setCPAutomatic(cp, isAuto === true);
   };
 
 const RELATIONSHIP_CHANGES: Readonly<Record<number, Change<PRelationship>>> = {

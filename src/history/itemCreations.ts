@@ -22,27 +22,18 @@ import type { Replay } from './replay.ts';
 /** Makes the item that an action names, when it can be made. */
 type Creation = (replay: Replay, values: readonly string[], id: GuidD) => IMapItem | null | undefined;
 
-const created = (replay: Replay, item: MapItem | null) => {
-  if (!item) return item;
-  refreshVisibility(item);
-  replay.create(item);
+/** Whatever a record says: somebody may have collapsed or expanded a branch meanwhile. */
+function seen<T extends MapItem>(item: T | null | undefined): T | null | undefined {
+  if (item) refreshVisibility(item);
   return item;
-};
-
-const restored = (replay: Replay, item: MapItem | null | undefined) => {
-  if (!item) return item;
-  // Whatever its record says: somebody may have collapsed or expanded a branch meanwhile.
-  refreshVisibility(item);
-  replay.restore(item);
-  return item;
-};
+}
 
 export const CREATIONS: Readonly<Record<number, Creation>> = {
   [Method.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
     const topic = new PTopic(replay.map, record, replay.map.getMapItemByUID(GuidD.from(parent)));
     topic.box.setPosition(Point.parseN(position) ?? Point.empty);
-    return created(replay, topic);
+    return seen(topic);
   },
 
   [Method.method_Create_Relation]: (replay, values, id) => {
@@ -53,11 +44,11 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     MRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
     relationship.setCPP(1, PolarPoint.parseN(values[2]));
     relationship.setCPP(2, PolarPoint.parseN(values[3]));
-    return created(replay, relationship);
+    return seen(relationship);
   },
 
   [Method.method_Create_Boundary]: (replay, [parents], guid) =>
-    created(replay, createBoundaryFromData(replay.map, { guid, parents: GuidD.parseNGuids(parents) })),
+    seen(createBoundaryFromData(replay.map, { guid, parents: GuidD.parseNGuids(parents) })),
 
   [Method.method_Restore_Topic]: (replay, [text, brought], guid) => {
     const stored = readStored(topicSchema, text);
@@ -67,15 +58,15 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     const topic = record && createTopicFromData(replay.map, { ...record, guid });
     // New topics take no layout from a record, but this one had it.
     topic?.layout.setNullableValue(record?.layout);
-    return restored(replay, topic);
+    return seen(topic);
   },
   [Method.method_Restore_Relation]: (replay, [text], guid) => {
     const record = readStored(relationshipSchema, text);
-    return restored(replay, record && createRelationFromData(replay.map, { ...record, guid }));
+    return seen(record && createRelationFromData(replay.map, { ...record, guid }));
   },
   [Method.method_Restore_Boundary]: (replay, [text], guid) => {
     const record = readStored(boundarySchema, text);
-    return restored(replay, record && createBoundaryFromData(replay.map, { ...record, guid }));
+    return seen(record && createBoundaryFromData(replay.map, { ...record, guid }));
   },
 
   [Method.method_Create_CustomProperty]: restoreCustomProperty,

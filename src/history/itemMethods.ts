@@ -2,10 +2,7 @@
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
-import {
-  positionFromMoveUndoRedoWith,
-  positionFromReparentUndoRedoWith,
-} from '../model/live/commands/moveBranch.ts';
+import { backupBeforeMove, move, moveTo } from '../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -14,8 +11,10 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
-import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { TRMainNameEnum as Kind, TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 import { ICON_METHODS } from './iconMethods.ts';
+import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
 
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
@@ -29,51 +28,52 @@ export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Re
   refreshVisibility(topic);
 }
 
-const reparent: MethodOf<PTopic> = (topic, [, , , center, type = '', parent = ''], replay) => {
-  const place = Point.parseN(center);
-  if (!place) return;
-  const change = () => {
-    hang(topic, GuidD.from(parent), readWhole(type), replay);
-    replay.restoreOrder();
-  };
-  positionFromReparentUndoRedoWith(topic, place, { animate: !replay.isImmediate }, change);
+const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', parent = ''], replay) => {
+  const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
+  if (!before || !after) return;
+  const place = topic.box.center.plus(after.minus(before));
+  // Topics may change their sizes with their look, but their centres keep their distances.
+  const deltas = backupBeforeMove(topic);
+  hang(topic, GuidD.from(parent), readWhole(type), replay);
+  move(topic, place, PMoveTypeEnum.withCallouts, deltas);
 };
 
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
-  replay.changeInFade(topic, () => hang(topic, GuidD.from(parent), readWhole(type), replay));
+  hang(topic, GuidD.from(parent), readWhole(type), replay);
 
-const MOVES_ONE: ReadonlySet<number> = new Set([
+const MOVES_BY_HAND: ReadonlySet<number> = new Set([
   Method.method_Switch_Topic_Position,
   Method.method_SwitchBack_Topic_Position,
+  Kind.method_Switch_Selected_Position,
+  Kind.method_SwitchBack_Selected_Position,
 ]);
 
-const move: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
+/**
+ * The topic may have another size by now than when its centre was recorded, so the way between the two places counts.
+ * Only what a hand has moved goes to the place itself when it stands where it was: hands move by parts of a unit, which
+ * would add up.
+ */
+const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
   const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
   if (!before || !after) return;
-  // The places are cut to whole numbers, and the topic may have another size by now: only the way between them counts.
-  const from = topic.box.center;
-  const to = from.plus(after.minus(before));
-  if (MOVES_ONE.has(replay.kind)) {
-    positionFromMoveUndoRedoWith(topic, readWhole(moveType), from, to, { animate: !replay.isImmediate });
-  } else replay.move(topic, { from, to, update: (place) => topic.box.setCenter(place) });
+  const here = topic.box.center;
+  const isThere = MOVES_BY_HAND.has(replay.kind) && here.distanceTo(before) < 2;
+  moveTo(topic, isThere ? after : here.plus(after.minus(before)), readWhole(moveType));
 };
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   ...ICON_METHODS,
   [Method.method_Switch_Topic_Parent]: reparent,
   [Method.method_SwitchBack_Topic_Parent]: reparent,
-  [Method.method_Switch_Topic_Position]: move,
-  [Method.method_SwitchBack_Topic_Position]: move,
+  [Method.method_Switch_Topic_Position]: goTo,
+  [Method.method_SwitchBack_Topic_Position]: goTo,
   [Method.method_Switch_Topic_Detach]: reattach,
   [Method.method_SwitchBack_Topic_Reattach]: reattach,
 };
 
 const encloseOthers: MethodOf<PBoundary> = (boundary, [, parents], replay) => {
   const topics = replay.map.getTopicsByUID(GuidD.parseNGuids(parents));
-  if (topics.length === 0) return;
-  const change = () => boundary.setParentsP(topics);
-  if (SWITCHES_BOUNDARY.has(replay.kind)) replay.changeInFade(boundary, change);
-  else change();
+  if (topics.length > 0) boundary.setParentsP(topics);
 };
 
 const SWITCHES_BOUNDARY: ReadonlySet<number> = new Set([
@@ -85,9 +85,6 @@ const DELETES: ReadonlySet<number> = new Set([
   Method.method_Delete_Topic,
   Method.method_Delete_Relation,
   Method.method_Delete_Boundary,
-]);
-
-const DELETES_CREATED: ReadonlySet<number> = new Set([
   Method.method_DeleteCreated_Topic,
   Method.method_DeleteCreated_Relation,
   Method.method_DeleteCreated_Boundary,
@@ -103,8 +100,7 @@ export function applyMethod(item: IMapItem, alias: number, values: readonly stri
   if (item instanceof PCustomProperty) {
     if (DELETES_CUSTOM_PROPERTY.has(alias)) item.delete();
   } else if (!isMapItem(item)) return;
-  else if (DELETES.has(alias)) replay.delete(item);
-  else if (DELETES_CREATED.has(alias)) replay.deleteCreated(item);
+  else if (DELETES.has(alias)) removeItem(item);
   else if (isTopic(item)) TOPIC_METHODS[alias]?.(item, values, replay);
   else if (isBoundary(item) && SWITCHES_BOUNDARY.has(alias)) encloseOthers(item, values, replay);
 }

@@ -33,17 +33,15 @@ export class Materializer {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? invertize(record) : record;
-    const restoreOrder = () => {
-      if (isUndo) this.order.restore(record);
-    };
-    const isForeign = mode === UndoRedoEnum.replay;
-    const replay = new Replay(this.map, applied.mainName ?? 0, isForeign, restoreOrder);
-    this.map.journal.during(applied.mainName ?? 0, CAUSES[mode], () => {
+    const kind = applied.mainName ?? 0;
+    const replay = new Replay(this.map, kind);
+    this.map.journal.during(kind, CAUSES[mode], () => {
       for (const action of applied.actions) {
         const item = this.#applyAction(action, replay);
         if (item) stampItem(item, applied, this.channel);
       }
       replay.close();
+      if (isUndo) this.order.restore(record);
     });
     return applied;
   }

@@ -1,7 +1,9 @@
 /** The core's global entry points, with their types. Each is looked up when it is called, since the core replaces them as it starts. */
+import type { PictureGroup } from '../model/live/pictures/library.ts';
 import type {
   BackgroundState,
   FontState,
+  ImageState,
   LineState,
   MapStyleEntry,
   SelectionNotice,
@@ -42,6 +44,7 @@ export interface Backend {
   getActiveMapInstanceId(): string | null;
   getActiveMapName(): string | null;
   getActiveMapSuggestedName(): string | null;
+  getNewGuid(): string;
 
   // The interaction on the map
   machinaQuit: Command;
@@ -65,8 +68,14 @@ export interface Backend {
   getMenuShapes_States(): ShapeState;
   getMenuLine_States(): LineState;
   getMenuFont_States(): FontState;
+  getMenuImage_States(): ImageState;
   getMenuBG_States(): BackgroundState;
+
+  // The built-in libraries
   getMapStyles(): readonly MapStyleEntry[];
+  getGroupedImages(): readonly PictureGroup[];
+  getGroupedIcons(): readonly PictureGroup[];
+  getGroupedBackgroundImages(): readonly PictureGroup[];
 
   // Editing
   addTopic: Command;
@@ -109,6 +118,29 @@ export interface Backend {
   clearTextFormating: Command;
   changeBgColor: TextCommand;
   changeMapStyle: TextCommand;
+
+  // Pictures, by their identifier; an uploaded one comes with the ending of its file
+  changeTopicImage: TextCommand;
+  changeImageFromUpload(id: string, ending: string): void;
+  changeImagePosition: TextCommand;
+  addIcon: TextCommand;
+  changeIconPosition: TextCommand;
+  removeOneIcon: Command;
+  removeAllIcons: Command;
+  changeBgImage: TextCommand;
+  changeBgImageFromUpload(id: string, ending: string): void;
+  changeBgIsTransformable: TextCommand;
+  changeBgImagePlacement: TextCommand;
+  startBgImageTransparency: Command;
+  previewBgImageTransparency: TextCommand;
+  changeBgImageTransparency: TextCommand;
+  changeFgImage: TextCommand;
+  changeFgImageFromUpload(id: string, ending: string): void;
+  changeFgIsTransformable: TextCommand;
+  changeFgImageTransform: TextCommand;
+  startFgImageTransparency: Command;
+  previewFgImageTransparency: TextCommand;
+  changeFgImageTransparency: TextCommand;
 
   // The view
   viewZoom: TextCommand;

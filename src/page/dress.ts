@@ -34,7 +34,7 @@ const isIconName = (name: string): name is IconName => name in TOOL_OUTLINES || 
 
 /** An element is drawn with the icon of its own id, or the one that the markup names. */
 export function drawIcons(root: HTMLElement): void {
-  for (const element of root.querySelectorAll<HTMLElement>('.tool, .row')) {
+  for (const element of root.querySelectorAll<HTMLElement>('.tool, .row, .button')) {
     const name = element.dataset.icon ?? element.id;
     if (isIconName(name)) element.insertAdjacentHTML('afterbegin', icon(name));
     if (element.matches('.opens')) {

@@ -9,6 +9,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
@@ -19,9 +20,11 @@ import { showAlert } from './overlays/alert.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
+import { buildMapPicturesPanel } from './panels/mapPictures.ts';
 import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
+import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -50,17 +53,22 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     closePanels: () => panels.closeAll(),
     fontChanged: refreshClearing,
   });
+  const mapPictures = buildMapPicturesPanel(panels);
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
     icon_font: buildFontPanel(panels, colours),
     icon_themes: buildThemePanel(panels),
+    icon_library: buildTopicPicturesPanel(panels),
+    icon_photos: mapPictures,
+    icon_photos_2d: mapPictures,
     icon_notes: new NotesPanel(page, panels).prepare,
     icon_link: new LinksPanel(panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, !page.device.isMobile);
   bindToolbar(page, panels);
+  connectUploads(page);
 
   const controls = byId('controls');
   drawIcons(controls);

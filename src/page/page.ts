@@ -34,6 +34,11 @@ export class Page {
     showAlert('warning', paragraphs);
   }
 
+  /** Tells why something that the user asked for is not done. */
+  refuse(paragraphs: readonly string[]): void {
+    showAlert('danger', paragraphs, true);
+  }
+
   /** From now on the question that guards unsaved work is not asked. */
   letGo(): void {
     this.mayLeave = true;

@@ -77,9 +77,32 @@ export interface FontState {
   readonly clearTextFormatingEnabled: boolean;
 }
 
-/** The part of the background's state that the page reads so far. */
+/** The pictures of the selected topics; positions are those of the last one. */
+export interface ImageState {
+  readonly topicsCount: number;
+  readonly hasimg: boolean;
+  readonly imguid: string | null;
+  readonly imgpos?: string;
+  /** The most that one of them has. */
+  readonly icons: number;
+  /** Only of a single topic. */
+  readonly icoGuids: readonly string[];
+  readonly icopos?: string;
+}
+
+/** The part of the map's state that the page reads. */
 export interface BackgroundState {
   readonly mapStyleGuid?: string;
+  readonly hasbg: boolean;
+  readonly bguid: string | null;
+  readonly bgIsTransformable?: string;
+  readonly bgImagePlacement?: string;
+  readonly bgimageTransparency?: string;
+  readonly hasfg: boolean;
+  readonly fguid: string | null;
+  readonly fgIsTransformable?: string;
+  readonly fgImageTransform?: string;
+  readonly fgimageTransparency?: string;
 }
 
 export interface MapPropertyState {

@@ -1,5 +1,7 @@
 /** Builds the parts of the editor and hands them to each other. */
+import { dropHandlers } from '../exchange/drops.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
+import { Point, type SurfacePoint } from '../foundation/point.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
@@ -17,6 +19,7 @@ import { AppNavigator } from './maps/navigator.ts';
 import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
+import { pictureUploads } from './maps/service/pictures.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
@@ -30,7 +33,11 @@ export interface EditorParts {
 
 export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const shared = orvella();
-  const services = createPageServices(settings.useSystemClipboard);
+  const services = createPageServices(settings.useSystemClipboard, {
+    searchEngineHost: settings.searchEngineHost,
+    frontEnd,
+    quit: () => void hands().machina.quit(),
+  });
   shared.core = services;
 
   const identity = new MapIdentity();
@@ -79,6 +86,18 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
+  const drops = dropHandlers({
+    activeMap,
+    isReady: () => controller.activeMap !== null && hands().machina.isIt('IdleState'),
+    pointOn(map, { pageX, pageY }) {
+      const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
+      return view.viewportOf(map).inverseTransform(point);
+    },
+    uploads: pictureUploads(service, identity, settings),
+    endProgress: () => frontEnd.onProgressFinishing('uploading', false),
+    tell: (message) => frontEnd.showConstraintWarning({ message }),
+  });
+  Object.assign(services.research, drops);
   const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();

@@ -51,7 +51,7 @@ it('makes the first topic at the mark, which is gone then, and others where they
   const central = commands.createCentralOrTopic(child, new Point(0, 0));
   expect(central).toBe(map.central);
   expect(central?.box.center.equals(new Point(100, 50))).toBe(true);
-  commands.setSelected(central);
+  selectOnly(commands.p, central);
   commands.setPlaceHolder(new Point(400, 400));
   const topic = commands.createCentralOrTopic(child, new Point(600, 200));
   expect(topic?.parent).toBe(central);

@@ -4,20 +4,12 @@
  */
 import type { MapPoint, PagePoint, SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
-import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
-import { pasteSelected } from '../model/live/clipboard/paste.ts';
-import { changeCollapseTopic, changeTopicStructure } from '../model/live/commands/collapse.ts';
-import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import {
   createCentralU,
   createFloatingInMiddle,
   createFloatingU,
   createTopicByUser,
 } from '../model/live/commands/createTopics.ts';
-import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
-import { changeImageSize, changeLink } from '../model/live/commands/formats.ts';
-import { detachSelectedTopics } from '../model/live/commands/reparent.ts';
-import { edit, group } from '../model/live/edit.ts';
 import {
   getIntersectedCollapsedElement,
   getIntersectedPBoundary,
@@ -32,18 +24,7 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import { keyboardMove, type MoveDirection } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
-import type { OpenStep } from '../model/live/ports.ts';
-import {
-  letSomeTopicBeSelected,
-  selectAll,
-  selectionAdd,
-  selectionAddOrRemove,
-  selectionClear,
-  selectionRemove,
-  selectOnly,
-  setSelectionRectangle,
-} from '../model/live/selection.ts';
-import type { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import type { PAlternateMenuActionEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import type { MindMapView } from './mapView.ts';
 import {
   hideAlternateMenu,
@@ -56,31 +37,6 @@ import { hitTestReParentMenu } from './menus/reParentMenu.ts';
 import { hitTestResizeImageMenu } from './menus/resizeImageMenu.ts';
 import { hitTestTieMenu, maybeTieMenuByHover } from './menus/tieMenu.ts';
 import { createModes, type ModeParts } from './modes.ts';
-
-/** Given the map that is shown as their first argument. */
-const ON_MAP = {
-  copySelected,
-  cutSelected,
-  pasteSelected,
-  deleteSelected,
-  detachSelectedTopics,
-  createBoundary,
-  createRelation,
-  changeImageSize,
-  changeLink,
-
-  setSelected: selectOnly,
-  selectAll,
-  unSelectAll: selectionClear,
-  selectionAdd,
-  selectionRemove,
-  selectionAddOrRemove,
-  letSomeTopicBeSelected,
-  setSelectionRectangle,
-
-  maybePositionAlternateMenu,
-  hideAlternateMenu,
-};
 
 /** Given the map and the point on it. */
 const AT_POINT = {
@@ -95,19 +51,11 @@ const AT_POINT = {
   hitTestResizeImageMenu,
 };
 
-type OnMap<T> = {
-  [N in keyof T]: T[N] extends (map: PMapDocument, ...args: infer A) => infer R ? (...args: A) => R : never;
-};
 type AtPoint<T> = {
   [N in keyof T]: T[N] extends (map: PMapDocument, point: MapPoint) => infer R
     ? (point: SurfacePoint) => R
     : never;
 };
-
-/** Wraps each function of a table. Its type says what the wrapping does, since the compiler cannot follow names. */
-function wrapped<T extends object, F>(table: T, wrap: (command: F) => unknown): unknown {
-  return Object.fromEntries(Object.entries(table).map(([name, command]) => [name, wrap(command)]));
-}
 
 /** Half of the size in which the place of a new topic is marked. */
 const PLACE = { x: 61, y: 16 };
@@ -129,22 +77,16 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     return topic;
   };
 
-  type MapCommand = (map: PMapDocument, ...args: unknown[]) => unknown;
-  const mapCommands = wrapped(
-    ON_MAP,
-    (command: MapCommand) =>
-      (...args: unknown[]) =>
-        command(shownMap(), ...args),
-  );
-  type HitTest = (map: PMapDocument, point: MapPoint) => unknown;
-  const hitTests = wrapped(
-    AT_POINT,
-    (test: HitTest) => (point: SurfacePoint) => test(shownMap(), onMap(point)),
-  );
+  // The names of the table stand on both sides, which the compiler cannot follow.
+  const hitTests = Object.fromEntries(
+    Object.entries(AT_POINT).map(([name, test]) => [
+      name,
+      (point: SurfacePoint) => test(shownMap(), onMap(point)),
+    ]),
+  ) as AtPoint<typeof AT_POINT>;
 
   return {
-    ...(mapCommands as OnMap<typeof ON_MAP>),
-    ...(hitTests as AtPoint<typeof AT_POINT>),
+    ...hitTests,
     ...createModes(shownMap, modes),
 
     /** The map that is shown. */
@@ -156,8 +98,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),
     /** An edit is still gliding to its end. */
     isStackStillGoingForward: () => shownMap().stack.stillGoingForward,
-    edit: <T>(kind: number, work: (step: OpenStep) => T): T => edit(shownMap(), kind, work),
-    group: <T>(work: () => T): T => group(shownMap(), work),
 
     /** Calls back at every change of the selection, until the result is called. */
     onSelectionChanged(listener: () => void): () => void {
@@ -170,8 +110,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       keyboardMove(shownMap(), direction);
       inSight(shownMap().lastSelectedTopic);
     },
-    changeCollapseTopic,
-    changeTopicStructure,
     /** The left top corner of a topic. */
     getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
     /** What a topic is dropped on. */
@@ -244,6 +182,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     setResizeImageMenuRect(place: RectF | null): void {
       shownMap().overlays.resizeImageMenu = place;
     },
+    maybePositionAlternateMenu: (action: PAlternateMenuActionEnum) =>
+      maybePositionAlternateMenu(shownMap(), action),
+    hideAlternateMenu: () => hideAlternateMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
       if (point) view.toolTip.update(point, shownMap());
       else view.toolTip.hide();

@@ -1,6 +1,7 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';
+import { MapDisplay } from './mapDisplay.ts';
 import type { MapPicture } from './mapPicture.ts';
 import { PageTwins } from './pageTwins.ts';
 import { drawMap, drawOverlays, pictureOf } from './painter.ts';
@@ -40,6 +41,7 @@ export class MindMapView {
   readonly #surface: Surface;
   readonly #twins: PageTwins | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
+  readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
   #pane: Pane;
   #map: PMapDocument | null = null;
   /** The map as it was when it changed last; none while its boundaries wait to be drawn anew. */
@@ -74,9 +76,17 @@ export class MindMapView {
     return viewport;
   }
 
+  /** What of a map is on its way. */
+  displayOf(map: PMapDocument): MapDisplay {
+    const display = this.#displays.get(map) ?? new MapDisplay(map);
+    this.#displays.set(map, display);
+    return display;
+  }
+
   /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
   activate(map: PMapDocument): void {
     this.#map = map;
+    this.displayOf(map);
     this.toolTip.hide();
     map.needsRender();
   }
@@ -88,11 +98,16 @@ export class MindMapView {
     const { pen } = this.#surface;
     const { frames } = map.ports;
     const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
-    const picture = (frames.onlyViewMoved && this.#picture) || pictureOf(map);
-    if (picture !== this.#picture) this.#twins?.follow(map);
-    this.#picture = frames.skipCalc ? undefined : picture;
-    drawMap(pen, map, view, picture);
-    drawOverlays(pen, map, view, this.toolTip);
+    const display = this.displayOf(map);
+    const known = frames.onlyViewMoved && !display.isPassing ? this.#picture : undefined;
+    if (!known) this.#twins?.follow(map);
+    display.draw(() => {
+      const picture = known ?? pictureOf(map);
+      // One of things on their way serves for a single frame.
+      this.#picture = display.isPassing || frames.skipCalc ? undefined : picture;
+      drawMap(pen, map, view, picture);
+      drawOverlays(pen, map, view, this.toolTip);
+    });
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
     // The veil of the guided tour comes here, on the tour's own canvas.
   }

@@ -1,7 +1,14 @@
 import { TimeStuff } from '../../foundation/timers.ts';
+import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { selectAll, selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { Machina } from './machina.ts';
@@ -11,66 +18,66 @@ const { sibling, child, callout } = PUserWantedTopicType;
 /** Milliseconds between two topics without a text between them: keys that are pressed together make one. */
 const CREATION_PAUSE = 100;
 
-/** What the commands of the table of keys do. */
-export function createKeyCommands(machina: Machina): Readonly<Record<KeyCommand, () => void>> {
+const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
+  isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
+
+/** What the commands of the table of keys do on the map that is shown. */
+export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument) => void>>;
+
+export function createKeyCommands(machina: Machina): KeyCommands {
   const { mapVC } = machina.parts;
   let lastCreation = TimeStuff.initAmortizer();
 
-  const selected = () => {
-    const { lastSelected, lastSelectedTopic } = mapVC.p;
-    return isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
-  };
   /** With nothing selected, a topic goes where the user has clicked. */
-  const createAtMark = () => (mapVC.getPlaceHolder() && !selected() ? mapVC.createFloating() : null);
-  const create = (make: () => PTopic | null) => {
+  const createAtMark = (map: PMapDocument) =>
+    mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
+
+  const creating = (make: () => PTopic | null) => (map: PMapDocument) => {
     const note = (now: number) => {
       lastCreation = now;
     };
     if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE)) return;
-    const topic = createAtMark() ?? make();
-    mapVC.setSelected(topic);
-    if (topic && topic === mapVC.p.central) machina.setStateIdle();
+    const topic = createAtMark(map) ?? make();
+    selectOnly(map, topic);
+    if (topic && topic === map.central) machina.setStateIdle();
   };
 
   return {
-    addSibling: () => create(() => mapVC.createCentralOrTopic(sibling)),
-    addTopic: () => create(() => mapVC.createTopic(child)),
-    addCallout: () => create(() => mapVC.createTopic(callout)),
+    addSibling: creating(() => mapVC.createCentralOrTopic(sibling)),
+    addTopic: creating(() => mapVC.createTopic(child)),
+    addCallout: creating(() => mapVC.createTopic(callout)),
     addRelationship: () => mapVC.startRelation(),
-    addBoundary: () => mapVC.setSelected(mapVC.createBoundary(mapVC.p.selectedTopics)),
+    addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     /** The character itself is typed into the text box, which has the keyboard by then. */
-    write() {
+    write(map) {
       lastCreation = TimeStuff.initAmortizer();
-      let item = selected();
-      if (!item) {
-        item = createAtMark();
-        if (item) mapVC.setSelected(item);
-      }
+      const made = createAtMark(map);
+      if (made) selectOnly(map, made);
+      const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item);
     },
-    deleteSelected() {
-      mapVC.deleteSelected();
+    deleteSelected(map) {
+      deleteSelected(map);
       machina.setStateIdle();
     },
-    detachSelectedTopics: () => mapVC.detachSelectedTopics(),
+    detachSelectedTopics,
 
     undo: () => mapVC.undo(),
     redo: () => mapVC.redo(),
-    cutSelected: () => mapVC.cutSelected(),
-    copySelected: () => mapVC.copySelected(),
-    pasteSelected: () => mapVC.pasteSelected(),
+    cutSelected,
+    copySelected,
+    pasteSelected,
 
     goUp: () => mapVC.keyboardMove(MoveDirection.up),
     goDown: () => mapVC.keyboardMove(MoveDirection.down),
     goLeft: () => mapVC.keyboardMove(MoveDirection.left),
     goRight: () => mapVC.keyboardMove(MoveDirection.right),
-    selectAll: () => mapVC.selectAll(true, true, true),
-    selectTopics: () => mapVC.selectAll(true, false, false),
-    selectLines: () => mapVC.selectAll(false, true, true),
+    selectAll: (map) => selectAll(map, true, true, true),
+    selectTopics: (map) => selectAll(map, true, false, false),
+    selectLines: (map) => selectAll(map, false, true, true),
 
     sway: () => mapVC.oscillateEnter(),
-    switchShadows() {
-      const { frames } = mapVC.p.ports;
+    switchShadows({ ports: { frames } }) {
       frames.skipShadow = !frames.skipShadow;
     },
   };

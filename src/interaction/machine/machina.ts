@@ -7,7 +7,7 @@ import {
   type Handlers,
   type RightHandlers,
 } from './events.ts';
-import { createKeyCommands } from './keyCommands.ts';
+import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
@@ -31,7 +31,7 @@ const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
  */
 export class Machina {
   readonly parts: MachinaParts;
-  readonly keyCommands: ReturnType<typeof createKeyCommands>;
+  readonly keyCommands: KeyCommands;
   readonly #later: Partial<LaterStates> = {};
   #gate: Gate | undefined;
   #current: SoundState | undefined;

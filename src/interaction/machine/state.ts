@@ -1,4 +1,5 @@
 import type { Settings } from '../../foundation/settings.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import { type GestureArgs, KeyArgs, type ShortcutArgs, type WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
@@ -27,8 +28,14 @@ export abstract class AState {
     return this.#machina;
   }
 
+  /** What has to do with the view and with places on it; for the rest, states call the functions of the live map. */
   get mapVC(): IMindMapViewCommands {
     return this.machina.parts.mapVC;
+  }
+
+  /** The map that is shown. */
+  protected get map(): PMapDocument {
+    return this.mapVC.p;
   }
 
   get keys(): HeldKeys {
@@ -93,7 +100,7 @@ export abstract class AState {
     // Not taken from the browser, it brings its clipboard events.
     if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
     if (does !== 'write') args.original_PreventAndStop();
-    this.machina.keyCommands[does]();
+    this.machina.keyCommands[does](this.map);
   }
 
   touch(args: GestureArgs): void {

@@ -1,4 +1,6 @@
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
@@ -9,14 +11,14 @@ export class CollapseTopicInteractionState extends AState {
   }
 
   override onEntry(): void {
-    if (!this.topic.isSelected) this.mapVC.setSelected(this.topic);
+    if (!this.topic.isSelected) selectOnly(this.map, this.topic);
   }
 
   /** Answered, so that the map doesn't move. */
   drag(): void {}
 
   tap(): void {
-    this.mapVC.changeCollapseTopic(this.topic);
+    changeCollapseTopic(this.topic);
   }
 
   override release(args: GestureArgs): void {

@@ -20,7 +20,7 @@ export class DragControlPointState extends MovingState {
     super();
   }
 
-  protected get map() {
+  protected override get map() {
     return this.handle.relationship.map;
   }
 

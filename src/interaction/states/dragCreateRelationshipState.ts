@@ -1,6 +1,9 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
+import { group } from '../../model/live/edit.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { DrawOutState } from './drawOutState.ts';
 import { itemAt } from './itemAt.ts';
 
@@ -13,12 +16,12 @@ export class DragCreateRelationshipState extends DrawOutState {
   protected create(place: SurfacePoint): PTopic | null {
     const { mapVC, start } = this;
     const target = this.#targetAt(place);
-    return mapVC.group(() => {
+    return group(this.map, () => {
       const floating = target ? null : mapVC.createFloating(place);
       const end = target ?? floating;
-      mapVC.createRelation(start, end);
-      if (this.keys.shift) mapVC.createRelation(end, start);
-      if (!isRelationship(end)) mapVC.setSelected(end);
+      createRelation(this.map, start, end);
+      if (this.keys.shift) createRelation(this.map, end, start);
+      if (!isRelationship(end)) selectOnly(this.map, end);
       return floating;
     });
   }

@@ -1,5 +1,6 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { DrawOutState } from './drawOutState.ts';
 
@@ -11,7 +12,7 @@ export class DragCreateTopicState extends DrawOutState {
   protected create(place: SurfacePoint): PTopic | null {
     const { child, callout } = PUserWantedTopicType;
     const topic = this.mapVC.createTopic(this.keys.shift ? callout : child, place);
-    this.mapVC.setSelected(topic);
+    selectOnly(this.map, topic);
     return topic;
   }
 }

@@ -35,7 +35,7 @@ export class DragTopicState extends TopicMoveState {
     this.#reParents = shift && !isFree;
   }
 
-  protected get map() {
+  protected override get map() {
     return this.topic.map;
   }
 

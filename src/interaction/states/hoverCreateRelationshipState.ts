@@ -1,4 +1,6 @@
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
@@ -9,7 +11,7 @@ export class HoverCreateRelationshipState extends AState {
   #start: MapItem | null = null;
 
   override onEntry(): void {
-    const { lastSelected } = this.mapVC.p;
+    const { lastSelected } = this.map;
     if (isMapItem(lastSelected)) this.#start = lastSelected;
     else this.goHome();
   }
@@ -35,8 +37,8 @@ export class HoverCreateRelationshipState extends AState {
   tap({ center }: GestureArgs): void {
     const end = itemAt(this.mapVC, center);
     if (end) {
-      this.mapVC.createRelation(this.#start, end);
-      if (!isRelationship(end)) this.mapVC.setSelected(end);
+      createRelation(this.map, this.#start, end);
+      if (!isRelationship(end)) selectOnly(this.map, end);
     }
     this.goHome();
   }

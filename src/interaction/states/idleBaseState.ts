@@ -3,6 +3,7 @@ import { pageClock, TimeStuff } from '../../foundation/timers.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { fixUrlPrefix } from '../../model/live/pictures/addresses.ts';
+import { selectionAddOrRemove, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { YUrl } from '../../model/records/links.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
@@ -50,7 +51,7 @@ export abstract class IdleBaseState extends AState {
 
   /** The selected item itself was clicked again. */
   protected clickAgain(_args: GestureArgs): void {
-    this.mapVC.unSelectAll();
+    selectionClear(this.map);
   }
 
   override onExit(): void {
@@ -110,11 +111,10 @@ export abstract class IdleBaseState extends AState {
 
   /** A long press adds to the selection, or takes from it. */
   #select(item: MapItem | null, args: GestureArgs): void {
-    const { mapVC } = this;
-    if (!item) mapVC.unSelectAll();
-    else if (this.press?.isHeld) mapVC.selectionAddOrRemove(item);
-    else if (item === mapVC.p.lastSelectedTopic) this.clickAgain(args);
-    else mapVC.setSelected(item);
+    if (!item) selectionClear(this.map);
+    else if (this.press?.isHeld) selectionAddOrRemove(this.map, item);
+    else if (item === this.map.lastSelectedTopic) this.clickAgain(args);
+    else selectOnly(this.map, item);
   }
 
   /** Opens what an indicator of the topic stands for; false where there is none. */
@@ -123,7 +123,7 @@ export abstract class IdleBaseState extends AState {
     const { page } = this.machina.parts;
     if (part === PIndicatorTypeEnum.link) this.#openLink(topic);
     else if (part === PIndicatorTypeEnum.note) {
-      this.mapVC.setSelected(topic);
+      selectOnly(this.map, topic);
       TimeStuff.async(() => page.triggerStartNotes());
     } else if (part === PIndicatorTypeEnum.customProperty) this.showProperties(topic);
     else return false;
@@ -131,7 +131,7 @@ export abstract class IdleBaseState extends AState {
   }
 
   protected showProperties(topic: PTopic): void {
-    this.mapVC.setSelected(topic);
+    selectOnly(this.map, topic);
     this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
   }
 

@@ -3,6 +3,7 @@ import { pageClock, Uid } from '../../foundation/timers.ts';
 import type { IBalloonable, MapItem } from '../../model/live/item.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
+import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import {
   PAlternateMenuActionEnum,
   PIndicatorTypeEnum,
@@ -98,8 +99,8 @@ export class IdleState extends IdleBaseState {
       this.go('SelectionRectangleState', press.start);
       return;
     }
-    if (!topic.isSelected) this.mapVC.selectionAdd(topic);
-    if (this.mapVC.p.selectedTopics.length === 1) this.dragTopic(topic, press, here);
+    if (!topic.isSelected) selectionAdd(this.map, topic);
+    if (this.map.selectedTopics.length === 1) this.dragTopic(topic, press, here);
     else this.go('MultiDragTopicsState', topic);
   }
 
@@ -146,7 +147,7 @@ export class IdleState extends IdleBaseState {
   }
 
   forceShowQuickMenu(): void {
-    const topic = this.mapVC.p.lastSelectedTopic;
+    const topic = this.map.lastSelectedTopic;
     if (!topic) return;
     this.#menuItem = this.mapVC.forceQuickMenuByTouch(topic);
     this.#hideTieMenu();
@@ -166,7 +167,7 @@ export class IdleState extends IdleBaseState {
   }
 
   needsToCreateFloating({ center }: GestureArgs): void {
-    this.mapVC.setSelected(this.mapVC.createFloating(center));
+    selectOnly(this.map, this.mapVC.createFloating(center));
     this.machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   }
 
@@ -180,13 +181,13 @@ export class IdleState extends IdleBaseState {
 
   #editText(item: unknown): void {
     if (!(item instanceof PTopic) && !(item instanceof PRelationship)) return;
-    this.mapVC.setSelected(item);
+    selectOnly(this.map, item);
     this.go('UserInputMenuState', item);
   }
 
   needsToGoToResizeImage(): void {
     if (!(this.item instanceof PTopic)) return;
-    this.mapVC.setSelected(this.item);
+    selectOnly(this.map, this.item);
     this.go('ResizeImageState', this.item);
   }
 

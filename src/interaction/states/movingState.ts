@@ -16,7 +16,7 @@ export abstract class MovingState extends AState {
   #isGliding = false;
 
   /** The map that the moved things belong to, whatever is shown by now. */
-  protected abstract readonly map: PMapDocument;
+  protected abstract override get map(): PMapDocument;
 
   /** Notes where everything stands that is going to move. */
   protected abstract begin(): void;

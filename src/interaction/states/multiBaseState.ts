@@ -1,5 +1,6 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectionAddOrRemove } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { itemAt } from './itemAt.ts';
@@ -20,6 +21,6 @@ export abstract class MultiBaseState extends AState {
 
   tap({ center }: GestureArgs): void {
     const item = itemAt(this.mapVC, center);
-    if (item) this.mapVC.selectionAddOrRemove(item);
+    if (item) selectionAddOrRemove(this.map, item);
   }
 }

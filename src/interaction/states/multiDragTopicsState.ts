@@ -1,6 +1,7 @@
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectionAdd } from '../../model/live/selection.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
@@ -15,12 +16,12 @@ export class MultiDragTopicsState extends MovingState {
     super();
   }
 
-  protected get map() {
+  protected override get map() {
     return this.topic.map;
   }
 
   override onEntry(): void {
-    if (!this.topic.isSelected) this.mapVC.selectionAdd(this.topic);
+    if (!this.topic.isSelected) selectionAdd(this.map, this.topic);
     // A single one takes its branch along.
     if (this.map.selectedTopics.length === 1) this.go('DragTopicState', this.topic, 0, this.keys);
   }

@@ -1,3 +1,4 @@
+import { selectionClear } from '../../model/live/selection.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { MultiBaseState } from './multiBaseState.ts';
 
@@ -19,7 +20,7 @@ export class MultiSelectionState extends MultiBaseState {
   }
 
   doubletap(): void {
-    this.mapVC.unSelectAll();
+    selectionClear(this.map);
   }
 
   /** As without Ctrl: else the browser would enlarge its controls with the map. */

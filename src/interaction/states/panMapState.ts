@@ -45,7 +45,7 @@ export class PanMapState extends AState {
     this.#isFlying = true;
     const way = flick.to.minus(args.center);
     const { duration } = FLIGHT;
-    this.mapVC.p.ports.frames.animation.start({
+    this.map.ports.frames.animation.start({
       duration,
       movesView: true,
       frame: (elapsed) =>
@@ -65,7 +65,7 @@ export class PanMapState extends AState {
 
   /** Whatever comes next finds the map at rest. */
   override onExit(): void {
-    if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
+    if (this.#isFlying) this.map.ports.frames.animation.stop();
   }
 
   override onPressLost(): void {
@@ -73,7 +73,7 @@ export class PanMapState extends AState {
   }
 
   override touch(args: GestureArgs): void {
-    if (this.#isFlying) this.mapVC.p.ports.frames.animation.stop();
+    if (this.#isFlying) this.map.ports.frames.animation.stop();
     if (this.signal.aborted) this.machina.handOn('touch', args);
     else super.touch(args);
   }

@@ -1,5 +1,6 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { Travel } from '../machine/travel.ts';
@@ -36,7 +37,7 @@ export class PreDragTopicState extends AState {
   #follow(here: SurfacePoint): void {
     const { actionWasFinger, dragThreshold } = this.settings;
     if (!this.#travel.exceeds(actionWasFinger ? dragThreshold : MOUSE_THRESHOLD, here)) return;
-    if (!this.topic.isSelected) this.mapVC.setSelected(this.topic);
+    if (!this.topic.isSelected) selectOnly(this.map, this.topic);
     this.go('DragTopicState', this.topic, this.holdTime, this.keys);
   }
 }

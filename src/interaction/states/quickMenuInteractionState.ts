@@ -1,8 +1,11 @@
 import { Math2 } from '../../foundation/numbers.ts';
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
+import { group } from '../../model/live/edit.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { GestureArgs } from '../machine/events.ts';
@@ -32,9 +35,9 @@ export class QuickMenuInteractionState extends AState {
       this.goIdle();
       return;
     }
-    const { lastSelected } = this.mapVC.p;
+    const { lastSelected } = this.map;
     this.#previous = isMapItem(lastSelected) ? lastSelected : null;
-    this.mapVC.setSelected(this.item);
+    selectOnly(this.map, this.item);
   }
 
   drag(): void {
@@ -61,7 +64,7 @@ export class QuickMenuInteractionState extends AState {
   #createTopic(): PTopic | null {
     const { child, callout } = PUserWantedTopicType;
     const topic = this.mapVC.createTopic(this.keys.shift ? callout : child);
-    this.mapVC.setSelected(topic);
+    selectOnly(this.map, topic);
     return topic;
   }
 
@@ -71,16 +74,16 @@ export class QuickMenuInteractionState extends AState {
     const start = this.#previous ?? item;
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
-      const end = mapVC.group(() => {
+      const end = group(this.map, () => {
         const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
-        mapVC.createRelation(item, floating);
+        createRelation(this.map, item, floating);
         return floating;
       });
-      mapVC.setSelected(end);
+      selectOnly(this.map, end);
       return mapVC.bringIntoSight(end);
     }
-    mapVC.createRelation(start, item);
-    if (this.keys.shift) mapVC.createRelation(item, start);
+    createRelation(this.map, start, item);
+    if (this.keys.shift) createRelation(this.map, item, start);
     return null;
   }
 

@@ -14,7 +14,7 @@ export class ReParentMenuState extends TopicMoveState {
     super();
   }
 
-  protected get map() {
+  protected override get map() {
     return this.target.map;
   }
 

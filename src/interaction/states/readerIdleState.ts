@@ -1,5 +1,6 @@
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectionAdd } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
 
@@ -10,7 +11,7 @@ export class ReaderIdleState extends IdleBaseState {
   }
 
   protected dragHeld(topic: PTopic | null): void {
-    if (topic && !topic.isSelected) this.mapVC.selectionAdd(topic);
+    if (topic && !topic.isSelected) selectionAdd(this.map, topic);
     this.go('AfterTouchReleaseState');
   }
 

@@ -1,5 +1,6 @@
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
@@ -69,7 +70,7 @@ export class ResizeImageState extends AState {
   dragend(): void {
     if (!this.#held) return;
     if (!this.#size.equals(this.#startSize)) {
-      this.mapVC.edit(TRMainNameEnum.property_Change_Topic_imageSize, () =>
+      edit(this.map, TRMainNameEnum.property_Change_Topic_imageSize, () =>
         this.topic.imageSize.changeValue(String(this.#size)),
       );
     }

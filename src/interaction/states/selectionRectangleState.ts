@@ -1,5 +1,6 @@
 import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import { setSelectionRectangle } from '../../model/live/selection.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
@@ -16,7 +17,7 @@ export class SelectionRectangleState extends AState {
   }
 
   override onExit(): void {
-    this.mapVC.setSelectionRectangle(null);
+    setSelectionRectangle(this.map, null);
     this.mapVC.needsRender();
   }
 
@@ -24,8 +25,8 @@ export class SelectionRectangleState extends AState {
     this.mapVC.tryAutoPanMap(center);
     const { x, y } = this.mapVC.inverseTransform(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
-    this.mapVC.setSelectionRectangle(RectF.ofEdges(left, top, x, y));
-    this.mapVC.p.ports.frames.skipCalc = true;
+    setSelectionRectangle(this.map, RectF.ofEdges(left, top, x, y));
+    this.map.ports.frames.skipCalc = true;
     this.mapVC.needsRender();
   }
 

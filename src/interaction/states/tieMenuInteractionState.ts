@@ -1,4 +1,6 @@
+import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
@@ -11,7 +13,7 @@ export class TieMenuInteractionState extends AState {
   }
 
   override onEntry(): void {
-    if (this.topic) this.mapVC.setSelected(this.topic);
+    if (this.topic) selectOnly(this.map, this.topic);
     else this.goIdle();
   }
 
@@ -25,7 +27,7 @@ export class TieMenuInteractionState extends AState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    if (this.#isArmed && !this.mapVC.isStackStillGoingForward()) this.mapVC.detachSelectedTopics();
+    if (this.#isArmed && !this.mapVC.isStackStillGoingForward()) detachSelectedTopics(this.map);
     this.goIdle();
   }
 }

@@ -45,9 +45,10 @@ export function editDuring(
   }
 }
 
-/** Joins all steps of the work into one undo. */
-export function group<T>(map: PMapDocument, work: () => T): T {
+/** Joins all steps of the work into one undo. They also show as one when it is told as what kind of edit. */
+export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   settle(map);
+  if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
   map.stack.startBigGlue();
   try {
     return makeRoomOnce(map, work);

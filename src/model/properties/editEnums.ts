@@ -38,19 +38,31 @@ export enum TRMethodTypeEnum {
 }
 
 /**
- * The animation that plays when a change record is applied; never stored. The digits of the fades stand for the slots
- * fill, tie, outline, selection mark and text of an item's view, 1 for those that fade.
+ * How an edit shows on the map. The view has a row for each of these words, with what moves or fades and how: those
+ * with "fade" let the old look go, and then the new one come.
  */
-export enum TRAnimateEnum {
-  none = 0,
-  alphaIn = 1,
-  alphaOut = 2,
-  color = 3,
-  position = 4,
-  fadeOutFadeIn = 5,
-  fadeOutFadeIn_01000 = 6,
-  fadeOutFadeIn_00110 = 7,
-  fadeOutFadeIn_00001 = 8,
-  topicImage = 20,
-  topicIcons = 21,
-}
+export type Showing =
+  | 'atOnce'
+  /** New items, and those that have come to light, fade in; deleted and hidden ones fade out. */
+  | 'appear'
+  | 'vanish'
+  | 'fold'
+  /** Lines bulge out, colours blend, and all else that has moved glides. */
+  | 'grow'
+  | 'blend'
+  | 'glide'
+  | 'fadeItems'
+  | 'fadeOutlines'
+  | 'fadeTexts'
+  | 'fadeTies'
+  | 'fadeTiesBelow'
+  | 'fadeMovedTopics'
+  | 'fadeMovedBranches'
+  | 'fadeBoundaries'
+  | 'fadeMap'
+  | 'fadeBackground'
+  | 'fadeForeground'
+  | 'exchangeIcons'
+  | 'exchangeImages'
+  | 'exchangeBackground'
+  | 'exchangeForeground';

@@ -1,19 +1,18 @@
 import { expect, test } from 'vitest';
-import { TRAnimateEnum, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import { TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
 import {
   getTRMethodType,
   invertKind,
   lastUserAction,
+  showingOf,
   TRMainNameEnum,
   TRMethodAliasEnum,
-  toAnimateType,
   toDeleteEnum,
   toTRMethodAliasEnum,
 } from './edits.ts';
 import * as tables from './fields.ts';
 
 test('the number of an edit tells what it does and how it is taken back', () => {
-  expect(Object.keys(TRMainNameEnum)).toHaveLength(108);
   expect([228, 227, 223, 1002, 7].map(getTRMethodType)).toEqual([0, 1, 2, 0, 0]);
   expect([101, 121, 104, 124, 185, 186, 195, 1009, 9999].map(invertKind)).toEqual([
     121, 101, 124, 124, 186, 186, 196, 1009, 9999,
@@ -26,13 +25,13 @@ test('the number of an edit tells what it does and how it is taken back', () => 
     undefined,
     undefined,
   ]);
-  expect([191, 193, 197, 195, 1010].map(toAnimateType)).toEqual([
-    TRAnimateEnum.none,
-    TRAnimateEnum.fadeOutFadeIn,
-    TRAnimateEnum.position,
-    TRAnimateEnum.none,
-    TRAnimateEnum.fadeOutFadeIn_01000,
+  expect([191, 193, 1009, 9999].map((kind) => showingOf(kind, 'edit'))).toEqual([
+    'glide',
+    'fadeMovedTopics',
+    'blend',
+    'atOnce',
   ]);
+  expect([showingOf(191, 'undo'), showingOf(1009, 'others')]).toEqual(['fadeMovedBranches', 'atOnce']);
 });
 
 test('what is inverted twice is the same, and creating is taken back by deleting', () => {

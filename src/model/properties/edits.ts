@@ -1,26 +1,37 @@
 /**
  * The one table of edits: for each kind of edit its number, its inverse, the word that tells other people of it, and
- * the animation that plays when it is applied. Numbers up to 1000 are methods, the others change a property.
+ * how it shows on the map. Numbers up to 1000 are methods, the others change a property.
  */
-import { TRAnimateEnum, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
+import { type Showing, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
 import { NO_PROPERTY_ID } from './fieldKinds.ts';
+
+/** What one does oneself, what comes back by undo or redo, and what others do may show differently. */
+interface Shown {
+  readonly edited: Showing;
+  readonly replayed: Showing;
+  readonly others: Showing;
+}
+
+const AT_ONCE: Shown = { edited: 'atOnce', replayed: 'atOnce', others: 'atOnce' };
+const mine = (edited: Showing, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
+const alike = (showing: Showing): Shown => ({ ...mine(showing), others: showing });
 
 interface Edit<K extends number> {
   readonly kind: K;
   readonly methodType: TRMethodTypeEnum;
   readonly inverse: number;
   readonly word: string | undefined;
-  readonly animation: TRAnimateEnum;
+  readonly shown: Shown;
 }
 
 const method =
   (methodType: TRMethodTypeEnum) =>
-  <K extends number>(kind: K, inverse: number, word: string, animation = TRAnimateEnum.none): Edit<K> => ({
+  <K extends number>(kind: K, inverse: number, word: string, shown = AT_ONCE): Edit<K> => ({
     kind,
     methodType,
     inverse,
     word,
-    animation,
+    shown,
   });
 
 const create = method(TRMethodTypeEnum.create);
@@ -28,58 +39,58 @@ const remove = method(TRMethodTypeEnum.delete);
 const exchange = method(TRMethodTypeEnum.switch);
 
 // A changed property is undone by the same kind of edit, with its old and new values exchanged.
-const change = <K extends number>(kind: K, word?: string, animation = TRAnimateEnum.none): Edit<K> => ({
+const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE): Edit<K> => ({
   kind,
   methodType: TRMethodTypeEnum.create,
   inverse: kind,
   word,
-  animation,
+  shown,
 });
 
-// kind, inverse, word, animation. Two inverses lead one way only: nothing inverts an inverse.
+// kind, inverse, word, and how it shows. Two inverses lead one way only: nothing inverts an inverse.
 const METHODS = {
-  method_Create_Topic: create(101, 121, 'created'),
-  method_Create_Relation: create(102, 122, 'created'),
-  method_Create_Boundary: create(103, 123, 'created'),
-  method_Create_MultiTopics: create(104, 124, 'created', TRAnimateEnum.alphaIn),
-  method_DeleteCreated_Topic: remove(121, 101, 'deleted'),
-  method_DeleteCreated_Relation: remove(122, 102, 'deleted'),
-  method_DeleteCreated_Boundary: remove(123, 103, 'deleted'),
-  method_DeleteCreated_MultiTopics: remove(124, 124, 'deleted', TRAnimateEnum.alphaOut),
+  method_Create_Topic: create(101, 121, 'created', mine('appear')),
+  method_Create_Relation: create(102, 122, 'created', mine('grow', 'appear')),
+  method_Create_Boundary: create(103, 123, 'created', mine('appear')),
+  method_Create_MultiTopics: create(104, 124, 'created', alike('appear')),
+  method_DeleteCreated_Topic: remove(121, 101, 'deleted', mine('vanish')),
+  method_DeleteCreated_Relation: remove(122, 102, 'deleted', mine('vanish')),
+  method_DeleteCreated_Boundary: remove(123, 103, 'deleted', mine('vanish')),
+  method_DeleteCreated_MultiTopics: remove(124, 124, 'deleted', mine('vanish')),
   method_Delete_Topic: remove(141, 161, 'deleted'),
   method_Delete_Relation: remove(142, 162, 'deleted'),
   method_Delete_Boundary: remove(143, 163, 'deleted'),
-  method_Delete_Selected: remove(144, 164, 'deleted', TRAnimateEnum.alphaOut),
+  method_Delete_Selected: remove(144, 164, 'deleted', mine('vanish')),
   method_Restore_Topic: create(161, 141, 'restored'),
   method_Restore_Relation: create(162, 142, 'restored'),
   method_Restore_Boundary: create(163, 143, 'restored'),
-  method_RestoreDeleted_Selected: create(164, 144, 'restored', TRAnimateEnum.alphaIn),
-  method_Create_CopyPaste: create(181, 182, 'pasted', TRAnimateEnum.alphaIn),
-  method_DeleteCreated_CopyPaste: remove(182, 181, 'deleted', TRAnimateEnum.alphaOut),
-  method_Delete_Cut: remove(183, 184, 'cut', TRAnimateEnum.alphaOut),
-  method_RestoreDeleted_Cut: create(184, 183, 'restored', TRAnimateEnum.alphaIn),
-  method_Create_CutPaste: create(185, 186, 'pasted', TRAnimateEnum.alphaIn),
-  method_DeleteCreated_CutPaste: remove(186, 186, 'deleted', TRAnimateEnum.alphaOut),
-  method_Switch_Boundary_Parents: exchange(187, 188, 'parent', TRAnimateEnum.fadeOutFadeIn),
-  method_SwitchBack_Boundary_Parents: exchange(188, 187, 'parent', TRAnimateEnum.fadeOutFadeIn),
-  method_Switch_Topic_Parent: exchange(191, 192, 're-parent'),
-  method_SwitchBack_Topic_Parent: exchange(192, 191, 're-parent'),
-  method_Switch_Topic_Detach: exchange(193, 194, 'detach', TRAnimateEnum.fadeOutFadeIn),
-  method_SwitchBack_Topic_Reattach: exchange(194, 193, 'reattach', TRAnimateEnum.fadeOutFadeIn),
-  method_Switch_Topic_Position: exchange(195, 196, 'position'),
-  method_SwitchBack_Topic_Position: exchange(196, 195, 'position'),
-  method_Switch_Selected_Position: exchange(197, 198, 'position', TRAnimateEnum.position),
-  method_SwitchBack_Selected_Position: exchange(198, 197, 'position', TRAnimateEnum.position),
-  method_Add_Topic_Icon: create(221, 222, 'icon+'),
-  method_Remove_Topic_Icon: remove(222, 221, 'icon-'),
-  method_Switch_Topic_Icon: exchange(223, 224, 'icon'),
-  method_SwitchBack_Topic_Icon: exchange(224, 223, 'icon'),
-  method_Add_Selected_Icon: create(225, 226, 'icon+', TRAnimateEnum.topicIcons),
-  method_Remove_Selected_Icon: remove(226, 225, 'icon-', TRAnimateEnum.topicIcons),
-  method_Remove_One_Icon: remove(227, 228, 'icon-', TRAnimateEnum.topicIcons),
-  method_AddBackRemoved_One_Icon: create(228, 227, 'icon+', TRAnimateEnum.topicIcons),
-  method_Remove_All_Icons: remove(229, 230, 'icons--', TRAnimateEnum.topicIcons),
-  method_AddBackRemoved_All_Icons: create(230, 229, 'icons++', TRAnimateEnum.topicIcons),
+  method_RestoreDeleted_Selected: create(164, 144, 'restored', alike('appear')),
+  method_Create_CopyPaste: create(181, 182, 'pasted', alike('appear')),
+  method_DeleteCreated_CopyPaste: remove(182, 181, 'deleted', mine('vanish')),
+  method_Delete_Cut: remove(183, 184, 'cut', mine('vanish')),
+  method_RestoreDeleted_Cut: create(184, 183, 'restored', alike('appear')),
+  method_Create_CutPaste: create(185, 186, 'pasted', alike('appear')),
+  method_DeleteCreated_CutPaste: remove(186, 186, 'deleted', mine('vanish')),
+  method_Switch_Boundary_Parents: exchange(187, 188, 'parent', alike('fadeBoundaries')),
+  method_SwitchBack_Boundary_Parents: exchange(188, 187, 'parent', alike('fadeBoundaries')),
+  method_Switch_Topic_Parent: exchange(191, 192, 're-parent', mine('glide', 'fadeMovedBranches')),
+  method_SwitchBack_Topic_Parent: exchange(192, 191, 're-parent', mine('glide', 'fadeMovedBranches')),
+  method_Switch_Topic_Detach: exchange(193, 194, 'detach', alike('fadeMovedTopics')),
+  method_SwitchBack_Topic_Reattach: exchange(194, 193, 'reattach', alike('fadeMovedTopics')),
+  method_Switch_Topic_Position: exchange(195, 196, 'position', mine('glide')),
+  method_SwitchBack_Topic_Position: exchange(196, 195, 'position', mine('glide')),
+  method_Switch_Selected_Position: exchange(197, 198, 'position', mine('glide')),
+  method_SwitchBack_Selected_Position: exchange(198, 197, 'position', mine('glide')),
+  method_Add_Topic_Icon: create(221, 222, 'icon+', mine('exchangeIcons')),
+  method_Remove_Topic_Icon: remove(222, 221, 'icon-', mine('exchangeIcons')),
+  method_Switch_Topic_Icon: exchange(223, 224, 'icon', mine('exchangeIcons')),
+  method_SwitchBack_Topic_Icon: exchange(224, 223, 'icon', mine('exchangeIcons')),
+  method_Add_Selected_Icon: create(225, 226, 'icon+', mine('exchangeIcons')),
+  method_Remove_Selected_Icon: remove(226, 225, 'icon-', mine('exchangeIcons')),
+  method_Remove_One_Icon: remove(227, 228, 'icon-', mine('exchangeIcons')),
+  method_AddBackRemoved_One_Icon: create(228, 227, 'icon+', mine('exchangeIcons')),
+  method_Remove_All_Icons: remove(229, 230, 'icons--', mine('exchangeIcons')),
+  method_AddBackRemoved_All_Icons: create(230, 229, 'icons++', mine('exchangeIcons')),
   method_Clear_TextNode_TextFormating: create(281, 282, 'formats'),
   method_Revise_TextNode_TextFormating: create(282, 281, 'formats'),
   method_Clear_Selected_Formats: create(283, 284, 'formats'),
@@ -93,23 +104,23 @@ const METHODS = {
 const PROPERTIES = {
   // Topics, their fonts and notes
   property_Change_Topic_Text: change(1001, 'text'),
-  property_Change_Topic_IsCollapsed: change(1002, 'collapse'),
+  property_Change_Topic_IsCollapsed: change(1002, 'collapse', mine('fold')),
   property_Change_Topic_LayoutStructure: change(1003, 'layout'),
   property_Change_Topic_Position: change(1004, 'position'),
-  property_Change_Topic_shape: change(1005, 'shape', TRAnimateEnum.fadeOutFadeIn),
-  property_Change_Topic_lineColor: change(1006, 'line color', TRAnimateEnum.color),
-  property_Change_Topic_lineWidth: change(1007, 'line width', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Topic_linePattern: change(1008, 'line pattern', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Topic_fillColor: change(1009, 'fill color', TRAnimateEnum.color),
-  property_Change_Topic_tieWidth: change(1010, 'tie width', TRAnimateEnum.fadeOutFadeIn_01000),
-  property_Change_TextNode_fontColor: change(1011, 'text color', TRAnimateEnum.color),
-  property_Change_Font_font_name: change(1012, 'font', TRAnimateEnum.fadeOutFadeIn_00001),
-  property_Change_Font_font_size: change(1013, 'font size', TRAnimateEnum.fadeOutFadeIn_00001),
-  property_Change_Font_font_bold: change(1014, 'bold', TRAnimateEnum.fadeOutFadeIn_00001),
-  property_Change_Font_font_italic: change(1015, 'italic', TRAnimateEnum.fadeOutFadeIn_00001),
+  property_Change_Topic_shape: change(1005, 'shape', alike('fadeItems')),
+  property_Change_Topic_lineColor: change(1006, 'line color', mine('blend')),
+  property_Change_Topic_lineWidth: change(1007, 'line width', alike('fadeOutlines')),
+  property_Change_Topic_linePattern: change(1008, 'line pattern', alike('fadeOutlines')),
+  property_Change_Topic_fillColor: change(1009, 'fill color', mine('blend')),
+  property_Change_Topic_tieWidth: change(1010, 'tie width', alike('fadeTies')),
+  property_Change_TextNode_fontColor: change(1011, 'text color', mine('blend')),
+  property_Change_Font_font_name: change(1012, 'font', alike('fadeTexts')),
+  property_Change_Font_font_size: change(1013, 'font size', alike('fadeTexts')),
+  property_Change_Font_font_bold: change(1014, 'bold', alike('fadeTexts')),
+  property_Change_Font_font_italic: change(1015, 'italic', alike('fadeTexts')),
   property_Change_Topic_rotation: change(1016, 'rotation'),
-  property_Change_Topic_tieShape: change(1017, 'tie shape', TRAnimateEnum.fadeOutFadeIn_01000),
-  property_Change_Topic_image: change(1018, 'image', TRAnimateEnum.topicImage),
+  property_Change_Topic_tieShape: change(1017, 'tie shape', alike('fadeTiesBelow')),
+  property_Change_Topic_image: change(1018, 'image', mine('exchangeImages')),
   property_Change_Topic_note_html: change(1019, 'notes'),
   property_Change_Topic_link: change(1020, 'link'),
   property_Change_Topic_iconPosition: change(1021, 'icon pos'),
@@ -122,38 +133,38 @@ const PROPERTIES = {
   property_Change_CustomProperty_data: change(1903),
   property_Change_CustomProperty_index: change(1904),
   // Boundaries
-  property_Change_Boundary_shape: change(2002, 'shape', TRAnimateEnum.fadeOutFadeIn),
-  property_Change_Boundary_lineColor: change(2003, 'line color', TRAnimateEnum.color),
-  property_Change_Boundary_lineWidth: change(2004, 'line width', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Boundary_linePattern: change(2005, 'line pattern', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Boundary_fillColor: change(2006, 'fill color', TRAnimateEnum.color),
+  property_Change_Boundary_shape: change(2002, 'shape', alike('fadeItems')),
+  property_Change_Boundary_lineColor: change(2003, 'line color', mine('blend')),
+  property_Change_Boundary_lineWidth: change(2004, 'line width', alike('fadeOutlines')),
+  property_Change_Boundary_linePattern: change(2005, 'line pattern', alike('fadeOutlines')),
+  property_Change_Boundary_fillColor: change(2006, 'fill color', mine('blend')),
   // Relationships
-  property_Change_Relation_ControlPoint1: change(3001, 'point 1'),
-  property_Change_Relation_ControlPoint2: change(3002, 'point 2'),
-  property_Change_Relation_lineColor: change(3003, 'line color', TRAnimateEnum.color),
-  property_Change_Relation_lineWidth: change(3004, 'line width', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Relation_linePattern: change(3005, 'line pattern', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Relation_fillColor: change(3006, 'fill color', TRAnimateEnum.color),
-  property_Change_Relation_relationshipShape: change(3007, 'shape', TRAnimateEnum.fadeOutFadeIn),
-  property_Change_Relation_ref1PointShape: change(3008, 'ref 1', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Relation_ref2PointShape: change(3009, 'ref 2', TRAnimateEnum.fadeOutFadeIn_00110),
+  property_Change_Relation_ControlPoint1: change(3001, 'point 1', mine('glide')),
+  property_Change_Relation_ControlPoint2: change(3002, 'point 2', mine('glide')),
+  property_Change_Relation_lineColor: change(3003, 'line color', mine('blend')),
+  property_Change_Relation_lineWidth: change(3004, 'line width', alike('fadeOutlines')),
+  property_Change_Relation_linePattern: change(3005, 'line pattern', alike('fadeOutlines')),
+  property_Change_Relation_fillColor: change(3006, 'fill color', mine('blend')),
+  property_Change_Relation_relationshipShape: change(3007, 'shape', alike('fadeItems')),
+  property_Change_Relation_ref1PointShape: change(3008, 'ref 1', alike('fadeItems')),
+  property_Change_Relation_ref2PointShape: change(3009, 'ref 2', alike('fadeItems')),
   property_Change_Relation_Text: change(3010, 'text'),
   // Lines and fills of any selected items
-  property_Change_Line_lineColor: change(4001, 'line color', TRAnimateEnum.color),
-  property_Change_Line_lineWidth: change(4002, 'line width', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Line_linePattern: change(4003, 'line pattern', TRAnimateEnum.fadeOutFadeIn_00110),
-  property_Change_Item_fillColor: change(5001, 'fill color', TRAnimateEnum.color),
+  property_Change_Line_lineColor: change(4001, 'line color', mine('blend')),
+  property_Change_Line_lineWidth: change(4002, 'line width', alike('fadeOutlines')),
+  property_Change_Line_linePattern: change(4003, 'line pattern', alike('fadeOutlines')),
+  property_Change_Item_fillColor: change(5001, 'fill color', mine('blend')),
   // The map
-  property_Change_Map_bgColor: change(6001, 'color'),
-  property_Change_Map_fgImageTransform: change(6002, 'transform'),
-  property_Change_Map_fgImageTransparency: change(6003, 'transparency'),
-  property_Change_Map_bgImageTransparency: change(6004, 'transparency'),
-  property_Change_Map_bgImagePlacement: change(6005, 'placement'),
-  property_Change_Map_mapStyles: change(6006, 'theme'),
-  property_Change_Map_backgroundImage: change(6010, 'pattern'),
-  property_Change_Map_foregroundImage: change(6011, 'image'),
-  property_Change_Map_bgIsTransformable: change(6012, 'transformable'),
-  property_Change_Map_fgIsTransformable: change(6013, 'transformable'),
+  property_Change_Map_bgColor: change(6001, 'color', mine('blend')),
+  property_Change_Map_fgImageTransform: change(6002, 'transform', mine('fadeForeground')),
+  property_Change_Map_fgImageTransparency: change(6003, 'transparency', mine('glide')),
+  property_Change_Map_bgImageTransparency: change(6004, 'transparency', mine('glide')),
+  property_Change_Map_bgImagePlacement: change(6005, 'placement', mine('fadeBackground')),
+  property_Change_Map_mapStyles: change(6006, 'theme', mine('fadeMap')),
+  property_Change_Map_backgroundImage: change(6010, 'pattern', mine('exchangeBackground')),
+  property_Change_Map_foregroundImage: change(6011, 'image', alike('exchangeForeground')),
+  property_Change_Map_bgIsTransformable: change(6012, 'transformable', mine('fadeBackground')),
+  property_Change_Map_fgIsTransformable: change(6013, 'transformable', mine('fadeForeground')),
   property_Change_Map_hasRainbowStyle: change(6014, 'rainbow'),
 } as const;
 
@@ -191,8 +202,11 @@ export const getTRMethodType = (kind: number): TRMethodTypeEnum =>
 /** The word shown beside an item that somebody else has just edited. */
 export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(kind)?.word;
 
-export const toAnimateType = (kind: number): TRAnimateEnum =>
-  BY_KIND.get(kind)?.animation ?? TRAnimateEnum.none;
+export function showingOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): Showing {
+  const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;
+  if (cause === 'others') return others;
+  return cause === 'edit' ? edited : replayed;
+}
 
 /** The kind of the edit that takes back an edit of this kind; serves for whole edits and for their single methods. */
 export const invertKind = (kind: number): number => BY_KIND.get(kind)?.inverse ?? kind;

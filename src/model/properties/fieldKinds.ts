@@ -14,7 +14,7 @@ export enum TRPropertyTypeEnum {
   some = 9999,
 }
 
-/** The property id of fields whose changes no change record names. */
+/** The property id of fields that only the program itself writes. */
 export const NO_PROPERTY_ID = 9999;
 
 /**
@@ -25,7 +25,7 @@ export type FieldPlace = 'both' | 'live' | 'stored';
 
 export interface Field<T, P extends FieldPlace = FieldPlace> {
   readonly code: TRPropertyTypeEnum;
-  /** The number under which changes are recorded, or `NO_PROPERTY_ID`. */
+  /** The number under which changes are recorded. Without one, `NO_PROPERTY_ID`, nobody may edit the field. */
   readonly id: number;
   readonly place: P;
   /** What a new cell holds, and what it falls back to when the map's style tells nothing. */

@@ -119,3 +119,9 @@ test('cells are made when first used, and records take what the user set in stor
   setUserValues(item, FIELDS, { fillColor: 'blue', refId: id, collapsed: true });
   expect(userValues(item, FIELDS)).toEqual({ fillColor: 'blue', collapsed: true });
 });
+
+test('a field without a number cannot be edited, since undo would not find it', () => {
+  const { styleId } = newItem();
+  expect(() => styleId.changeValue(GuidD.create())).toThrow('styleId');
+  expect(styleId.isAutomatic()).toBe(true);
+});

@@ -3,7 +3,15 @@
  * automatic value is computed at the first read and kept until its owner asks for a new one with `polish`.
  */
 import type { TRItemTypeEnum } from './editEnums.ts';
-import type { CellNames, Field, FieldTable, TRPropertyTypeEnum, ValueOf, ValuesOf } from './fieldKinds.ts';
+import {
+  type CellNames,
+  type Field,
+  type FieldTable,
+  NO_PROPERTY_ID,
+  type TRPropertyTypeEnum,
+  type ValueOf,
+  type ValuesOf,
+} from './fieldKinds.ts';
 
 /** What one edit did to one cell; values travel as texts. */
 export interface PropertyChange {
@@ -135,6 +143,7 @@ export class Property<T> {
 
   /** A user's edit: recorded in the open step. A value that the cell shows already leaves no record. */
   changeValue(value: T, isAutomatic = false, emitNotification = true): void {
+    this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
     if (value !== oldValue || isAutomatic !== oldIsAuto) this.owner.notes?.cell(this);
@@ -147,6 +156,7 @@ export class Property<T> {
 
   /** A user's edit back to the style's value; recorded and told every time. */
   changeToAutomatic(emitNotification = true): void {
+    this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
     this.setAutomatic(true);
@@ -168,6 +178,13 @@ export class Property<T> {
 
   private notify(): void {
     if (!this.blocked) this.owner.propertyChanged(this.name, this.field.id, this.field.code);
+  }
+
+  /** Undo finds the cell by it. */
+  private checkNumber(): void {
+    if (this.field.id === NO_PROPERTY_ID && this.owner.recorder) {
+      throw new Error(`"${this.name}" cannot be edited: give its row in fields.ts the name of an edit`);
+    }
   }
 
   private record(oldValue: T, oldIsAuto: boolean): void {

@@ -1,3 +1,16 @@
+import { byId } from '../dom.ts';
+
+/** Tells which file was chosen in a file field of the page, and answers the field. */
+export function fileChooser(id: string, take: (file: File | undefined) => void): HTMLInputElement {
+  const input = byId(id) as HTMLInputElement;
+  input.addEventListener('change', () => {
+    take(input.files?.[0]);
+    // The same file may be chosen again.
+    input.value = '';
+  });
+  return input;
+}
+
 function read(file: File, how: 'readAsText' | 'readAsDataURL'): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();

@@ -1,11 +1,21 @@
 /** Files from the user's machine become the open map. */
 import { backend } from '../backend.ts';
+import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
 import { isNativeFile, mapNameOf } from './fileNames.ts';
 import { readBase64, readDataUrl, readText } from './localFiles.ts';
 import { mayReplaceMap } from './replacing.ts';
 
 export const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
+
+export const chooseFile = (): void => byId('emOpenFile').click();
+
+export const chooseImport =
+  (type: string) =>
+  (page: Page): void => {
+    page.importing = { type, asText: true };
+    byId('emImportFile').click();
+  };
 
 export async function openFile(page: Page, file: File | undefined): Promise<void> {
   if (!file || !isNativeFile(file.name) || !(await mayReplaceMap(page))) return;

@@ -33,8 +33,10 @@ export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: 
     event.stopPropagation();
     if (event.defaultPrevented) return;
     if (isArrow(event.key)) followArrow(event);
-    else if (event.key === 'Escape' && openPanel()) closePanel();
-    else if (event.key === 'Escape') mapGetsKeys();
+    // A dialog knows itself what Escape means, and leaves the panel below it open.
+    if (event.key !== 'Escape' || (event.target as Element).closest('dialog')) return;
+    if (openPanel()) closePanel();
+    else mapGetsKeys();
   });
 
   // While the map has the keyboard and a panel is open, these keys lead into the panel, or close it.

@@ -13,7 +13,7 @@ export function showTips(controls: HTMLElement): void {
     tip.remove();
   };
   const show = (tool: HTMLElement) => {
-    tip.textContent = tool.ariaLabel;
+    tip.textContent = [tool.ariaLabel, tool.dataset.keys].filter(Boolean).join(' ');
     controls.append(tip);
     const box = tool.getBoundingClientRect();
     const atSide = tool.closest('.rail') !== null;

@@ -6,17 +6,21 @@ type AlertKind = 'danger' | 'warning';
 const HEADINGS: Readonly<Record<AlertKind, string>> = { danger: 'Error! ', warning: 'Warning! ' };
 
 /**
- * Shows a message over the page, and answers its element. Only a warning can be closed, by its cross, a key or a press
- * beside it.
+ * Shows a message over the page, and answers its element. It can be closed by its cross, a key or a press beside it;
+ * not so an error that ends the work on the map.
  */
-export function showAlert(kind: AlertKind, paragraphs: readonly string[]): HTMLElement {
+export function showAlert(
+  kind: AlertKind,
+  paragraphs: readonly string[],
+  mayClose = kind === 'warning',
+): HTMLElement {
   const dialog = copyDialog('constraintDialog');
   const row = make('div', `alert alert-${kind}`, make('b', '', HEADINGS[kind]));
   row.role = 'alert';
   row.append(...paragraphs.map((paragraph) => make('p', '', paragraph)));
   dialog.querySelector('#errorWell')?.append(row);
   const layer = openLayer('constraintFrame', 'm-extract-frame', dialog);
-  if (kind === 'danger') return row;
+  if (!mayClose) return row;
 
   const close = () => closeLayer(layer);
   const cross = make('button', 'close', '×');

@@ -30,7 +30,10 @@ export class Progress {
   begin(kind: ProgressKind): void {
     const text = MESSAGES[kind];
     // A host may bring a core with kinds of its own.
-    if (!text) return;
+    if (text) this.show(text);
+  }
+
+  show(text: string): void {
     this.end();
     const message = make('div', 'loader_msg', text);
     message.role = 'status';

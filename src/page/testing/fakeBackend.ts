@@ -70,18 +70,40 @@ const COMMANDS = {
   changeFontItalic: 'italic',
   changeFontName: 'name',
   changeFontSize: 'size',
+  changeTopicImage: 'imguid',
+  changeImagePosition: 'imgpos',
+  changeIconPosition: 'icopos',
+  changeBgImage: 'bguid',
+  changeBgIsTransformable: 'bgIsTransformable',
+  changeBgImagePlacement: 'bgImagePlacement',
+  changeBgImageTransparency: 'bgimageTransparency',
+  changeFgImage: 'fguid',
   ...Object.fromEntries(
     (
       'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
       'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo cutSelected copySelected pasteSelected deleteSelected ' +
       'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
+      'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
+      'changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
       'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'
     )
       .split(' ')
       .map((name) => [name, '']),
   ),
 } satisfies Record<string, string>;
+
+const isPicture = (id = '') => id !== '' && !id.startsWith('00000000');
+
+const pictureGroup = (name: string, count: number) => ({
+  name,
+  value: name,
+  items: Array.from({ length: count }, (_, index) => ({
+    name: `${name}_${index}`,
+    value: `${name}-${index}`,
+    path: '/icon.svg',
+  })),
+});
 
 export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
   const calls: string[] = [];
@@ -102,6 +124,12 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     size: '14',
     color: '2B3444',
     mapStyleGuid: 'style-27',
+    imgpos: '2',
+    icopos: '3',
+    icons: '0',
+    bgIsTransformable: 'true',
+    bgImagePlacement: '1',
+    bgimageTransparency: '0',
     mapName: 'Autumn launch',
     unsaved: '',
     user: '',
@@ -113,7 +141,18 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     getMenuShapes_States: () => values,
     getMenuLine_States: () => values,
     getMenuFont_States: () => ({ ...values, clearTextFormatingEnabled: isFormatted() }),
-    getMenuBG_States: () => values,
+    getMenuBG_States: () => ({ ...values, hasbg: isPicture(values.bguid), hasfg: isPicture(values.fguid) }),
+    getMenuImage_States: () => ({
+      ...values,
+      topicsCount: selected.topics ?? 0,
+      hasimg: isPicture(values.imguid),
+      icons: Number(values.icons),
+      icoGuids: [],
+    }),
+    getGroupedImages: () => [pictureGroup('Business', 11), pictureGroup('Root', 3)],
+    getGroupedIcons: () => [pictureGroup('Flags', 4)],
+    getGroupedBackgroundImages: () => [pictureGroup('Paper', 5)],
+    getNewGuid: () => 'new-picture',
     getSelectedItemID: () => (describe(selected).a ? 'item' : null),
     hasSelectedTopic: () => describe(selected).t,
     hasSelectedRelationship: () => describe(selected).r,

@@ -3,9 +3,6 @@ import type { Settings } from '../../foundation/settings.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
 const LATER = [
-  'icon_library',
-  'icon_photos',
-  'icon_photos_2d',
   'icon_presentation',
   'importOPML',
   'importFree',
@@ -32,6 +29,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [settings.hideBottomMenus, 'zoom_minus', 'zoom_plus'],
     [settings.hidePresentation, 'icon_presentation'],
     [settings.hideNotes, 'icon_notes'],
+    [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],

@@ -1,85 +1,52 @@
 import { backend } from '../backend.ts';
-import { byId, find, onClick, show } from '../dom.ts';
+import { find, make, onClick, show } from '../dom.ts';
+import { fileChooser } from '../files/localFiles.ts';
 import { importFile, openFile } from '../files/opening.ts';
-import { saveMap } from '../files/saving.ts';
+import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
 import type { SelectionNotice } from '../states.ts';
-import { closeMap, saveAndClose } from './closing.ts';
-import { COMMANDS } from './commands.ts';
-import { isVisible, RULES } from './visibility.ts';
+import { CONTROLS, type Control } from './controls.ts';
 
-/** Formats of the menu's import and export lists, with the numbers that the core expects. */
-const IMPORTS = { importTxt: 'txt', importOPML: 'opml', importFree: 'free', importMind: 'mind' };
-const EXPORTS: Readonly<Record<string, readonly [type: string, width?: string, height?: string]>> = {
-  exportHtml: ['html_minimal'],
-  exportFree: ['free'],
-  exportOPML: ['opml'],
-  exportImage: ['image', '3840', '2160'],
-  exportTxt: ['txt'],
-};
+const rows = Object.entries<Control>(CONTROLS);
 
+/** A control that the host or a later feature took away stays away. */
 export function showForSelection(selection: SelectionNotice): void {
-  for (const id of Object.keys(RULES)) show(id, isVisible(id, selection));
+  for (const [id, { shows }] of rows) if (shows) show(id, shows(selection) === true);
+}
+
+/** Gives a control its name and icon, and tells of the keys that do the same. */
+function dress(id: string, { name, icon, does, keysOf }: Control): void {
+  const element = find(id);
+  const button = element?.matches('button') ? element : element?.querySelector('button');
+  if (!button) return;
+  button.dataset.icon = icon ?? id;
+  const keys = keysFor(keysOf ?? String(does));
+  if (keys) button.dataset.keys = `(${keys})`;
+  if (button.matches('.tool')) button.ariaLabel = name;
+  else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
 }
 
 export function bindToolbar(page: Page, panels: Panels): void {
-  for (const [id, { run, quits, closes }] of Object.entries(COMMANDS)) {
+  for (const [id, control] of rows) {
+    dress(id, control);
+    const { does, quits, closes } = control;
+    if (!does) continue;
     onClick(id, () => {
-      if (closes === true || (closes && page.device.isMobile)) panels.closeAll();
+      if (closes === 'panel' || (closes === 'panelOnPhones' && page.device.isMobile)) panels.closeAll();
+      else if (closes === 'list') panels.closeList();
       else panels.handIn();
       if (quits) backend.machinaQuit();
-      run();
+      if (typeof does === 'string') backend[does]();
+      else does(page);
     });
   }
-  for (const [id, format] of Object.entries(EXPORTS)) {
-    onClick(id, () => {
-      backend.webExport(...format);
-      panels.closeList();
-    });
-  }
-  onClick('close', () => {
-    panels.closeAll();
-    closeMap(page);
-  });
-  onClick('hamb_save_and_back', () => {
-    panels.closeAll();
-    saveAndClose(page);
-  });
-  onClick('filesave_button', () => {
-    saveMap((byId('filesave_text') as HTMLInputElement).value);
-    panels.closeAll();
-  });
-  bindFiles(page, panels);
+  bindFiles(page);
 }
 
-function bindFiles(page: Page, panels: Panels): void {
-  const chooser = (
-    id: string,
-    take: (page: Page, file: File | undefined) => Promise<void>,
-  ): HTMLInputElement => {
-    const input = byId(id) as HTMLInputElement;
-    input.addEventListener('change', () => {
-      const file = input.files?.[0];
-      void take(page, file);
-      // The same file may be chosen again.
-      input.value = '';
-    });
-    return input;
-  };
-  const opening = chooser('emOpenFile', openFile);
-  const importing = chooser('emImportFile', importFile);
-  onClick('hamb_open', () => {
-    panels.closeAll();
-    opening.click();
-  });
-  for (const [id, type] of Object.entries(IMPORTS)) {
-    onClick(id, () => {
-      panels.closeAll();
-      page.importing = { type, asText: true };
-      importing.click();
-    });
-  }
+function bindFiles(page: Page): void {
+  fileChooser('emOpenFile', (file) => void openFile(page, file));
+  fileChooser('emImportFile', (file) => void importFile(page, file));
 }
 
 /** Takes away what this page never offers, and shows what does not depend on the selection. */

@@ -4,6 +4,8 @@ export interface Tween {
   readonly duration: number;
   /** It only moves the view: what is on the map looks the same in every frame. */
   readonly movesView?: boolean;
+  /** It only lets frames show something else than the map has: nobody needs its end. */
+  readonly isForShow?: boolean;
   /** Called once a frame with the milliseconds since the start, the last time with more than `duration`. */
   frame(elapsed: number): void;
   /** Applies the end state and does what follows; `cancelled` when something else cut the tween short. */
@@ -68,7 +70,7 @@ export class AnimationSlot {
 
   /** Brings a running animation to its end, so that an edit meets a settled map; costs nothing at rest. */
   maybeFlushOnGoingAnimation(): void {
-    if (this.#tween) this.stop();
+    if (this.#tween && !this.#tween.isForShow) this.stop();
   }
 
   /** Moves the animation on by the milliseconds since the last frame; for the frame loop only. */

@@ -20,6 +20,20 @@ export const ITEM_LAYER = {
 
 const ITEM_LAYERS = Object.values(ITEM_LAYER);
 
+const { tie: TIE, outline, selection, text, image, icons } = ITEM_LAYER;
+
+/** The layers that fade with a kind of change; image and icons always go along. */
+export const FADING_LAYERS = {
+  /** Shapes, and topics that are detached. */
+  all: Object.values(ITEM_LAYER),
+  /** Tie width and shape. */
+  tie: [TIE, image, icons],
+  /** Line width and pattern. */
+  outline: [outline, selection, image, icons],
+  /** Font name, size, bold and italic. */
+  text: [text, image, icons],
+} as const;
+
 /** What fades behind the items: the map's colour and its two pictures. */
 export const MAP_LAYER = { color: 0, background: 1, foreground: 2 } as const;
 
@@ -37,6 +51,15 @@ function setAllAlphas(items: readonly IAlphaville[], rest: Alpha, tie: Alpha): v
   for (const item of items) setAlphas(item, rest, tie);
 }
 
+/** How opaque things are, and the ties to them, some milliseconds after they have begun to change. */
+type Opacities = (elapsed: number, duration: number) => readonly [rest: number, tie: number];
+
+export const coming: Opacities = (t, d) => [quadEaseInOut(t, 0, 1, d), cubicEaseIn(t, 0, 1, d)];
+export const going: Opacities = (t, d) => [quadEaseInOut(t, 1, -1, d), cubicEaseOut(t, 1, -1, d)];
+/** For an old look that gives way to a new one. */
+export const turningAway: Opacities = (t, d) => [cubicEaseOut(t, 1, -1, d), expoEaseOut(t, 1, -1, d)];
+export const turningBack: Opacities = (t, d) => [cubicEaseIn(t, 0, 1, d), expoEaseIn(t, 0, 1, d)];
+
 /** Takes both opacities; `frame` counts from 0 (before the fade starts) and is -1 at the end. */
 export type FadeInUpdate = (rest: Alpha, tie: Alpha, frame: number) => void;
 
@@ -52,7 +75,7 @@ export function fadeIn(
     duration,
     frame: (t) => {
       frame += 1;
-      update(quadEaseInOut(t, 0, 1, duration), cubicEaseIn(t, 0, 1, duration), frame);
+      update(...coming(t, duration), frame);
     },
     end: () => {
       update(null, null, -1);
@@ -68,7 +91,7 @@ export function fadeOut(
 ): void {
   loop.animation.start({
     duration: CHANGE_MS,
-    frame: (t) => update(quadEaseInOut(t, 1, -1, CHANGE_MS), cubicEaseOut(t, 1, -1, CHANGE_MS)),
+    frame: (t) => update(...going(t, CHANGE_MS)),
     end: () => {
       update(null, null);
       onEnd?.();
@@ -127,8 +150,7 @@ export function fadeOutFadeIn(
     duration: CHANGE_MS,
     frame: (elapsed) => {
       const t = elapsed - half;
-      if (t < 0) update(cubicEaseOut(elapsed, 1, -1, half), expoEaseOut(elapsed, 1, -1, half));
-      else update(cubicEaseIn(t, 0, 1, half), expoEaseIn(t, 0, 1, half));
+      update(...(t < 0 ? turningAway(elapsed, half) : turningBack(t, half)));
       loop.skipCalc = true;
       if (t >= 0) change();
     },

@@ -5,7 +5,7 @@
 import { HSLColor } from '../../foundation/colors.ts';
 import type { Point } from '../../foundation/point.ts';
 import { interpolatedColor } from './colorTween.ts';
-import { fadeOutFadeIn, type IAlphaville, ITEM_LAYER } from './fades.ts';
+import { FADING_LAYERS, fadeOutFadeIn, type IAlphaville, ITEM_LAYER } from './fades.ts';
 import type { FrameLoop } from './frameLoop.ts';
 import { CHANGE_MS, interpolatedP } from './tweens.ts';
 
@@ -108,20 +108,6 @@ export function multiAnimatePosition(
   });
 }
 
-const { tie: TIE, outline, selection, text, image, icons } = ITEM_LAYER;
-
-/** The layers that fade with a kind of change; image and icons always go along. */
-export const FADING_LAYERS = {
-  /** Shapes, and topics that are detached. */
-  all: Object.values(ITEM_LAYER),
-  /** Tie width and shape. */
-  tie: [TIE, image, icons],
-  /** Line width and pattern. */
-  outline: [outline, selection, image, icons],
-  /** Font name, size, bold and italic. */
-  text: [text, image, icons],
-} as const;
-
 /** A look that cannot be blended: the old one fades out, the new one fades in. */
 export interface LookChange {
   /** For a change that is made already: brings the old look back until it has faded out. */
@@ -141,7 +127,7 @@ export function fadeLayersOutIn(
     loop,
     (rest, tie) => {
       for (const { alphas } of items) {
-        for (const layer of FADING_LAYERS[layers]) alphas[layer] = layer === TIE ? tie : rest;
+        for (const layer of FADING_LAYERS[layers]) alphas[layer] = layer === ITEM_LAYER.tie ? tie : rest;
       }
       if (rest !== null && !hasStarted) atStart?.();
       hasStarted = true;

@@ -15,7 +15,8 @@ const pointBy =
   (from, to, t, d) =>
     new Point(ease(t, from.x, to.x - from.x, d), ease(t, from.y, to.y - from.y, d));
 
-const interpolatedNumber: Interpolation<number> = (from, to, t, d) => quadEaseInOut(t, from, to - from, d);
+export const interpolatedNumber: Interpolation<number> = (from, to, t, d) =>
+  quadEaseInOut(t, from, to - from, d);
 
 export const interpolatedP = pointBy(quadEaseInOut);
 

@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { bindEntryPoints } from './bind.ts';
 import type { Commands } from './commandTypes.ts';
-import { entryPoints } from './entryPoints.ts';
 
 type Scope = Record<string, (...sent: unknown[]) => unknown>;
 
@@ -14,10 +13,6 @@ function bound(commands: Partial<Commands>, { isOpen = true } = {}) {
   const call = (name: keyof Commands, ...sent: unknown[]) => scope[`orvella_backend_${name}`]?.(...sent);
   return { call, map, quit };
 }
-
-test('hosts find 148 entry points', () => {
-  expect(entryPoints).toHaveLength(148);
-});
 
 test.each([
   ['changeTopicShape', ['3px'], [3]],

@@ -5,9 +5,12 @@ import type { RectF } from '../../foundation/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { collapseSignOnPage, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
+import { group } from '../../model/live/edit.ts';
 import { type IMapItem, isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { Hands } from '../hands.ts';
@@ -44,14 +47,14 @@ const menuLength = (length: number, { settings }: Guide) =>
   length / (settings.actionWasFinger ? settings.fingerScaleFactor : 1);
 
 function select({ mapVC }: Guide, item: IMapItem | null): object | null {
-  mapVC.setSelected(item);
+  selectOnly(mapVC.p, item);
   mapVC.needsRender();
   return idOf(item);
 }
 
 /** What was made is selected, and named at once where the settings say so. */
 function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: boolean): void {
-  mapVC.setSelected(item);
+  selectOnly(mapVC.p, item);
   if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   mapVC.setQuickMenuPos(null);
   mapVC.needsRender();
@@ -89,18 +92,18 @@ const QUERIES: Readonly<Record<string, Query>> = {
     return answer;
   },
   selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(GuidD.from(id))),
-  unSelectAll(_map, _value, { mapVC }) {
-    mapVC.unSelectAll();
-    mapVC.needsRender();
+  unSelectAll(map) {
+    selectionClear(map);
+    map.needsRender();
     return {};
   },
   /** Which kinds, as in "1,0,0": topics, relationships, boundaries. */
-  selectAll(_map, kinds, { mapVC }) {
+  selectAll(map, kinds) {
     const [topics = false, relationships = false, boundaries = false] = kinds
       .split(',')
       .map((flag) => flag === '1');
-    mapVC.selectAll(topics, relationships, boundaries);
-    mapVC.needsRender();
+    selectAll(map, topics, relationships, boundaries);
+    map.needsRender();
     return {};
   },
   /** The map itself lies under everything. */
@@ -115,19 +118,19 @@ const QUERIES: Readonly<Record<string, Query>> = {
     return idOf(topic);
   },
   /** From the last selected item to what lies at the point, or to a new topic there. */
-  addRelationWithPosition({ lastSelected }, text, guide) {
+  addRelationWithPosition(map, text, guide) {
     const { mapVC } = guide;
     const point = surfacePoint(text, guide);
-    const start = isMapItem(lastSelected) ? lastSelected : null;
+    const start = isMapItem(map.lastSelected) ? map.lastSelected : null;
     const hit = itemAt(mapVC, point);
     if (hit && !isRelationship(hit)) {
-      const relationship = mapVC.createRelation(start, hit);
+      const relationship = createRelation(map, start, hit);
       finish(guide, hit, false);
       return relationship && { ...idOf(relationship), floating: 0, floatingId: GuidD.empty };
     }
-    const [relationship, topic] = mapVC.group(() => {
+    const [relationship, topic] = group(map, () => {
       const floating = mapVC.createFloating(point);
-      return [mapVC.createRelation(start, floating), floating] as const;
+      return [createRelation(map, start, floating), floating] as const;
     });
     finish(guide, topic, true);
     return {

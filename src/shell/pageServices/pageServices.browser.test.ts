@@ -7,13 +7,20 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+const servicesOf = (usesClipboard: boolean) =>
+  createPageServices(usesClipboard, {
+    searchEngineHost: '',
+    quit() {},
+    frontEnd: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
+  });
+
 let last: Manipulator | undefined;
 
 function startClipboard(isOn = true) {
   document.body.innerHTML = '<input id="hidden-input" value="" /><input id="other" value="mine" />';
   // The one of an earlier test still listens.
   if (last) last.onPasteFromClipboard = () => false;
-  const { manipulator } = createPageServices(isOn);
+  const { manipulator } = servicesOf(isOn);
   last = manipulator;
   manipulator.start();
   /** The browser's event as it comes from the element that has the focus; answers whether the core has taken it. */
@@ -57,7 +64,7 @@ test('other fields of the page keep their own clipboard, and settings can leave 
 });
 
 test('downloads hand on what is there, and nothing of an error page', async () => {
-  const { downloadBuffer, downloadBlob, dataURItoBlob } = createPageServices(true);
+  const { downloadBuffer, downloadBlob, dataURItoBlob } = servicesOf(true);
   const answers = [new Response('map'), new Response(''), new Response('not found', { status: 404 })];
   vi.spyOn(window, 'fetch').mockImplementation(
     async () => answers.shift() ?? Promise.reject(new Error('lost')),
@@ -77,7 +84,7 @@ test('downloads hand on what is there, and nothing of an error page', async () =
 });
 
 test('made-up clicks reach what lies under the veil of the tour', () => {
-  const { dispatchEvent } = createPageServices(true).simulate;
+  const { dispatchEvent } = servicesOf(true).simulate;
   document.body.innerHTML = `
     <div class="myCanvasQT" style="position:fixed;inset:0;z-index:7771998"></div>
     <button class="tool" style="position:fixed;z-index:2000;left:0;top:0;width:50px;height:50px">Tool</button>

@@ -2,6 +2,7 @@
 import { MOBILE_DEVICES, readDevice } from '../../foundation/device.ts';
 import { Manipulator } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
+import { type DragSurroundings, Research } from './research.ts';
 import { dispatchEvent } from './simulate.ts';
 
 type MobileTests = Record<keyof typeof MOBILE_DEVICES | 'any', () => boolean>;
@@ -14,8 +15,9 @@ export interface PageServices {
   readonly downloadBuffer: typeof downloadBuffer;
   readonly dataURItoBlob: typeof dataURItoBlob;
   readonly toggleFullScreen: typeof toggleFullScreen;
-  /** Drops onto the map, and the photo editor: both are still to come. */
-  readonly research: { onDroppedHandler(): boolean; onDraggingHandler(): boolean; start(): void };
+  /** Drops onto the map. */
+  readonly research: Research;
+  /** The photo editor is still to come. */
   readonly Aviary: { launchEditor(): boolean };
 }
 
@@ -36,7 +38,7 @@ function toggleFullScreen(): void {
   change.catch(() => {});
 }
 
-export function createPageServices(usesClipboard: boolean): PageServices {
+export function createPageServices(usesClipboard: boolean, drags: DragSurroundings): PageServices {
   return {
     manipulator: new Manipulator(usesClipboard, readDevice(navigator).isMobile),
     simulate: { dispatchEvent },
@@ -45,7 +47,7 @@ export function createPageServices(usesClipboard: boolean): PageServices {
     downloadBuffer,
     dataURItoBlob,
     toggleFullScreen,
-    research: { onDroppedHandler: () => false, onDraggingHandler: () => false, start() {} },
+    research: new Research(drags),
     Aviary: { launchEditor: () => false },
   };
 }

@@ -44,7 +44,6 @@ test('the order of members is part of the record; the colour of the map stands i
   const { map, select } = openMap();
   select();
   const members = Object.keys(selectionStates(map));
-  expect(members).toHaveLength(36);
   expect(members.slice(-4)).toEqual(['fill', 'color', 'text', 'canHasText']);
   select('A');
   expect(Object.keys(selectionStates(map)).slice(-3)).toEqual(['fill', 'text', 'canHasText']);

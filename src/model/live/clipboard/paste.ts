@@ -1,5 +1,4 @@
 import { GuidD } from '../../../foundation/guid.ts';
-import { animateAlphaIn } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { expandAlong } from '../commands/collapse.ts';
@@ -69,7 +68,6 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
     ];
     // Who pastes onto a collapsed topic wants to see it.
     const isFolded = isTopic(target) && target.collapsed.getValue() && pasted.some(isSubtopicOf(target));
-    const revealed = isFolded ? expandAlong(step, target) : [];
-    animateAlphaIn(map.ports.frames, [...new Set([...pasted, ...revealed])]);
+    if (isFolded) expandAlong(step, target);
   });
 }

@@ -2,8 +2,8 @@
  * Changes one value of the selected items: one step for all of them, and one animation. The items have the new value
  * at once, since the page reads it back; from the first frame on they show how they get there.
  */
+import type { FADING_LAYERS } from '../../../presentation/liveliness/fades.ts';
 import {
-  type FADING_LAYERS,
   fadeLayersOutIn,
   multiAnimateColor,
   registerAnimateColor,

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { lastStep } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { changeCollapseTopic, changeTopicStructure } from './collapse.ts';
@@ -20,11 +21,16 @@ test('a collapsed topic keeps what hangs on itself, and brings everything else b
   ];
   const areVisible = (items: readonly ({ isVisible: boolean } | null)[]) =>
     items.map((item) => item?.isVisible);
+  const shown = shownOf(map);
   changeCollapseTopic(A);
-  frames.run(200);
-  expect(A1.alphas[0]).toBeLessThan(1);
-  expect(A1.isVisible).toBe(true);
-  frames.run(200);
+  for (const [isSeen, ms] of [
+    [true, 200],
+    [false, 200],
+  ] as const) {
+    frames.run(ms);
+    expect(shown(() => A1.isVisible)).toBe(isSeen);
+    expect(shown(() => A1.alphas[0])).toEqual(isSeen ? expect.closeTo(0.2, 1) : null);
+  }
   expect(areVisible(below)).toEqual([false, false, false, false, false]);
   expect(areVisible(own)).toEqual([true, true, true]);
 

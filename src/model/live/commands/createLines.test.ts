@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -20,12 +21,14 @@ test.each([
 ])('%s is recorded as it will be, and grows there', (_, end, shape, final, first) => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   map.mementoRelationshipStyle.relationshipShape.setValue(shape);
+  const shown = shownOf(map);
   const made = createRelation(map, topic('A'), topic(end));
   const [kind, values] = lastStep(stack);
   expect([kind, values]).toEqual([102, expect.arrayContaining([102, idOf('A'), idOf(end), ...final])]);
-  expect(controls(made)).toEqual(first);
-  frames.run(400);
   expect(controls(made)).toEqual(final);
+  expect(shown(() => controls(made))).toEqual(first);
+  frames.run(400);
+  expect(shown(() => controls(made))).toEqual(final);
   expect(made?.control1polar.isAutomatic()).toBe(true);
 });
 

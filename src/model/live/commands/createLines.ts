@@ -1,10 +1,5 @@
 /** New relationships and boundaries at a user's request. The caller selects what it gets back. */
-import { Bezier } from '../../../foundation/bezier.ts';
-import { PolarPoint } from '../../../foundation/point.ts';
-import { animateAlphaIn } from '../../../presentation/liveliness/fades.ts';
-import { animatePolarPoint } from '../../../presentation/liveliness/tweens.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
 import { edit, settle } from '../edit.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import { canCreateBoundary, PBoundary } from '../items/boundary.ts';
@@ -29,34 +24,8 @@ export function createRelation(
     relationship.refreshAutomaticControlPoints();
     settleVisibility(relationship);
     step.addMethod(relationship, MRelationshipStyle.asValues(relationship));
-    grow(relationship);
     return relationship;
   });
-}
-
-/** Lets the line bulge out to its two control points. */
-function grow(relationship: PRelationship): void {
-  const { map, bezier } = relationship;
-  const { frames } = map.ports;
-  const ends = [bezier.getCPP(1), bezier.getCPP(2)] as const;
-  const update = (offset: PolarPoint) => {
-    relationship.setCPP(1, offset);
-    relationship.setCPP(2, secondWhileGrowing(relationship, offset));
-    frames.skipCalc = true;
-  };
-  const finish = () => {
-    relationship.setCPP(1, ends[0]);
-    relationship.setCPP(2, ends[1]);
-  };
-  const start = Bezier.forMoverControlPPoint();
-  animatePolarPoint(frames, start, ends[0], update, finish);
-  update(start);
-}
-
-function secondWhileGrowing(relationship: PRelationship, { angle, distance }: PolarPoint): PolarPoint {
-  if (relationship.isReflection) return new PolarPoint(angle - Math.PI / 2, distance);
-  const isStraight = relationship.relationshipShape.getValue() === ERelationshipShape.straightLineShape;
-  return new PolarPoint(isStraight ? Math.PI - angle : angle, distance);
 }
 
 /** Around one topic or around siblings; nothing for others. */
@@ -67,7 +36,6 @@ export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PB
     const boundary = new PBoundary(map, topics);
     settleVisibility(boundary);
     step.addMethod(boundary, [idsOf(topics)]);
-    animateAlphaIn(map.ports.frames, [boundary]);
     return boundary;
   });
 }

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
@@ -75,6 +76,7 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
   const { map, topic, frames, stack } = openTestMap('C\n  A\n    A1\n      A2');
   changeCollapseTopic(topic('A'));
   select(map, 'A');
+  const shownNow = shownOf(map);
   const made = createTopicByUser(map, child);
   expect(lastStep(stack)).toEqual([
     101,
@@ -84,9 +86,10 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
   frames.run(100);
   const shown = [made, topic('A1'), topic('A2')];
   expect(shown.map((item) => item?.isVisible)).toEqual([true, true, true]);
-  for (const item of shown) expect(item?.alphas[0]).toBeLessThan(1);
+  const opacities = () => shownNow(() => shown.map((item) => item?.alphas[0]));
+  for (const opacity of opacities()) expect(opacity).toBeLessThan(1);
   frames.run(300);
-  expect(made?.alphas[0]).toBeNull();
+  expect(opacities()).toEqual([null, null, null]);
 });
 
 test('on a rainbow map each main topic takes a colour, its subtopics show it', () => {

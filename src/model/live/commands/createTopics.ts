@@ -1,6 +1,5 @@
 /** New topics at a user's request. The caller selects what it gets back. */
 import type { MapPoint } from '../../../foundation/point.ts';
-import { animateAlphaIn } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
@@ -96,9 +95,8 @@ function create(
     place(topic);
     settleVisibility(topic);
     recordCreation(step, topic, kind);
-    const revealed = maybeExpandParent(step, topic, kind);
+    maybeExpandParent(step, topic, kind);
     mayBeChangeLineColorByRainbow(topic);
-    animateAlphaIn(map.ports.frames, [...new Set([topic, ...revealed])]);
     return topic;
   });
 }
@@ -116,12 +114,11 @@ function createMultiTopics(
       settleVisibility(topic);
       return topic;
     });
-    const revealed = topics.flatMap((topic) => maybeExpandParent(step, topic, kind));
+    for (const topic of topics) maybeExpandParent(step, topic, kind);
     for (const topic of topics) {
       recordCreation(step, topic, kind);
       mayBeChangeLineColorByRainbow(topic);
     }
-    animateAlphaIn(map.ports.frames, [...new Set([...topics, ...revealed])]);
     return topics.at(-1) ?? null;
   });
 }
@@ -133,7 +130,7 @@ function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicTyp
 }
 
 /** Who asks for a subtopic wants to see it. */
-function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): MapItem[] {
+function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
   const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
-  return parent?.collapsed.getValue() ? expandAlong(step, parent) : [];
+  if (parent?.collapsed.getValue()) expandAlong(step, parent);
 }

@@ -1,6 +1,5 @@
 /** Moves a topic and what goes with it as one piece: for drags, for new parents, and for undo and redo of both. */
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { animateFadeOutFadeIn } from '../../../presentation/liveliness/fades.ts';
 import { animatePoint } from '../../../presentation/liveliness/tweens.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -72,33 +71,8 @@ export function positionAfterReparentWith(
   }
 }
 
-/** Undoes or redoes a re-parenting: `reparent` hangs the topic elsewhere, `center` is where it stood there. */
-export function positionFromReparentUndoRedoWith(
-  topic: PTopic,
-  center: MapPoint,
-  { animate }: Glide,
-  reparent: () => void,
-): void {
-  const work = () => {
-    // Topics may change their sizes with their look, but their centres keep their distances.
-    const deltas = backupBeforeMove(topic);
-    reparent();
-    move(topic, center, PMoveTypeEnum.withCallouts, deltas);
-  };
-  if (animate) animateFadeOutFadeIn(topic.map.ports.frames, branchWithCallouts(topic), work);
-  else work();
-}
-
-/** Undoes or redoes a move; both points are centres of the topic. */
-export function positionFromMoveUndoRedoWith(
-  topic: PTopic,
-  moveType: PMoveTypeEnum,
-  from: MapPoint,
-  to: MapPoint,
-  { animate }: Glide,
-): void {
-  const deltas = backupBeforeMove(topic);
-  const update = (point: MapPoint) => move(topic, point, moveType, deltas);
-  if (animate) animatePoint(topic.map.ports.frames, from, to, update);
-  else update(to);
+/** As `move`, for who has not held the topic before. */
+export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
+  const way = point.minus(root.box.center);
+  for (const { box } of movingWith(root, moveType)) box.setPosition(box.position.plus(way));
 }

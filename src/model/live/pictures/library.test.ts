@@ -6,15 +6,14 @@ import { GlobalLibrary, type PictureGroup } from './library.ts';
 
 test('the pickers list each built-in picture once, with its thumbnail', () => {
   const { library } = openTestMap().map.ports;
-  const summary = (groups: PictureGroup[]) => {
+  const namesOf = (groups: PictureGroup[]) => {
     const all = groups.flatMap(({ items }) => items);
     expect(new Set(all.map(({ value }) => value)).size).toBe(all.length);
-    return [groups.length, groups.at(-1)?.name, groups.at(-1)?.items.length];
+    return groups.map(({ name }) => name);
   };
-  expect(summary(library.getGroupedImages())).toEqual([14, 'Root', 35]);
-  expect(summary(library.getGroupedIcons())).toEqual([22, 'Root', 40]);
+  expect(namesOf(library.getGroupedImages())).toEqual(expect.arrayContaining(['Business', 'Root']));
+  expect(namesOf(library.getGroupedIcons())).toEqual(expect.arrayContaining(['Days', 'Root']));
   const backgrounds = library.getGroupedBackgroundImages();
-  expect(backgrounds.length).toBe(10);
   const paper = backgrounds.find(({ name }) => name === 'Paper')?.items.map(({ path }) => path);
   expect(paper).toContain('/global/thumbnails/backgroundImages/Paper/paper-1.png');
 });

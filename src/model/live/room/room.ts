@@ -53,12 +53,12 @@ export class Room {
     for (const [topic, before] of changes.boxes) {
       if (!isAsLarge(before, topic.box.rect)) need(topic, before);
     }
-    this.#held.clear();
   }
 
   #make(step: OpenStep): void {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
     this.#needing.clear();
+    this.#held.clear();
     if (changed.size === 0) return;
     for (const [topic, way] of makeRoom(this.map, changed)) {
       const { x, y } = topic.box.center;

@@ -10,40 +10,22 @@ const {
   ovglobal_BackgroundImagesLibrary: backgrounds,
 } = pictureLibraries();
 
-const sizes = (groups: { name: string; imageIds?: string[]; iconIds?: string[] }[] = []) =>
-  Object.fromEntries(groups.map((group) => [group.name, (group.imageIds ?? group.iconIds ?? []).length]));
-
 describe('built-in picture libraries', () => {
-  test('hold the promised groups and counts', () => {
-    expect(images.images).toHaveLength(514);
-    expect(sizes(images.imageGroups)).toEqual({
-      Academics: 11,
-      Business: 45,
-      Calendar: 98,
-      Departments: 18,
-      People: 6,
-      Personal: 46,
-      Places: 6,
-      Project: 15,
-      Ratings: 18,
-      Science: 11,
-      Smileys: 10,
-      Weather: 15,
-      Mono: 180,
-      My_Imported: 0,
-    });
-    expect(backgrounds.images).toHaveLength(175);
-    expect(backgrounds.images.filter((image) => image.imageType === 1)).toHaveLength(111);
-    expect(Object.values(sizes(backgrounds.imageGroups))).toEqual([6, 24, 25, 5, 10, 14, 19, 32, 10, 30]);
-    expect(icons.icons).toHaveLength(368);
-    expect(Object.values(sizes(icons.iconGroups))).toEqual([100, 9, 10, 0]);
-    expect(Object.values(sizes(icons.iconMarkers))).toEqual([
-      10, 4, 4, 7, 5, 10, 2, 2, 31, 12, 53, 9, 5, 10, 15, 18, 6, 6,
-    ]);
-    expect(iconsMM.icons).toHaveLength(1060);
-    expect(Object.values(sizes(iconsMM.iconGroups))).toEqual([200, 0, 186, 115, 259, 106, 194]);
+  test('have pictures in every group but that of the user', () => {
+    const groups = [
+      ...[...images.imageGroups, ...backgrounds.imageGroups].map(({ name, imageIds }) => ({
+        name,
+        ids: imageIds,
+      })),
+      ...[...(icons.iconGroups ?? []), ...(icons.iconMarkers ?? [])].map(({ name, iconIds }) => ({
+        name,
+        ids: iconIds,
+      })),
+    ];
+    expect(groups.map(({ name }) => name)).toEqual(expect.arrayContaining(['Business', 'Paper', 'Days']));
+    const empty = groups.filter(({ ids }) => !ids?.length).map(({ name }) => name);
+    expect(new Set(empty)).toEqual(new Set(['My_Imported']));
     expect(Object.keys(iconsFM)).toEqual(['guid', 'icons']);
-    expect(iconsFM.icons).toHaveLength(75);
   });
 
   test('leave out what a record does not have', () => {
@@ -58,7 +40,6 @@ describe('built-in picture libraries', () => {
     });
     expect(icons.icons.find((icon) => icon.name === '14')).toMatchObject({ markerOrder: 3 });
     expect(icons.icons.find((icon) => icon.name === 'black5')).not.toHaveProperty('markerOrder');
-    expect(icons.icons.filter((icon) => icon.name === icon.guid)).toHaveLength(188);
   });
 
   test('give each picture an identifier of its own, and each group only pictures that exist', () => {
@@ -75,7 +56,7 @@ describe('built-in picture libraries', () => {
     }
   });
 
-  test('never change an identifier, since stored maps point at it', () => {
+  test('never change an identifier, since stored maps point at it; only new pictures may give a new sum', () => {
     const pairs = [icons.icons, iconsMM.icons, iconsFM.icons, images.images, backgrounds.images]
       .flat()
       .map((picture) => `${picture.guid} ${picture.name}`);

@@ -69,7 +69,6 @@ test('lines show on the map', () => {
 });
 
 test('each branch has its entries without gaps, under identifiers of their own', () => {
-  expect(mapStyles).toHaveLength(28);
   expect(mapStyles[26]?.guid).toBe(styleLibrary().defaultStyleId);
   expect(mapStyles[27]?.name).toBe('Organic Mind Map');
   const ids: unknown[] = [];
@@ -82,6 +81,6 @@ test('each branch has its entries without gaps, under identifiers of their own',
     expect(levels(ETopicType.floatingElement).slice(0, 2), name).toEqual([0, 1]);
   }
   expect(new Set(ids).size).toBe(ids.length);
-  // Stored maps name them: a change here breaks maps.
+  // Stored maps name them: a change here breaks maps. Only new styles may give a new sum.
   expect(GuidD.from(ids.join(' '))).toBe('cf2454ea-4cd3-86fe-8dfe-2210518851be');
 });

@@ -22,7 +22,7 @@ const FAILURES: { readonly [N in CallName]?: string } = {
   firstSave: NOT_SAVED,
   discard: 'Sorry, but your map could not be closed.',
 };
-const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
+export const NO_ANSWER = 'The server does not answer. Please check your connection and try again.';
 
 function warningFor(call: CallName, reply: Exclude<Reply, Done>): ConstraintWarning {
   const what = FAILURES[call] ?? NOT_OPENED;

@@ -13,6 +13,8 @@ const CALLS = {
   mapCreated: ['GET', '/Editor/MapCreated'],
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
+  uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
+  uploadImageWithData: ['POST', '/Editor/UploadImageWithData', 'mapKey', 'anonymous', 'path'],
 } as const satisfies Record<string, readonly [Method, string, ...string[]]>;
 
 type Calls = typeof CALLS;
@@ -54,13 +56,18 @@ export class ServiceClient {
   constructor(private readonly fetch: typeof globalThis.fetch) {}
 
   /** Answers in every case. */
-  async call<N extends CallName>(name: N, query: QueryOf<N>, body?: string): Promise<Reply> {
+  async call<N extends CallName>(
+    name: N,
+    query: QueryOf<N>,
+    body?: string,
+    patience = PATIENCE + Math.ceil((body?.length ?? 0) / SLOW_LINE),
+  ): Promise<Reply> {
     const [method] = CALLS[name];
     try {
       const response = await this.fetch(addressOf(name, query), {
         method,
         cache: 'no-store',
-        signal: AbortSignal.timeout(PATIENCE + Math.ceil((body?.length ?? 0) / SLOW_LINE)),
+        signal: AbortSignal.timeout(patience),
         ...(body !== undefined && {
           body,
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },

@@ -1,0 +1,153 @@
+import { beforeEach, expect, test } from 'vitest';
+import { Point } from '../foundation/point.ts';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { EImageType } from '../model/properties/enums.ts';
+import { type DropEvent, type Dropped, dropHandlers } from './drops.ts';
+
+let opened = openWithHistory();
+let activeMap: PMapDocument | null = null;
+let told: string[] = [];
+let isReady = true;
+let ended = 0;
+/** What the service answers, in this order; nothing is a refusal. */
+let answers: ((() => void) | undefined)[] = [];
+
+beforeEach(() => {
+  opened = openWithHistory('C\n  A\nF');
+  activeMap = opened.map;
+  [told, isReady, ended, answers] = [[], true, 0, []];
+});
+
+let count = 0;
+async function store() {
+  const answer = answers.shift();
+  answer?.();
+  count += 1;
+  const id = `aaaaaaaa-bbbb-4ccc-8ddd-${String(count).padStart(12, '0')}`;
+  return answer ? { id, width: 400, height: 200 } : { reason: 'The disk is full.' };
+}
+
+const { onDroppedHandler, onDraggingHandler } = dropHandlers({
+  activeMap: () => activeMap,
+  isReady: () => isReady,
+  pointOn: (_, { pageX, pageY }) => new Point(pageX, pageY),
+  uploads: { postUrl: store, postBlob: store },
+  endProgress: () => {
+    ended += 1;
+  },
+  tell: (paragraphs) => told.push(...paragraphs),
+});
+
+const eventAt = ({ x, y }: { x: number; y: number }, type = 'drop') =>
+  ({ type, pageX: x, pageY: y }) as DropEvent;
+
+const FREE = { x: 2000, y: 1000 };
+
+async function drop(place: { x: number; y: number }, ...all: Dropped[]): Promise<unknown> {
+  const [first] = all;
+  if (!first) return undefined;
+  const answer = onDroppedHandler(first.kind, first.value, first.imageType, eventAt(place), all);
+  await new Promise((resolve) => setTimeout(resolve, 0));
+  opened.settle();
+  return answer;
+}
+
+const picture = (fileName: string): Dropped => ({
+  kind: 'imageBlob',
+  value: 'AAAA',
+  imageType: EImageType.jpegImage,
+  fileName,
+});
+const text = (value: string): Dropped => ({ kind: 'text', value, imageType: '' });
+const news = () => opened.map.topics.slice(3);
+const centerOf = (name: string) => opened.topic(name).box.center;
+
+test('a text replaces that of the topic under it, or becomes a topic with its corner at the drop', async () => {
+  await drop(centerOf('A'), text('new'));
+  expect(opened.topic('A').text.getValue()).toBe('new');
+  await drop(FREE, text('apart'));
+  expect(news().map((topic) => topic.text.getValue())).toEqual(['apart']);
+  expect(news()[0]?.box.position).toMatchObject(FREE);
+  opened.stack.undo();
+  opened.settle();
+  expect(news()).toEqual([]);
+});
+
+test('several pictures stand one below the other, in their order, and go with one undo', async () => {
+  answers = [() => {}, () => {}, () => {}];
+  await drop(FREE, picture('1.jpg'), picture('2.jpg'), picture('3.jpg'));
+  const [first, second, third] = news().map(({ box }) => box.rect);
+  expect(news().every(({ imageId }) => imageId.getValue().startsWith('aaaaaaaa'))).toBe(true);
+  expect(first?.LT).toMatchObject(FREE);
+  expect(second?.top).toBeGreaterThan(first?.bottom ?? 0);
+  expect(third?.top).toBeGreaterThan(second?.bottom ?? 0);
+  expect([told, ended]).toEqual([[], 1]);
+  opened.stack.undo();
+  opened.settle();
+  expect(news()).toEqual([]);
+  expect(opened.stack.isOnZero).toBe(true);
+});
+
+test('a topic takes the first of several pictures, and the user is told', async () => {
+  answers = [() => {}, () => {}];
+  await drop(centerOf('A'), picture('1.jpg'), picture('2.jpg'));
+  expect(opened.topic('A').imageId.getValue()).not.toBe('');
+  expect(news()).toEqual([]);
+  expect(told).toHaveLength(1);
+});
+
+test('what cannot be shown comes in by its name or address, and never at the cost of a text', async () => {
+  await drop(centerOf('A'), { ...text('report.pdf'), fileName: 'report.pdf' });
+  await drop(centerOf('A'), picture('lost.jpg'));
+  expect(opened.topic('A').text.getValue()).toBe('A');
+  expect(news().map((topic) => topic.text.getValue())).toEqual(['report.pdf', 'lost.jpg']);
+  const under = opened.topic('A').box.rect;
+  for (const { box } of news()) expect(box.rect.isIntersecting(under)).toBe(false);
+
+  const address = 'https://a.example/b.png';
+  await drop(centerOf('F'), { kind: 'image', value: address, imageType: EImageType.pngImage });
+  expect(opened.topic('F').link.getValue()).toBe(address);
+  expect(told).toHaveLength(3);
+});
+
+test('a picture that comes late finds its topic deleted, or another map open', async () => {
+  answers = [
+    () => {
+      select(opened.map, 'A');
+      deleteSelected(opened.map);
+      opened.settle();
+    },
+  ];
+  await drop(centerOf('A'), picture('1.jpg'));
+  expect(opened.map.topics).toHaveLength(3);
+
+  const before = opened.map.topics.length;
+  answers = [
+    () => {
+      activeMap = null;
+    },
+  ];
+  await drop(FREE, picture('1.jpg'));
+  expect(opened.map.topics).toHaveLength(before);
+  expect(ended).toBe(2);
+});
+
+test('a map that is busy ignores the drop, and no message of progress stays', async () => {
+  isReady = false;
+  expect(await drop(FREE, picture('1.jpg'))).toBeUndefined();
+  expect([news(), ended]).toEqual([[], 1]);
+});
+
+test('the sign stands where the topic will, goes over topics, and goes when the drag leaves', () => {
+  const { overlays } = opened.map;
+  onDraggingHandler(eventAt(FREE, 'dragover'));
+  expect(overlays.placeHolder?.LT).toMatchObject(FREE);
+  onDraggingHandler(eventAt(centerOf('A'), 'dragover'));
+  expect(overlays.placeHolder).toBeNull();
+  onDraggingHandler(eventAt(FREE, 'dragover'));
+  onDraggingHandler(eventAt(FREE, 'dragleave'));
+  expect(overlays.placeHolder).toBeNull();
+});

@@ -1,0 +1,163 @@
+/** What is dragged onto the map from elsewhere becomes the content of the topic under it, or new topics. */
+import { type MapPoint, Point, Size } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
+import { group } from '../model/live/edit.ts';
+import { getIntersectedPTopic } from '../model/live/hitTests.ts';
+import { isAlive } from '../model/live/item.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { setPlaceHolder } from '../model/live/overlays.ts';
+import type { EImageType } from '../model/properties/enums.ts';
+import { ImportingContext } from './importingContext.ts';
+import { MARGIN, wayToFreeRoom } from './outlinePlaces.ts';
+import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
+
+/** The sign of where a new topic would stand, in map units. */
+const SIGN = new Size(122, 32);
+
+export interface Dropped {
+  /** A text, an address, the address of a picture, or the Base64 text of a picture file. */
+  readonly kind: 'text' | 'link' | 'image' | 'imageBlob';
+  readonly value: string;
+  /** Empty for what is no picture. */
+  readonly imageType: EImageType | '';
+  /** Of a file that came in as a picture or, when it is none, by this very name. */
+  readonly fileName?: string | undefined;
+}
+
+/** The name of a dropped file travels with its event. */
+export type DropEvent = DragEvent & { _fileName?: string };
+
+export interface DropSurroundings {
+  activeMap(): PMapDocument | null;
+  /** The map rests and may be edited; no guided tour is on. */
+  isReady(): boolean;
+  pointOn(map: PMapDocument, event: DragEvent): MapPoint;
+  readonly uploads: PictureUploads;
+  endProgress(): void;
+  tell(paragraphs: readonly string[]): void;
+}
+
+/** What one dropped thing puts on a topic. */
+interface Content {
+  fill(context: ImportingContext): void;
+  /** The topic under it keeps what it has. */
+  readonly isNewTopic?: boolean;
+  readonly notice?: string;
+}
+
+export function dropHandlers(around: DropSurroundings) {
+  const mapAtHand = () => (around.isReady() ? around.activeMap() : null);
+  return {
+    /** Shows where a new topic would stand, as long as something is dragged over the empty map. */
+    onDraggingHandler(event: DragEvent): boolean | undefined {
+      const map = mapAtHand();
+      if (!map) return undefined;
+      const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
+      setPlaceHolder(map, place && !getIntersectedPTopic(map, place) ? RectF.at(place, SIGN) : null);
+      map.needsRender();
+      return true;
+    },
+
+    /** `all` lists everything that was dropped at once, the first included. */
+    onDroppedHandler(
+      kind: Dropped['kind'],
+      value: string,
+      imageType: Dropped['imageType'],
+      event: DropEvent,
+      all: readonly Dropped[] = [{ kind, value, imageType, fileName: event._fileName }],
+    ): boolean | undefined {
+      const map = mapAtHand();
+      if (!map) {
+        around.endProgress();
+        return undefined;
+      }
+      const place = around.pointOn(map, event);
+      setPlaceHolder(map, null);
+      map.needsRender();
+      const target = getIntersectedPTopic(map, place);
+      void takeIn(map, all, target, place, around);
+      return true;
+    },
+  };
+}
+
+async function takeIn(
+  map: PMapDocument,
+  all: readonly Dropped[],
+  target: PTopic | null,
+  place: MapPoint,
+  { activeMap, uploads, endProgress, tell }: DropSurroundings,
+): Promise<void> {
+  const wanted = target ? all.slice(0, 1) : all;
+  const contents: Content[] = [];
+  // One after the other, so that a slow line brings the first ones soon.
+  for (const dropped of wanted) contents.push(await contentOf(dropped, uploads));
+  if (wanted.some(({ kind, fileName }) => kind === 'image' || fileName !== undefined)) endProgress();
+  // Another map may have been opened meanwhile, or the topic deleted.
+  if (activeMap() !== map) return;
+  const [first] = contents;
+  if (target && isAlive(target) && first && !first.isNewTopic) {
+    group(map, () => first.fill(new ImportingContext(map).with(target)));
+  } else addTopics(map, contents, place);
+  map.needsRender();
+  const notices = contents.flatMap(({ notice }) => notice ?? []);
+  if (wanted.length < all.length) notices.push('A topic has one picture: only the first one was taken.');
+  if (notices.length > 0) tell(notices);
+}
+
+async function contentOf(
+  { kind, value, imageType, fileName }: Dropped,
+  uploads: PictureUploads,
+): Promise<Content> {
+  const asLink = { fill: (context: ImportingContext) => void context.addLink(value) };
+  if (kind === 'link') return asLink;
+  if (kind === 'text' && fileName === undefined) return { fill: (context) => void context.text(value) };
+
+  const asName = { fill: (context: ImportingContext) => void context.text(fileName), isNewTopic: true };
+  if (kind === 'text' || imageType === '') {
+    return { ...asName, notice: `Only the name of "${fileName}" was added. It is no PNG or JPEG picture.` };
+  }
+  const stored = await (kind === 'image'
+    ? uploads.postUrl('images', value)
+    : uploads.postBlob('images', value));
+  if (!('reason' in stored)) return { fill: (context) => showPicture(context, stored, imageType) };
+  return kind === 'image'
+    ? { ...asLink, notice: `The picture was added as a link. ${stored.reason}` }
+    : { ...asName, notice: `Only the name of "${fileName}" was added. ${stored.reason}` };
+}
+
+export function showPicture(
+  context: ImportingContext,
+  { id, width, height }: StoredPicture,
+  type: EImageType,
+): void {
+  // Takes its room at once, although the picture is still to come.
+  context.image(id, type).topic?.box.measureAndArrangeForced(new Size(width, height));
+}
+
+/** The first topic stands where the drop was, the others below it, all as one step. */
+function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPoint): void {
+  group(map, () => {
+    let corner = place;
+    for (const { fill } of contents) {
+      const context = new ImportingContext(map).floating();
+      const { topic } = context;
+      fill(context);
+      if (!topic) continue;
+      if (corner !== place || getIntersectedPTopic(map, place)) corner = freeCorner(topic, corner);
+      context.position(corner);
+      corner = topic.box.rect.LB.plus(new Point(0, MARGIN));
+    }
+  });
+}
+
+function freeCorner(topic: PTopic, corner: MapPoint): MapPoint {
+  const others = topic.map.topics.filter((other) => other !== topic && other.isVisible);
+  const area = RectF.at(corner, topic.box.size);
+  const way = wayToFreeRoom(
+    area,
+    others.map(({ box }) => box.rect),
+  );
+  return corner.plus(new Point(0, way));
+}

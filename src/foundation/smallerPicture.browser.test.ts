@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest';
+import { encodePicture, readPicture, smallerPicture } from './smallerPicture.ts';
+
+/** Much detail makes a large file. */
+async function photo(type: string, opacity: number): Promise<Blob> {
+  const canvas = document.createElement('canvas');
+  canvas.width = 900;
+  canvas.height = 600;
+  const pen = canvas.getContext('2d');
+  const image = new ImageData(canvas.width, canvas.height);
+  for (let at = 0; at < image.data.length; at++) {
+    image.data[at] = at % 4 === 3 ? opacity : Math.sin(at * at) * 127 + 127;
+  }
+  pen?.putImageData(image, 0, 0);
+  return (await encodePicture(canvas, type)) as Blob;
+}
+
+test.each([
+  ['a photo', 'image/jpeg', 255, 'image/jpeg'],
+  ['a screenshot', 'image/png', 255, 'image/jpeg'],
+  ['a picture that one can see through', 'image/png', 100, 'image/png'],
+])('%s is made smaller until it fits, in its own proportions', async (_, type, opacity, result) => {
+  const file = await photo(type, opacity);
+  expect(file.size).toBeGreaterThan(50_000);
+  const small = (await smallerPicture(file, 50_000)) as Blob;
+  expect(small.size).toBeLessThanOrEqual(50_000);
+  expect(small.type).toBe(result);
+  const picture = await readPicture(small);
+  expect((picture?.naturalWidth ?? 0) / (picture?.naturalHeight ?? 1)).toBeCloseTo(1.5, 1);
+});
+
+test('what is small enough stays as it is; what is no picture gives nothing', async () => {
+  const file = new Blob([new Uint8Array(60_000)], { type: 'image/jpeg' });
+  expect(await smallerPicture(file, 60_000)).toBe(file);
+  expect(await smallerPicture(file, 50_000)).toBeUndefined();
+});

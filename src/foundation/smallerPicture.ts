@@ -1,0 +1,65 @@
+/** Photos are far larger than a map needs: they are drawn anew until they fit. */
+
+const QUALITY = 0.85;
+/** What one byte of a JPEG usually holds. */
+const PIXELS_PER_BYTE = 8;
+const SMALLEST_EDGE = 16;
+
+/** Nothing comes of a file that is no picture. */
+export async function readPicture(file: Blob): Promise<HTMLImageElement | undefined> {
+  const picture = new Image();
+  const address = URL.createObjectURL(file);
+  picture.src = address;
+  try {
+    await picture.decode();
+    return picture;
+  } catch {
+    return undefined;
+  } finally {
+    URL.revokeObjectURL(address);
+  }
+}
+
+/** What is see-through stays so only in a PNG. */
+export function encodePicture(canvas: HTMLCanvasElement, type: string): Promise<Blob | undefined> {
+  return new Promise((resolve) => canvas.toBlob((blob) => resolve(blob ?? undefined), type, QUALITY));
+}
+
+function draw(picture: HTMLImageElement, scale: number): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.max(1, Math.round(picture.naturalWidth * scale));
+  canvas.height = Math.max(1, Math.round(picture.naturalHeight * scale));
+  const pen = canvas.getContext('2d');
+  if (!pen) throw new Error('The browser has no memory for this picture');
+  pen.imageSmoothingQuality = 'high';
+  pen.drawImage(picture, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+/** Looks at a small copy, in which a transparent part still leaves its trace. */
+function isTransparent(picture: HTMLImageElement): boolean {
+  const edge = Math.max(picture.naturalWidth, picture.naturalHeight);
+  const canvas = draw(picture, Math.min(1, 256 / edge));
+  const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data ?? [];
+  return pixels.some((value, at) => at % 4 === 3 && value < 255);
+}
+
+/**
+ * The picture of a file in at most so many bytes: the file itself where that is small enough, else the largest copy
+ * that fits. Nothing comes of a file that is no picture.
+ */
+export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blob | undefined> {
+  if (file.size <= mostBytes) return file;
+  const picture = await readPicture(file);
+  if (!picture) return undefined;
+  const type = file.type !== 'image/jpeg' && isTransparent(picture) ? 'image/png' : 'image/jpeg';
+  const edge = Math.min(picture.naturalWidth, picture.naturalHeight);
+  const pixels = picture.naturalWidth * picture.naturalHeight;
+  let scale = Math.min(1, Math.sqrt((mostBytes * PIXELS_PER_BYTE) / pixels));
+  for (;;) {
+    const copy = await encodePicture(draw(picture, scale), type);
+    if (!copy || copy.size <= mostBytes) return copy;
+    if (edge * scale < SMALLEST_EDGE) return undefined;
+    scale *= Math.min(0.9, Math.sqrt(mostBytes / copy.size));
+  }
+}

@@ -1,0 +1,34 @@
+import { byId } from '../dom.ts';
+
+/** A row of picture buttons of which one is current. While it has nothing to act on, a cover lies over it. */
+export class ButtonRow {
+  private readonly buttons: readonly HTMLButtonElement[];
+  private current: string | undefined;
+
+  constructor(
+    private readonly cover: string,
+    choose: (value: string) => void,
+  ) {
+    const row = byId(cover).parentElement;
+    this.buttons = [...(row?.querySelectorAll('button') ?? [])];
+    for (const button of this.buttons) {
+      button.role = 'radio';
+      button.addEventListener('click', () => {
+        const { value } = button;
+        if (value === this.current) return;
+        choose(value);
+        this.show(value);
+      });
+    }
+  }
+
+  /** Marks the button with this value; nothing covers the row. */
+  show(value: string | undefined): void {
+    this.current = value;
+    byId(this.cover).hidden = value !== undefined;
+    for (const button of this.buttons) {
+      button.disabled = value === undefined;
+      button.ariaChecked = String(button.value === value);
+    }
+  }
+}

@@ -1,0 +1,83 @@
+import type { PictureGroup } from '../../model/live/pictures/library.ts';
+import { byId, make } from '../dom.ts';
+import { isSeen } from '../keys/focus.ts';
+
+/** The guided tour finds the pictures by the second class of each pair. */
+const PICTURES = { holder: 'image_library_img_holder', picture: 'img_image_library' };
+const ICONS = { holder: 'icons_library_img_holder', picture: 'img_icons_library' };
+
+/** What stands in a grid, and in the running identifiers of its pictures. */
+const KINDS = { img: PICTURES, ico: ICONS, bg: PICTURES, fg: PICTURES } as const;
+
+export interface PictureGridSettings {
+  readonly holder: string;
+  readonly kind: keyof typeof KINDS;
+  groups(): readonly PictureGroup[];
+  choose(id: string): void;
+}
+
+/** A built-in library to choose from, in groups. It is built when it is first seen. */
+export class PictureGrid {
+  private readonly buttons = new Map<string, HTMLButtonElement>();
+  private readonly holder: HTMLElement;
+  private marked: readonly (string | null)[] = [];
+
+  constructor(private readonly settings: PictureGridSettings) {
+    this.holder = byId(settings.holder);
+    // The keyboard enters a grid of hundreds at one place; arrows lead on from there.
+    this.holder.addEventListener('focusin', ({ target }) => {
+      if (target instanceof HTMLButtonElement) this.enterAt(target);
+    });
+  }
+
+  /** Shows the grid, if its tab is open, with the current picture in sight. */
+  open(): void {
+    if (!isSeen(this.holder)) return;
+    if (this.buttons.size === 0) this.build();
+    const current = this.holder.querySelector<HTMLButtonElement>('[aria-pressed=true]');
+    if (!current) return;
+    this.enterAt(current);
+    this.holder.scrollTop = current.offsetTop - (this.holder.clientHeight - current.offsetHeight) / 2;
+  }
+
+  /** Marks what the selected topics or the map have now. */
+  mark(ids: readonly (string | null)[]): void {
+    this.marked = ids;
+    for (const [id, button] of this.buttons) button.ariaPressed = String(ids.includes(id));
+  }
+
+  private build(): void {
+    this.holder.append(...this.settings.groups().flatMap((group) => this.group(group)));
+    this.mark(this.marked);
+    this.enterAt(this.buttons.values().next().value);
+  }
+
+  private group({ name, items }: PictureGroup): HTMLElement[] {
+    const heading = make('h3', 'text_tab', name);
+    const pictures = make('div', 'pic_tab', ...items.map((item) => this.entry(item)));
+    pictures.role = 'group';
+    pictures.ariaLabel = name;
+    return [heading, pictures];
+  }
+
+  private entry({ name, value, path }: PictureGroup['items'][number]): HTMLElement {
+    const { kind, choose } = this.settings;
+    const picture = make('img', KINDS[kind].picture);
+    picture.id = `btn-${kind}-${this.buttons.size}`;
+    picture.loading = 'lazy';
+    picture.alt = name.replaceAll('_', ' ');
+    picture.src = path;
+    const button = make('button', KINDS[kind].holder, picture);
+    button.title = picture.alt;
+    button.tabIndex = -1;
+    button.addEventListener('click', () => choose(value));
+    this.buttons.set(value, button);
+    return button;
+  }
+
+  private enterAt(button: HTMLButtonElement | undefined): void {
+    if (!button) return;
+    for (const other of this.holder.querySelectorAll<HTMLElement>('[tabindex="0"]')) other.tabIndex = -1;
+    button.tabIndex = 0;
+  }
+}

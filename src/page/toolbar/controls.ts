@@ -1,0 +1,231 @@
+/**
+ * The controls of the page: the tools of its bars and the rows of its menus. To add one, write a row here and put an
+ * element with its id where it stands in `editor.html`. What is not ready yet, waits in `absent.ts`.
+ */
+
+import type { KeyCommand } from '../../interaction/keyTable.ts';
+import { type Backend, backend } from '../backend.ts';
+import { byId } from '../dom.ts';
+import { chooseFile, chooseImport } from '../files/opening.ts';
+import { saveMap } from '../files/saving.ts';
+import type { Page } from '../page.ts';
+import type { IconName } from '../pictures/icons.ts';
+import type { SelectionNotice } from '../states.ts';
+import { closeMap, saveAndClose } from './closing.ts';
+
+/** Entry points that take nothing. */
+type PlainCommand = {
+  [N in keyof Backend]: Parameters<Backend[N]> extends [] ? N : never;
+}[keyof Backend];
+
+export interface Control {
+  /** What a tool's tip says, and the row of a menu. */
+  readonly name: string;
+  /** Where it is not called like the control. */
+  readonly icon?: IconName;
+  /** For which selection; without it, for all. */
+  readonly shows?: (selection: SelectionNotice) => boolean | undefined;
+
+  /** A panel. */
+  readonly opens?: string;
+  /** The panel opens beside a row of another one, which stays open. */
+  readonly inside?: true;
+  /** The map takes no input while the panel is open. */
+  readonly blocksMap?: true;
+
+  /** What a click does, where no panel looks after the control. Tips and menus name the keys of such a command. */
+  readonly does?: PlainCommand | ((page: Page) => void);
+  /** A command whose keys do the same here. */
+  readonly keysOf?: KeyCommand;
+  /** The interaction on the map ends first; most entry points do that themselves. */
+  readonly quits?: true;
+  /** Closes its panel, or only its list; before it acts, since a new topic may open the text box at once. */
+  readonly closes?: 'panel' | 'list' | 'panelOnPhones';
+}
+
+export const CONTROLS = {
+  // Tools at the left edge
+  icon_hamburger: { name: 'Menu', opens: 'hamburger_panel' },
+  icon_floating: { name: 'New floating topic', shows: (s) => s.onlyMap, does: 'addFloating', quits: true },
+  icon_callout: {
+    name: 'New callout',
+    shows: (s) => s.hasItems && !s.onlyTopics,
+    does: 'addCallout',
+    quits: true,
+  },
+  icon_submenu_topic: { name: 'Insert', shows: (s) => s.onlyTopics, opens: 'topic_panel' },
+  icon_relationship: {
+    name: 'New relationship',
+    shows: (s) => s.canCreateRelationship && !s.onlyTopics,
+    does: 'addRelationship',
+    quits: true,
+  },
+  icon_boundary: { name: 'New boundary', shows: () => false, does: 'addBoundary', quits: true },
+  icon_notes: { name: 'Notes', shows: (s) => s.onlyOneTopic, opens: 'notes_panel', blocksMap: true },
+  icon_link: { name: 'Links', shows: (s) => s.onlyTopics, opens: 'link_panel', blocksMap: true },
+  dots: { name: 'Edit', opens: 'dots_menu' },
+  icon_themes: { name: 'Themes', shows: (s) => s.onlyMap, opens: 'theme_panel' },
+  icon_topic_shapes: { name: 'Topic style', shows: (s) => s.onlyTopics, opens: 'topic_shapes_panel' },
+  icon_relationship_shapes: {
+    name: 'Relationship style',
+    shows: (s) => s.onlyRelationships,
+    opens: 'relationship_shapes_panel',
+  },
+  icon_boundary_shapes: {
+    name: 'Boundary style',
+    shows: (s) => s.onlyBoundaries,
+    opens: 'boundary_shapes_panel',
+  },
+  icon_library: {
+    name: 'Images and icons',
+    shows: (s) => s.onlyTopics,
+    opens: 'topic_image_library_panel',
+    blocksMap: true,
+  },
+  group_topic_boundary_fill_color: { name: 'Fill color', shows: (s) => s.onlyTopicsAndBoundaries },
+  group_background_fill_color: { name: 'Background color', shows: (s) => s.onlyMap },
+  icon_photos: {
+    name: 'Background images',
+    shows: (s) => s.onlyMap,
+    opens: 'map_image_library_panel',
+    blocksMap: true,
+  },
+  icon_transform: { name: 'Rotate and skew', shows: (s) => s.onlyMap, opens: 'transform_panel' },
+  icon_lines: { name: 'Lines', shows: (s) => s.hasDiverseItemSelection, opens: 'lines_panel' },
+  icon_ties: { name: 'Tie style', shows: (s) => s.onlyTopics, opens: 'tie_style_panel' },
+  icon_font: { name: 'Text format', shows: (s) => s.canHasText, opens: 'font_panel' },
+  icon_presentation: { name: 'Present' },
+
+  // The bars that take their place while presenting
+  icon_back_presentation: { name: 'Back' },
+  icon_creation_presentation: { name: 'Replay the creation' },
+  icon_focus_lens_presentation: { name: 'Focus lens' },
+  icon_2d_presentation: { name: 'Slides' },
+  icon_speaker: { name: 'Text to Speech' },
+  icon_3d_VR: { name: 'Virtual reality' },
+  icon_3d_AR: { name: 'Augmented reality' },
+  icon_3d_presentation: { name: '3D' },
+  icon_back_presentation_2d: { name: 'Back', icon: 'icon_back_presentation' },
+  icon_capture_presentation_2d: { name: 'Record slide', icon: 'icon_capture_presentation' },
+  icon_play_presentation_2d: { name: 'Play', icon: 'icon_play_presentation' },
+  icon_stop_presentation_2d: { name: 'Stop', icon: 'icon_stop_presentation' },
+  icon_clear_presentation_2d: { name: 'Remove all slides', icon: 'icon_clear_presentation' },
+  icon_photos_2d: {
+    name: 'Background images',
+    icon: 'icon_photos',
+    opens: 'map_image_library_panel',
+    blocksMap: true,
+  },
+  icon_transform_2d: { name: 'Rotate and skew', icon: 'icon_transform', opens: 'transform_panel' },
+  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation' },
+  icon_capture_presentation_3d: { name: 'Record view', icon: 'icon_capture_presentation' },
+  icon_play_presentation_3d: { name: 'Play', icon: 'icon_play_presentation' },
+  icon_stop_presentation_3d: { name: 'Stop', icon: 'icon_stop_presentation' },
+  icon_clear_presentation_3d: { name: 'Remove all views', icon: 'icon_clear_presentation' },
+
+  // The map and its view
+  icon_save: { name: 'Save to a file', opens: 'filesave_panel' },
+  undo: { name: 'Undo', does: 'undo' },
+  redo: { name: 'Redo', does: 'redo' },
+  close: { name: 'Close', does: closeMap, closes: 'panel' },
+  zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1') },
+  zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1') },
+  fit_center: { name: 'Fit the map', does: 'viewReset' },
+
+  // The menu
+  hamb_open: { name: 'Open', icon: 'open_file', does: chooseFile, closes: 'panel' },
+  hamb_import: { name: 'Import', icon: 'import_file', opens: 'hamb_imports_panel', inside: true },
+  hamb_export: { name: 'Export To', opens: 'hamb_exports_panel', inside: true },
+  hamb_save_and_back: { name: 'Save and Close', does: saveAndClose, closes: 'panel' },
+  importTxt: { name: 'Text (.txt)', icon: 'exportTxt', does: chooseImport('txt'), closes: 'panel' },
+  importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', does: chooseImport('opml'), closes: 'panel' },
+  importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', does: chooseImport('free'), closes: 'panel' },
+  importMind: {
+    name: 'MindMaster (.json)',
+    icon: 'exportFree',
+    does: chooseImport('mind'),
+    closes: 'panel',
+  },
+  exportHtml: {
+    name: 'Interactive (.html)',
+    does: () => backend.webExport('html_minimal'),
+    closes: 'list',
+  },
+  exportFree: { name: 'FreeMind (.mm)', does: () => backend.webExport('free'), closes: 'list' },
+  exportOPML: { name: 'Outline (.opml)', does: () => backend.webExport('opml'), closes: 'list' },
+  exportImage: {
+    name: 'Image (.png)',
+    does: () => backend.webExport('image', '3840', '2160'),
+    closes: 'list',
+  },
+  exportTxt: { name: 'Text (.txt)', does: () => backend.webExport('txt'), closes: 'list' },
+  filesave_button: {
+    name: 'Save',
+    does: () => saveMap((byId('filesave_text') as HTMLInputElement).value),
+    closes: 'panel',
+  },
+
+  // Insert
+  'sub-topic': { name: 'Sub Topic', does: 'addTopic', closes: 'panel' },
+  'floating-topic': {
+    name: 'Floating Topic',
+    shows: (s) => s.onlyOneWithoutTie,
+    does: 'addFloating',
+    keysOf: 'addSibling',
+    closes: 'panel',
+  },
+  'sibling-topic': {
+    name: 'Sibling Topic',
+    shows: (s) => s.onlyOneWithTie,
+    does: 'addSibling',
+    closes: 'panel',
+  },
+  'callout-topic': { name: 'Callout', does: 'addCallout', closes: 'panel' },
+  'relationship-topic': {
+    name: 'Relationship',
+    shows: (s) => s.canCreateRelationship,
+    does: 'addRelationship',
+    // The map waits for the other end, which a phone would hide under the panel.
+    closes: 'panelOnPhones',
+  },
+  'boundary-topic': {
+    name: 'Boundary',
+    shows: (s) => s.canAddBoundary,
+    does: 'addBoundary',
+    closes: 'panel',
+  },
+
+  // Edit
+  dots_cut: { name: 'Cut', icon: 'icon_cut', does: 'cutSelected', closes: 'panel' },
+  dots_copy: { name: 'Copy', icon: 'icon_copy', does: 'copySelected', closes: 'panel' },
+  dots_paste: { name: 'Paste', icon: 'icon_paste', does: 'pasteSelected', closes: 'panel' },
+  dots_delete: { name: 'Delete', icon: 'icon_delete', does: 'deleteSelected', closes: 'panel' },
+
+  // Rotate and skew
+  clear_transform: { name: 'Reset Rotation/Skew', does: 'viewResetSkewRotate' },
+  rotate_left: { name: 'Rotate Left', does: () => backend.viewRotate('15') },
+  rotate_right: { name: 'Rotate Right', does: () => backend.viewRotate('-15') },
+  skew_left: { name: 'Skew Left', does: () => backend.viewSkewX('200') },
+  skew_right: { name: 'Skew Right', does: () => backend.viewSkewX('-200') },
+
+  // Rows of the style panels that open a list
+  topic_ln_width: { name: 'Line Width', opens: 'lines_width_panel', inside: true },
+  relationship_ln_width: { name: 'Width', opens: 'lines_width_panel', inside: true },
+  relationship_ln_pattern: { name: 'Pattern', opens: 'lines_pattern_panel', inside: true },
+  relationship_ln_begin_style: {
+    name: 'Begin Style',
+    opens: 'relationship_begin_style_panel',
+    inside: true,
+  },
+  relationship_ln_end_style: { name: 'End Style', opens: 'relationship_end_style_panel', inside: true },
+  boundary_ln_width: { name: 'Line Width', opens: 'lines_width_panel', inside: true },
+  boundary_ln_pattern: { name: 'Line Pattern', opens: 'lines_pattern_panel', inside: true },
+  ln_pattern: {
+    name: 'Pattern',
+    shows: (s) => s.onlyRelationshipsOrBoundaries,
+    opens: 'lines_pattern_panel',
+    inside: true,
+  },
+  ln_width: { name: 'Width', opens: 'lines_width_panel', inside: true },
+  tie_ln_width: { name: 'Width', opens: 'tie_lines_width_panel', inside: true },
+} as const satisfies Readonly<Record<string, Control>>;

@@ -1,0 +1,120 @@
+import type { DropEvent, Dropped } from '../../exchange/drops.ts';
+import { base64 } from '../../foundation/codecs.ts';
+import { smallerPicture } from '../../foundation/smallerPicture.ts';
+import type { PageHooks } from '../../page/hooks.ts';
+import { sortText, typeOfFile } from './sortDrop.ts';
+
+const SURFACE = 'myCanvas';
+
+/** What the hosting service keeps at most. */
+const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
+
+export interface DragSurroundings {
+  readonly searchEngineHost: string;
+  readonly frontEnd: Pick<
+    PageHooks,
+    'closeAllPanelsColorpickers' | 'onProgressStarting' | 'onProgressFinishing'
+  >;
+  /** Ends the interaction on the map. */
+  quit(): void;
+}
+
+/** The page's half of drops onto the map: sorts what comes, and passes it to the core, which fills the slots. */
+export class Research {
+  /** Called once for each drop; `all` lists what was dropped together, the first included. */
+  onDroppedHandler: (
+    kind: Dropped['kind'],
+    value: string,
+    imageType: Dropped['imageType'],
+    event: DropEvent,
+    all?: readonly Dropped[],
+  ) => unknown = () => false;
+  /** Called while something is dragged over the map, and once more when it leaves. */
+  onDraggingHandler: (event: DragEvent) => unknown = () => false;
+  isDraggingOver = false;
+
+  constructor(private readonly around: DragSurroundings) {}
+
+  start(): void {
+    const surface = document.getElementById(SURFACE);
+    const listen = (type: 'dragenter' | 'dragleave' | 'dragover' | 'drop', act: (event: DragEvent) => void) =>
+      surface?.addEventListener(type, (event) => {
+        if (type === 'dragover' && !this.isDraggingOver) return;
+        event.preventDefault();
+        event.stopPropagation();
+        act(event);
+      });
+    listen('dragenter', () => {
+      this.around.quit();
+      this.around.frontEnd.closeAllPanelsColorpickers(true);
+      this.isDraggingOver = true;
+    });
+    listen('dragover', (event) => {
+      if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
+      this.onDraggingHandler(event);
+    });
+    listen('dragleave', (event) => {
+      this.isDraggingOver = false;
+      this.onDraggingHandler(event);
+    });
+    listen('drop', (event) => {
+      this.isDraggingOver = false;
+      void this.take(event);
+    });
+    refuseFilesElsewhere();
+  }
+
+  private async take(event: DropEvent): Promise<void> {
+    // The browser empties the list as soon as it has told of the drop.
+    const files = [...(event.dataTransfer?.files ?? [])];
+    const all = files.length > 0 ? await this.sortFiles(files) : this.sortText(event.dataTransfer);
+    const [first] = all;
+    if (!first) return;
+    if (first.fileName !== undefined) event._fileName = first.fileName;
+    this.onDroppedHandler(first.kind, first.value, first.imageType, event, all);
+  }
+
+  private sortText(data: DataTransfer | null): readonly Dropped[] {
+    const text = data?.getData('Text') || data?.getData('URL') || '';
+    const dropped = sortText(text, this.around.searchEngineHost);
+    if (dropped?.kind === 'image') this.around.frontEnd.onProgressStarting('downloading', false);
+    return dropped ? [dropped] : [];
+  }
+
+  /** Other files count only where there are no pictures among them. */
+  private async sortFiles(files: readonly File[]): Promise<readonly Dropped[]> {
+    const pictures = files.filter((file) => typeOfFile(file) !== undefined);
+    if (pictures.length === 0) return files.map(asName);
+    this.around.frontEnd.onProgressStarting('uploading', false);
+    return Promise.all(pictures.map(readPicture));
+  }
+}
+
+const asName = ({ name }: File): Dropped => ({ kind: 'text', value: name, imageType: '', fileName: name });
+
+/** A file that cannot be read comes in by its name, too. */
+async function readPicture(file: File): Promise<Dropped> {
+  try {
+    const picture = await smallerPicture(file, MOST_PICTURE_BYTES);
+    const imageType = picture && typeOfFile(picture);
+    if (!picture || imageType === undefined) return asName(file);
+    const value = base64.encodeFromBytes(new Uint8Array(await picture.arrayBuffer()));
+    return { kind: 'imageBlob', value, imageType, fileName: file.name };
+  } catch {
+    return asName(file);
+  }
+}
+
+/** Beside the map, a browser would open a dropped file in place of the editor. Text fields take what they can. */
+function refuseFilesElsewhere(): void {
+  const isField = ({ target }: DragEvent) =>
+    target instanceof Element && target.closest('input, textarea, [contenteditable=true]') !== null;
+  window.addEventListener('dragover', (event) => {
+    if (!event.dataTransfer?.types.includes('Files') || isField(event)) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
+  window.addEventListener('drop', (event) => {
+    if (event.dataTransfer?.types.includes('Files')) event.preventDefault();
+  });
+}

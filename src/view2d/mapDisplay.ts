@@ -1,0 +1,107 @@
+import type { PMapDocument } from '../model/live/map.ts';
+import type { NotedChanges } from '../model/live/mapJournal.ts';
+import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
+import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
+import type { Stage } from './motion/motion.ts';
+import { stagesOf } from './motion/motions.ts';
+import { PassingValues } from './motion/passingValues.ts';
+import type { DisplayLayer, PassingFrame } from './passing.ts';
+
+interface Running {
+  readonly changes: NotedChanges;
+  readonly stages: readonly Stage[];
+  /** Milliseconds since the change. */
+  elapsed: number;
+}
+
+/**
+ * Shows a map on its way: the map itself is always what it will be, and only while a frame is drawn it holds what that
+ * frame shows. So nobody else ever meets a passing colour or place. When nothing moves, the frame is the map.
+ */
+export class MapDisplay implements DisplayLayer {
+  readonly #map: PMapDocument;
+  #running: Running | undefined;
+  #fill: ((frame: PassingFrame) => void) | null = null;
+
+  constructor(map: PMapDocument) {
+    this.#map = map;
+    map.journal.onChange((changes) => this.#follow(changes));
+  }
+
+  /** The next frame shows something else than the map as it is. */
+  get isPassing(): boolean {
+    return this.#running !== undefined || this.#fill !== null;
+  }
+
+  show(fill: ((frame: PassingFrame) => void) | null): void {
+    this.#fill = fill;
+    this.#map.needsRender();
+  }
+
+  #follow(changes: NotedChanges): void {
+    const map = this.#map;
+    const { animation } = map.ports.frames;
+    map.needsRender();
+    const stages = stagesOf(changes, map);
+    if (stages.length > 0) {
+      const running: Running = { changes, stages, elapsed: 0 };
+      this.#running = running;
+      animation.start({
+        duration: stages.reduce((sum, { duration }) => sum + duration, 0),
+        isForShow: true,
+        frame: (elapsed) => {
+          running.elapsed = elapsed;
+        },
+        end: () => {
+          if (this.#running === running) this.#running = undefined;
+        },
+      });
+    } else if (this.#running?.changes.notes.overlap(changes.notes)) animation.stop();
+  }
+
+  /** Runs the work, which draws the map, while the map is as the frame shows it. */
+  draw(work: () => void): void {
+    if (!this.isPassing) {
+      work();
+      return;
+    }
+    const map = this.#map;
+    const stage = this.#running && stageAt(this.#running);
+    const before = stage?.isBefore ? this.#running?.changes.notes : undefined;
+    const values = new PassingValues();
+    before?.exchange();
+    let haveMoved = before?.haveMoved ?? false;
+    try {
+      map.journal.passing((notes) => {
+        stage?.show(values);
+        this.#fill?.(values);
+        haveMoved ||= notes.haveMoved;
+        work();
+      });
+    } finally {
+      values.clear();
+      before?.exchange();
+      if (haveMoved) {
+        calcBoundaries(map);
+        calcRelationships(map);
+      }
+    }
+  }
+}
+
+interface StageNow {
+  readonly isBefore: boolean;
+  show(values: PassingValues): void;
+}
+
+function stageAt({ stages, elapsed }: Running): StageNow | undefined {
+  let start = 0;
+  for (const stage of stages) {
+    const inStage = elapsed - start;
+    if (inStage < stage.duration) {
+      return { isBefore: stage.isBefore ?? false, show: (values) => stage.show(values, inStage) };
+    }
+    start += stage.duration;
+  }
+  return undefined;
+}

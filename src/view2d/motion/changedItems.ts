@@ -1,0 +1,13 @@
+import { IMapItem, type MapItem } from '../../model/live/item.ts';
+import type { Changes } from '../../model/live/journal.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+
+/** The items of which any value has changed, also one of their fonts and labels. */
+export function changedItems({ cells }: Changes): Set<MapItem> {
+  const items = new Set<MapItem>();
+  for (const { owner } of cells.keys()) {
+    const item = owner.ancestor ?? owner;
+    if (item instanceof IMapItem && isMapItem(item)) items.add(item);
+  }
+  return items;
+}

@@ -1,0 +1,127 @@
+/** What has another place, colour or other measurable value gets there little by little. */
+import { Bezier } from '../../foundation/bezier.ts';
+import { HSLColor } from '../../foundation/colors.ts';
+import { PolarPoint } from '../../foundation/point.ts';
+import { isRelationship } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { ERelationshipShape } from '../../model/properties/enums.ts';
+import type { Property } from '../../model/properties/property.ts';
+import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
+import {
+  CHANGE_MS,
+  interpolatedNumber,
+  interpolatedP,
+  interpolatedPP,
+} from '../../presentation/liveliness/tweens.ts';
+import { changedItems } from './changedItems.ts';
+import type { Motion, Stage } from './motion.ts';
+
+const duration = CHANGE_MS;
+
+/** Shows one thing on its way. */
+type Step = Stage['show'];
+
+const allTogether = (steps: readonly Step[]): readonly Stage[] =>
+  steps.length === 0
+    ? []
+    : [
+        {
+          duration,
+          show(values, elapsed) {
+            for (const step of steps) step(values, elapsed);
+          },
+        },
+      ];
+
+export const glide: Motion = (changes, map) =>
+  allTogether([...topicSteps(changes), ...handleSteps(changes), ...transparencySteps(changes, map)]);
+
+function topicSteps({ boxes, hidden }: NotedChanges): Step[] {
+  const steps = Array.from(boxes, ([topic, before]): Step => {
+    const [from, to] = [before.getCenter(), topic.box.center];
+    return (values, elapsed) => {
+      // Somebody may have taken hold of it meanwhile.
+      if (topic.box.center.equals(to)) values.place(topic, interpolatedP(from, to, elapsed, duration));
+    };
+  });
+  // Whoever is moved to a place where nobody is seen is seen until then.
+  const shown = Array.from(
+    hidden,
+    (item): Step =>
+      (values) =>
+        values.value(item.visible, true),
+  );
+  return [...steps, ...shown];
+}
+
+function handleSteps(changes: NotedChanges): Step[] {
+  return [...changedItems(changes)].filter(isRelationship).flatMap((line) => {
+    return ([1, 2] as const).flatMap((cp): Step[] => {
+      const before = changes.cells.get(cp === 1 ? line.control1polar : line.control2polar);
+      if (!before) return [];
+      const way = line.getLine(cp, PolarPoint.parseN(String(before.value)) ?? null, line.bezier.getCPP(cp));
+      return [(_, elapsed) => line.setCP(cp, interpolatedP(way.p1, way.p2, elapsed, duration))];
+    });
+  });
+}
+
+function transparencySteps({ cells }: NotedChanges, map: PMapDocument): Step[] {
+  return [map.bgimageTransparency, map.fgimageTransparency].flatMap((cell): Step[] => {
+    const before = Number(cells.get(cell as Property<unknown>)?.value);
+    if (Number.isNaN(before)) return [];
+    const show: Step = (values, elapsed) =>
+      values.value(cell, Math.trunc(interpolatedNumber(before, cell.getValue(), elapsed, duration)));
+    return [show];
+  });
+}
+
+const COLORS: ReadonlySet<string> = new Set(['fillColor', 'lineColor', 'fontColor', 'bgColor']);
+
+/** Also of what follows a changed colour. */
+export const blend: Motion = ({ cells }) => {
+  /** Most cells change from the same colour to the same other one. */
+  const ways = new Map<string, { from: HSLColor; to: HSLColor; cells: Property<unknown>[] }>();
+  for (const [cell, { value }] of cells) {
+    if (!COLORS.has(cell.name)) continue;
+    const [from, to] = [String(value), String(cell.getValue())];
+    const way = ways.get(`${from} ${to}`) ?? {
+      from: HSLColor.fromOVColor(from),
+      to: HSLColor.fromOVColor(to),
+      cells: [],
+    };
+    ways.set(`${from} ${to}`, way);
+    way.cells.push(cell);
+  }
+  return allTogether(
+    Array.from(
+      ways.values(),
+      ({ from, to, cells: colored }): Step =>
+        (values, elapsed) => {
+          const color = interpolatedColor(from, to, elapsed, duration).toOVColor();
+          for (const cell of colored) values.value(cell, color);
+        },
+    ),
+  );
+};
+
+/** New relationships bulge out to their control points. */
+export const grow: Motion = ({ created }) =>
+  allTogether(
+    [...created].filter(isRelationship).map((line): Step => {
+      const start = Bezier.forMoverControlPPoint();
+      const end = line.bezier.getCPP(1);
+      const last = line.bezier.getCPP(2);
+      return (values, elapsed) => {
+        const offset = interpolatedPP(start, end, elapsed, duration);
+        values.bend(line, offset, elapsed < duration ? secondOf(line, offset) : last);
+      };
+    }),
+  );
+
+function secondOf(line: PRelationship, { angle, distance }: PolarPoint): PolarPoint {
+  if (line.isReflection) return new PolarPoint(angle - Math.PI / 2, distance);
+  const isStraight = line.relationshipShape.getValue() === ERelationshipShape.straightLineShape;
+  return new PolarPoint(isStraight ? Math.PI - angle : angle, distance);
+}

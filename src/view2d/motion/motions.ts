@@ -1,0 +1,25 @@
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { Showing } from '../../model/properties/editEnums.ts';
+import { showingOf } from '../../model/properties/edits.ts';
+import { appear, fold, vanish } from './comeAndGo.ts';
+import { blend, glide, grow } from './gliding.ts';
+import type { Motion, Stage } from './motion.ts';
+import * as newLooks from './newLooks.ts';
+import * as newPictures from './newPictures.ts';
+
+/** The table of edits says which one belongs to which edit. */
+const MOTIONS: Readonly<Record<Showing, Motion>> = {
+  atOnce: () => [],
+  appear,
+  vanish,
+  fold,
+  grow,
+  blend,
+  glide,
+  ...newLooks,
+  ...newPictures,
+};
+
+export const stagesOf = (changes: NotedChanges, map: PMapDocument): readonly Stage[] =>
+  MOTIONS[showingOf(changes.kind, changes.cause)](changes, map);

@@ -1,0 +1,67 @@
+/** For what cannot be blended: the old look fades out, and the new one fades in. */
+import { isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
+import { branchOf, branchWithCallouts } from '../../model/live/walks.ts';
+import {
+  FADING_LAYERS,
+  type IAlphaville,
+  ITEM_LAYER,
+  MAP_LAYER,
+  turningAway,
+  turningBack,
+} from '../../presentation/liveliness/fades.ts';
+import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
+import { changedItems } from './changedItems.ts';
+import type { Motion, Stage } from './motion.ts';
+
+function inTurn(fading: Iterable<IAlphaville>, layers: readonly number[]): readonly Stage[] {
+  const items = [...new Set(fading)];
+  if (items.length === 0) return [];
+  const duration = CHANGE_MS / 2;
+  const half = (opacities: typeof turningAway, isBefore: boolean): Stage => ({
+    duration,
+    isBefore,
+    show(values, elapsed) {
+      const [rest, tie] = opacities(elapsed, duration);
+      for (const item of items) {
+        for (const layer of layers) values.fadeLayer(item, layer, layer === ITEM_LAYER.tie ? tie : rest);
+      }
+    },
+  });
+  return [half(turningAway, true), half(turningBack, false)];
+}
+
+type Layers = keyof typeof FADING_LAYERS;
+
+/** Fades the items that have changed, and perhaps others with each. */
+const fade =
+  (layers: Layers, along: (item: MapItem) => readonly MapItem[] = (item) => [item]): Motion =>
+  (changes) =>
+    inTurn([...changedItems(changes)].flatMap(along), FADING_LAYERS[layers]);
+
+export const fadeItems = fade('all');
+export const fadeOutlines = fade('outline');
+export const fadeTexts = fade('text');
+export const fadeTies = fade('tie', (item) => (isTopic(item) ? branchOf(item) : []));
+/** The ties to subtopics have the shape that their parent says, those of callouts their own. */
+export const fadeTiesBelow = fade('tie', (item) => {
+  if (!isTopic(item)) return [];
+  return item.isCallout ? [item, ...item.children] : item.children;
+});
+
+/** Topics that hang elsewhere now. */
+export const fadeMovedTopics: Motion = ({ parents }) => inTurn(parents.keys(), FADING_LAYERS.all);
+export const fadeMovedBranches: Motion = ({ parents }) =>
+  inTurn([...parents.keys()].flatMap(branchWithCallouts), FADING_LAYERS.all);
+
+/** Boundaries that enclose other topics now. */
+export const fadeBoundaries: Motion = ({ notes }, { boundaries }) => {
+  const before = notes.asBefore(() => new Map(boundaries.map((boundary) => [boundary, boundary.parents])));
+  const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.parents;
+  return inTurn(boundaries.filter(isChanged), FADING_LAYERS.all);
+};
+
+export const fadeMap: Motion = (_, map) => inTurn(map.allMapItems, FADING_LAYERS.all);
+export const fadeBackground: Motion = ({ cells }, map) =>
+  cells.size > 0 ? inTurn([map], [MAP_LAYER.background]) : [];
+export const fadeForeground: Motion = ({ cells }, map) =>
+  cells.size > 0 ? inTurn([map], [MAP_LAYER.foreground]) : [];

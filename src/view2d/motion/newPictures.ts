@@ -1,0 +1,83 @@
+/** Pictures and icons on the map that give way to others: what goes fades out, and then what comes fades in. */
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import type { PIcon } from '../../model/live/pictures/resources.ts';
+import {
+  type Alpha,
+  coming,
+  going,
+  type IAlphaville,
+  ITEM_LAYER,
+  MAP_LAYER,
+} from '../../presentation/liveliness/fades.ts';
+import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
+import type { Motion, Stage } from './motion.ts';
+import type { PassingValues } from './passingValues.ts';
+
+const duration = CHANGE_MS;
+/** Between the icons that go and those that come, in milliseconds. Undo and redo do without it. */
+const PAUSE = 50;
+
+export const exchangeIcons: Motion = ({ notes, cause }) => {
+  const [gone, come]: [PIcon[], PIcon[]] = [[], []];
+  for (const { icons } of notes.boxes.keys()) {
+    const before = notes.lists.get(icons) as readonly PIcon[] | undefined;
+    if (!before) continue;
+    gone.push(...before.filter((icon) => !icons.includes(icon)));
+    come.push(...icons.filter((icon) => !before.includes(icon)));
+  }
+  const fade = (values: PassingValues, icons: readonly PIcon[], alpha: Alpha) => {
+    for (const icon of icons) values.fadeIcon(icon, alpha);
+  };
+  const out: Stage = {
+    duration,
+    isBefore: true,
+    show: (values, elapsed) => fade(values, gone, going(elapsed, duration)[0]),
+  };
+  const pause: Stage = { duration: PAUSE, show: (values) => fade(values, come, 0) };
+  const back: Stage = {
+    duration,
+    show: (values, elapsed) => fade(values, come, coming(elapsed, duration)[0]),
+  };
+  const arrival = cause === 'edit' ? [pause, back] : [back];
+  return [...(gone.length > 0 ? [out] : []), ...(come.length > 0 ? arrival : [])];
+};
+
+function exchange(items: readonly IAlphaville[], layer: number, hadPicture: boolean): readonly Stage[] {
+  if (items.length === 0) return [];
+  const stage = (opacities: typeof coming, isBefore: boolean): Stage => ({
+    duration,
+    isBefore,
+    show(values, elapsed) {
+      // Images follow the steeper of the two curves.
+      const [, alpha] = opacities(elapsed, duration);
+      for (const item of items) values.fadeLayer(item, layer, alpha);
+    },
+  });
+  return hadPicture ? [stage(going, true), stage(coming, false)] : [stage(coming, false)];
+}
+
+/** The old images fade out while the new ones load. */
+export const exchangeImages: Motion = ({ notes, cells }) => {
+  const topics: PTopic[] = [...notes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
+  return exchange(topics, ITEM_LAYER.image, true);
+};
+
+const exchangeBehindMap =
+  (layer: number, pictureOf: (map: PMapDocument) => unknown): Motion =>
+  ({ notes }: NotedChanges, map) =>
+    exchange(
+      [map],
+      layer,
+      notes.asBefore(() => pictureOf(map) !== undefined),
+    );
+
+export const exchangeBackground = exchangeBehindMap(
+  MAP_LAYER.background,
+  ({ backgroundImage }) => backgroundImage.picture,
+);
+export const exchangeForeground = exchangeBehindMap(
+  MAP_LAYER.foreground,
+  ({ foregroundImage }) => foregroundImage.picture,
+);

@@ -1,0 +1,53 @@
+import type { MapPoint, PolarPoint } from '../../foundation/point.ts';
+import type { MapItem } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PIcon } from '../../model/live/pictures/resources.ts';
+import type { Property } from '../../model/properties/property.ts';
+import { type Alpha, type IAlphaville, setAlphas } from '../../presentation/liveliness/fades.ts';
+import type { PassingFrame } from '../passing.ts';
+
+/**
+ * Puts into the items what one frame alone shows. To be used inside `passing` of the map's journal, which takes
+ * everything back but the opacities: those nobody reads but the drawing, and `clear` resets them.
+ */
+export class PassingValues implements PassingFrame {
+  readonly #faded = new Set<Alpha[]>();
+
+  place(topic: PTopic, center: MapPoint): void {
+    topic.box.setCenter(center);
+  }
+
+  fade(item: IAlphaville, rest: Alpha, tie: Alpha): void {
+    setAlphas(item, rest, tie);
+    this.#faded.add(item.alphas);
+  }
+
+  fadeLayer({ alphas }: IAlphaville, layer: number, alpha: Alpha): void {
+    alphas[layer] = alpha;
+    this.#faded.add(alphas);
+  }
+
+  /** How much of the icon shows, from 0 to 1. */
+  fadeIcon({ gammas }: PIcon, alpha: Alpha): void {
+    gammas[0] = alpha;
+    this.#faded.add(gammas);
+  }
+
+  hide(item: MapItem): void {
+    this.value(item.visible, false);
+  }
+
+  bend(relationship: PRelationship, point1: PolarPoint, point2: PolarPoint): void {
+    relationship.setCPP(1, point1);
+    relationship.setCPP(2, point2);
+  }
+
+  value<T>(cell: Property<T>, value: T): void {
+    cell.setValue(value, cell.isAutomatic(), false);
+  }
+
+  clear(): void {
+    for (const alphas of this.#faded) alphas.fill(null);
+  }
+}

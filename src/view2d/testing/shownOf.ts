@@ -1,0 +1,12 @@
+import type { PMapDocument } from '../../model/live/map.ts';
+import { MapDisplay } from '../mapDisplay.ts';
+
+/** Watches a map from now on, and answers from what its frames show: `shown(() => topic.box.center)`. */
+export function shownOf(map: PMapDocument): <T>(ask: () => T) => T {
+  const display = new MapDisplay(map);
+  return <T>(ask: () => T) => {
+    const answers: T[] = [];
+    display.draw(() => answers.push(ask()));
+    return answers[0] as T; // drawing asks exactly once
+  };
+}
