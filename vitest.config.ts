@@ -19,6 +19,8 @@ export default defineConfig({
         },
       },
       {
+        // Packages that load with a dialog or panel are made ready before: found late, they would restart the tests.
+        optimizeDeps: { entries: ['src/**/*.ts'], exclude: ['jodit'] },
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],

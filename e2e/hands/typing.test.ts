@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, topicTexts } from '../testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { MapOnPage } from './mapOnPage.ts';
 
@@ -54,4 +54,20 @@ test('an input method composes from the first key on', async () => {
   await hand.send('Input.insertText', { text: '日本' });
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['C', '日本']);
+});
+
+test('text that comes without a key begins a text too, and Ctrl+S saves with what is being typed', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.keyboard.press('Tab');
+  const hand = await page.context().newCDPSession(page);
+  await hand.send('Input.insertText', { text: '🙂' });
+  await page.keyboard.type(' Party');
+  const isSaved = page.waitForResponse((response) => response.url().includes('/Editor/Save'));
+  await page.keyboard.press('Control+s');
+  await isSaved;
+  await ready(page);
+  await page.reload();
+  await ready(page);
+  expect(await topicTexts(page)).toContain('🙂 Party');
 });

@@ -127,13 +127,13 @@ async function contentOf(
     : { ...asName, notice: `Only the name of "${fileName}" was added. ${stored.reason}` };
 }
 
-export function showPicture(
+/** Takes its room at once, although the picture is still to come. */
+function showPicture(
   context: ImportingContext,
   { id, width, height }: StoredPicture,
   type: EImageType,
 ): void {
-  // Takes its room at once, although the picture is still to come.
-  context.image(id, type).topic?.box.measureAndArrangeForced(new Size(width, height));
+  context.image(id, type).imageOptimalSize(`${width},${height}`);
 }
 
 /** The first topic stands where the drop was, the others below it, all as one step. */

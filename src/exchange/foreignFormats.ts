@@ -1,6 +1,9 @@
 /** Which formats of other programs the editor reads and writes. */
 
 import type { PMapDocument } from '../model/live/map.ts';
+import { freeMind } from './freeMind/freeMind.ts';
+import { mindMaster } from './mindMaster/mindMaster.ts';
+import { opml } from './opml/opml.ts';
 import { textFiles } from './textFiles.ts';
 
 /** Fills a new, empty map. */
@@ -24,11 +27,16 @@ export interface TextExporter {
 export type ImportType = 'opml' | 'mind' | 'free' | 'txt';
 export type TextExportType = 'opml' | 'free' | 'txt';
 
-export const importers: { readonly [T in ImportType]?: Importer } = { txt: textFiles };
+export const importers: Readonly<Record<ImportType, Importer>> = {
+  opml,
+  mind: mindMaster,
+  free: freeMind,
+  txt: textFiles,
+};
 
-/** Null for what the editor cannot write yet. Types that are not in the table are written as plain text. */
-export const exportTable: { readonly [T in TextExportType]: TextExporter | null } = {
-  opml: null,
-  free: null,
+/** Types that are not in the table are written as plain text. */
+export const exportTable: Readonly<Record<TextExportType, TextExporter>> = {
+  opml,
+  free: freeMind,
   txt: textFiles,
 };

@@ -74,13 +74,6 @@ test('new topics appear near the origin, subtopics at their parent', () => {
   expect(map.topics).toHaveLength(7);
 });
 
-test('a map that is being made is arranged without a step', () => {
-  const { map, topic, stack } = take((context) => context.arrange().spread(10));
-  expect(stack.steps).toEqual([]);
-  expect(topic('A1').box.rect.left).toBeCloseTo(topic('A').box.rect.right + 50);
-  for (const { box } of map.floats) expect(Math.abs(box.center.x)).toBeLessThanOrEqual(5);
-});
-
 test('steps can be undone, and each reaches those who share the map', () => {
   const check = new EditCheck(MAP);
   const steps: Record<string, (context: ImportingContext) => void> = {

@@ -8,8 +8,7 @@ import { finishIcons } from '../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../model/live/commands/mapFormats.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
-import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
-import { balanceThis, layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
+import { balanceThis, growsLeft } from '../model/live/commands/oneSidedLayout.ts';
 import { changeLineColorsByRainbow } from '../model/live/commands/rainbow.ts';
 import { changeOneTopicImage, showTopicImages } from '../model/live/commands/topicImages.ts';
 import { edit, settle } from '../model/live/edit.ts';
@@ -87,6 +86,12 @@ export class ImportingContext {
     return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && linksWith('', address));
   }
 
+  /** Leads to another topic of the map, in place of all links. */
+  linkToTopic(target?: PTopic): this {
+    const links = target && YUrl.writeUrls(YUrl.parseUrls(`topic:${target.guID}`));
+    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, links);
+  }
+
   /** Puts a link before the others. */
   addLink(address?: string): this {
     const link = this.topic?.link;
@@ -134,12 +139,16 @@ export class ImportingContext {
     return this;
   }
 
+  /** How large the topic shows its image. */
+  imageSize(size: Size): this {
+    return this.write(Kind.property_Change_Topic_imageSize, this.topic?.imageSize, String(size));
+  }
+
   /** For an image of this natural size, before its picture is there. */
   imageOptimalSize(text?: string): this {
     const size = Size.parseN(text);
     if (!this.topic || !size || !(size.width > 0 && size.height > 0)) return this;
-    const optimal = String(fitTopicImage(size));
-    this.write(Kind.property_Change_Topic_imageSize, this.topic.imageSize, optimal);
+    this.imageSize(fitTopicImage(size));
     this.topic.box.measureAndArrangeForced(size);
     return this;
   }
@@ -216,7 +225,7 @@ export class ImportingContext {
   balanceFromTopic(extraGapX = 0): this {
     if (!this.topic) return this;
     settle(this.map);
-    const corners = balanceThis(this.topic, extraGapX);
+    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX });
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });
@@ -231,22 +240,6 @@ export class ImportingContext {
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
     });
-    return this;
-  }
-
-  /** Arranges all branches of a map that is just being made: this cannot be undone. */
-  arrange(): this {
-    settle(this.map);
-    layoutBalanceMain(this.map);
-    return this;
-  }
-
-  /** Spreads the floating topics over a square of this size around the origin; this cannot be undone either. */
-  spread(range: number): this {
-    settle(this.map);
-    for (const topic of this.map.floats) {
-      move(topic, randomPoint(range), PMoveTypeEnum.withCallouts, backupBeforeMove(topic));
-    }
     return this;
   }
 

@@ -1,6 +1,7 @@
 /** Where the topics of an outline stand: each has its subtopics in a column beside it, and none lies over another. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
+import { growsLeft } from '../model/live/commands/oneSidedLayout.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
@@ -34,9 +35,6 @@ export function placeOutline(
   for (const place of places.values()) place.y += way;
   return places;
 }
-
-/** A branch goes on in the direction in which its parent stands from the topic before it. */
-const growsLeft = ({ box, pTarent }: PTopic) => pTarent !== null && box.center.x <= pTarent.box.center.x;
 
 /** The topics come to stand over the place itself. */
 const besidePlace = ({ x, y }: MapPoint) => new RectF(x - 2 * GAP, y);

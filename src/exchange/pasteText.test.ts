@@ -2,11 +2,11 @@ import { beforeEach, expect, test } from 'vitest';
 import { RectF } from '../foundation/rect.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
-import type { PMapDocument } from '../model/live/map.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
+import { overlaps } from './testing/overlaps.ts';
 import { textFiles } from './textFiles.ts';
 
 let { map, topic, stack, settle } = openWithHistory();
@@ -60,14 +60,6 @@ test('each paste is a step of its own, however fast they follow each other', () 
   settle();
   expect(topic('F').children).toEqual([]);
 });
-
-const overlaps = (items: PMapDocument): string[] =>
-  items.topics.flatMap((a, index) =>
-    items.topics
-      .slice(index + 1)
-      .filter((b) => a.box.rect.isIntersecting(b.box.rect))
-      .map((b) => `${a.text.getValue()} and ${b.text.getValue()}`),
-  );
 
 test('no topic of an outline lies over another, nor over those that were there', () => {
   const long = 'word '.repeat(60);

@@ -127,3 +127,7 @@ export const base64urlsafe = {
     return base64.decode(text.replaceAll('-', '+').replaceAll('_', '/'));
   },
 };
+
+/** The Base64 text of a file. */
+export const encodeBlob = async (blob: Blob): Promise<string> =>
+  base64.encodeFromBytes(new Uint8Array(await blob.arrayBuffer()));

@@ -29,6 +29,11 @@ test.each([
   expect((picture?.naturalWidth ?? 0) / (picture?.naturalHeight ?? 1)).toBeCloseTo(1.5, 1);
 });
 
+test('a picture of a kind that nobody keeps becomes one that is kept', async () => {
+  const file = await photo('image/webp', 255);
+  expect((await smallerPicture(file, 10 * file.size))?.type).toBe('image/jpeg');
+});
+
 test('what is small enough stays as it is; what is no picture gives nothing', async () => {
   const file = new Blob([new Uint8Array(60_000)], { type: 'image/jpeg' });
   expect(await smallerPicture(file, 60_000)).toBe(file);

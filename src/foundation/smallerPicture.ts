@@ -1,9 +1,14 @@
 /** Photos are far larger than a map needs: they are drawn anew until they fit. */
 
+/** What the hosting service keeps at most. */
+export const MOST_STORED_BYTES = 10 * 1024 * 1024;
+
 const QUALITY = 0.85;
 /** What one byte of a JPEG usually holds. */
 const PIXELS_PER_BYTE = 8;
 const SMALLEST_EDGE = 16;
+/** The kinds that the hosting service keeps; others are drawn anew in any case. */
+const KEPT = /^(image\/(png|jpeg))?$/;
 
 /** Nothing comes of a file that is no picture. */
 export async function readPicture(file: Blob): Promise<HTMLImageElement | undefined> {
@@ -45,11 +50,11 @@ function isTransparent(picture: HTMLImageElement): boolean {
 }
 
 /**
- * The picture of a file in at most so many bytes: the file itself where that is small enough, else the largest copy
+ * The picture of a file in at most so many bytes: the file itself where that will do, else the largest copy
  * that fits. Nothing comes of a file that is no picture.
  */
 export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blob | undefined> {
-  if (file.size <= mostBytes) return file;
+  if (file.size <= mostBytes && KEPT.test(file.type)) return file;
   const picture = await readPicture(file);
   if (!picture) return undefined;
   const type = file.type !== 'image/jpeg' && isTransparent(picture) ? 'image/png' : 'image/jpeg';

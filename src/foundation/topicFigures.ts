@@ -78,22 +78,22 @@ export function reference({ width, height }: Size, dy: number): Point[] {
 
 /** Its sides pass through the corners of the inner box, `dy` above and below which it ends. */
 export function rhombus(inner: Size, dy: number): Point[] {
-  return diamond(inner.width / 2 + rhombus_Dx(inner, dy), inner.height / 2 + dy);
+  return diamond(inner.width / 2 + rhombusOverhang(inner, dy), inner.height / 2 + dy);
 }
 
 /** How far the rhombus ends beside the inner box. */
-export function rhombus_Dx({ width, height }: Size, dy: number): number {
+export function rhombusOverhang({ width, height }: Size, dy: number): number {
   return ((height / 2) * (width / 2)) / dy;
 }
 
 /** A square on its corner. */
 export function rhomb(inner: Size): Point[] {
-  const z = rhomb_Z(inner);
-  return diamond(z, z);
+  const reach = rhombReach(inner);
+  return diamond(reach, reach);
 }
 
 /** Half the diagonal of that square. */
-export function rhomb_Z({ width, height }: Size): number {
+export function rhombReach({ width, height }: Size): number {
   return Math.sqrt((width * width + height * height) / 2);
 }
 

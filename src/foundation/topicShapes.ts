@@ -165,13 +165,13 @@ const SHAPES: Record<number, TopicShape> = {
     menuAtLeft: new Point(figures.cartridgeD, 0),
   },
   [SHAPE.rhomb]: {
-    padding: (inner) => around(inner, figures.rhomb_Z(inner), figures.rhomb_Z(inner)),
+    padding: (inner) => around(inner, figures.rhombReach(inner), figures.rhombReach(inner)),
     ...polygonal((_rect, inner) => figures.rhomb(inner)),
-    menuTop: figures.rhomb_Z,
+    menuTop: figures.rhombReach,
   },
   [SHAPE.rhombus]: {
     padding: (inner) => {
-      const dx = figures.rhombus_Dx(inner, figures.rhombusDy);
+      const dx = figures.rhombusOverhang(inner, figures.rhombusDy);
       return new Thickness(dx, figures.rhombusDy, dx, figures.rhombusDy);
     },
     ...polygonal((_rect, inner) => figures.rhombus(inner, figures.rhombusDy)),

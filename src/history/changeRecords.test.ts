@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isMain, recordFromJson, recordFromText, recordText, type TRMain } from './changeRecords.ts';
-import { split_Complex_pos_moveType, tryConvert } from './compositeValues.ts';
-import { invertize } from './inversion.ts';
+import { readMove, tryConvert } from './compositeValues.ts';
+import { inverseOf } from './inversion.ts';
 
 const ID = '11111111-1111-1111-1111-111111111111';
 const OTHER = '22222222-2222-2222-2222-222222222222';
@@ -71,15 +71,15 @@ test('the inverse exchanges old and new, and runs backwards', () => {
   const change = { oldValue: 'a', value: 'b', oldIsAuto: true, isAuto: false };
   const swapped = { oldValue: 'b', value: 'a', oldIsAuto: false, isAuto: true };
   const edit = mainOf({ mainName: 1009, gluedForward: true, actions: [property(1009, change)] });
-  const inverse = invertize(edit);
+  const inverse = inverseOf(edit);
   expect(inverse).toMatchObject({ mainName: 1009, gluedBackward: true, actions: [{ value: swapped }] });
   expect(edit.actions).toMatchObject([{ value: change }]);
 
-  const move = invertize(mainOf({ mainName: 197, actions: [method(195, ['1,1', '0', '2,2'], 2)] }));
+  const move = inverseOf(mainOf({ mainName: 197, actions: [method(195, ['1,1', '0', '2,2'], 2)] }));
   expect(move).toMatchObject({ mainName: 198, actions: [{ alias: 196, values: ['2,2', '0', '1,1'] }] });
 
   const deletion = mainOf({ mainName: 144, actions: [method(142, ['r']), method(141, ['t', 'true'])] });
-  expect(invertize(deletion)).toMatchObject({
+  expect(inverseOf(deletion)).toMatchObject({
     mainName: 164,
     actions: [
       { alias: 161, methodType: 0, values: ['t', 'true'] },
@@ -90,9 +90,9 @@ test('the inverse exchanges old and new, and runs backwards', () => {
 
 test('two edits are undone in an order of their own', () => {
   const creation = mainOf({ mainName: 101, actions: [method(101, [], 0), property(1002), property(1006)] });
-  expect(namesOf(invertize(creation))).toEqual([121, 1006, 121, 1002]);
+  expect(namesOf(inverseOf(creation))).toEqual([121, 1006, 121, 1002]);
   const style = mainOf({ mainName: 6006, actions: [property(1006), property(1006), property(6006)] });
-  expect(namesOf(invertize(style))).toEqual([6006, 1006, 1006, 6006]);
+  expect(namesOf(inverseOf(style))).toEqual([6006, 1006, 1006, 6006]);
 });
 
 test('re-parenting, detaching and moving can be told in properties', () => {
@@ -113,5 +113,5 @@ test('re-parenting, detaching and moving can be told in properties', () => {
   expect(convert(194, ['P', '4', '2', 'Q'])).toMatchObject([{ value: { oldValue: 'P;4', value: 'Q;2' } }]);
   expect(convert(195, ['1,2', '1', '3,4'])).toMatchObject([{ value: { oldValue: '1,2;1', value: '3,4;1' } }]);
   expect(convert(197, [])).toBeUndefined();
-  expect(split_Complex_pos_moveType(';3')).toEqual({ moveType: 3 });
+  expect(readMove(';3')).toEqual({ moveType: 3 });
 });

@@ -19,7 +19,7 @@ export function split_Complex_id_type(text = ''): { id: GuidD; type: number } {
   return { id: GuidD.from(id), type: readWhole(type) };
 }
 
-export function split_Complex_pos_moveType(text = ''): { position: Point | undefined; moveType: number } {
+export function readMove(text = ''): { position: Point | undefined; moveType: number } {
   const [position, moveType = ''] = text.split(';');
   return { position: Point.parseN(position), moveType: readWhole(moveType) };
 }

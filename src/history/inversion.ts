@@ -17,7 +17,7 @@ import {
 } from './changeRecords.ts';
 
 /** The record itself stays as it is. */
-export function invertize(record: TRMain): TRMain {
+export function inverseOf(record: TRMain): TRMain {
   const mainName = record.mainName === undefined ? undefined : invertKind(record.mainName);
   return {
     ...record,

@@ -14,7 +14,7 @@ import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
-import { split_Complex_id_type, split_Complex_pos_moveType } from './compositeValues.ts';
+import { readMove, split_Complex_id_type } from './compositeValues.ts';
 import { hang } from './itemMethods.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
@@ -26,7 +26,7 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     setIsCollapsed(topic, parseBool(value), isAuto === true),
 
   [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
-    const { position, moveType } = split_Complex_pos_moveType(value);
+    const { position, moveType } = readMove(value);
     if (position) moveTo(topic, position, moveType);
   },
 

@@ -5,7 +5,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import type { SharingChannel } from './channel.ts';
-import { invertize } from './inversion.ts';
+import { inverseOf } from './inversion.ts';
 import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
 import { applyMethod } from './itemMethods.ts';
@@ -32,7 +32,7 @@ export class Materializer {
   /** Gives what was applied: for undo the inverse. */
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
-    const applied = isUndo ? invertize(record) : record;
+    const applied = isUndo ? inverseOf(record) : record;
     const kind = applied.mainName ?? 0;
     const replay = new Replay(this.map, kind);
     this.map.journal.during(kind, CAUSES[mode], () => {

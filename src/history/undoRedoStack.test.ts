@@ -5,7 +5,7 @@ import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import { fakeLoop } from '../presentation/liveliness/testing/fakeFrames.ts';
 import { animateDouble } from '../presentation/liveliness/tweens.ts';
 import type { TRMain } from './changeRecords.ts';
-import { invertize } from './inversion.ts';
+import { inverseOf } from './inversion.ts';
 import { UndoRedoEnum, UndoRedoStack } from './undoRedoStack.ts';
 
 class Item extends IMapItem {
@@ -42,7 +42,7 @@ function history() {
     watch: () => () => {},
     apply: (mode, record) => {
       applied.push([mode, record.mainName]);
-      return mode === UndoRedoEnum.undo ? invertize(record) : record;
+      return mode === UndoRedoEnum.undo ? inverseOf(record) : record;
     },
   });
   const edit = (...kinds: number[]) => {

@@ -47,9 +47,14 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },
 
+  { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true },
+  { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true },
   { keys: 'Shift+Home', does: 'sway', when: 'always' },
   { keys: 'Shift+Pagedown', does: 'switchShadows', when: 'always' },
 ] as const satisfies readonly KeyRow[];
+
+/** What the page answers itself, wherever the keyboard is, also while a text is typed. */
+export const PAGE_KEYS = [{ keys: 'Ctrl+S', does: 'save' }] as const satisfies readonly KeyRow[];
 
 export type KeyCommand = (typeof KEY_TABLE)[number]['does'];
 
@@ -61,18 +66,21 @@ const ROWS: readonly Shortcut[] = KEY_TABLE;
 export const hintOf = (command: string): string | undefined =>
   ROWS.find(({ does }) => does === command)?.keys;
 
-const partsOf = ({ keys }: Shortcut) => keys.toLowerCase().split('+');
+const isCharacter = (key: KeyName) => key.length === 1 || key === 'plus' || key === 'minus';
+
+const partsOf = ({ keys }: KeyRow) => keys.toLowerCase().split('+');
+
+type Held = Readonly<Record<'shift' | 'ctrl' | 'super' | 'space', boolean>>;
+
+export const shortcutOf = (key: KeyName, held: Held): Shortcut | undefined => rowOf(ROWS, key, held);
 
 /** The row that these keys mean: of several, the one that names most of them, or else the first. */
-export function shortcutOf(
-  key: KeyName,
-  held: Readonly<Record<'shift' | 'ctrl' | 'super' | 'space', boolean>>,
-): Shortcut | undefined {
-  const isMeant = (row: Shortcut) => {
+export function rowOf<R extends KeyRow>(rows: readonly R[], key: KeyName, held: Held): R | undefined {
+  const isMeant = (row: R) => {
     const [name, ...others] = partsOf(row).reverse();
-    const isKey = name === key || (name === 'character' && key.length === 1);
+    const isKey = name === key || (name === 'character' && isCharacter(key));
     const isWithCtrl = others.includes('ctrl') === (held.ctrl || held.super);
     return isKey && isWithCtrl && (['shift', 'space'] as const).every((n) => held[n] || !others.includes(n));
   };
-  return ROWS.filter(isMeant).sort((a, b) => partsOf(b).length - partsOf(a).length)[0];
+  return rows.filter(isMeant).sort((a, b) => partsOf(b).length - partsOf(a).length)[0];
 }

@@ -141,6 +141,8 @@ export interface Backend {
   startFgImageTransparency: Command;
   previewFgImageTransparency: TextCommand;
   changeFgImageTransparency: TextCommand;
+  /** "images", "background" or "foreground". */
+  editImage: TextCommand;
 
   // The view
   viewZoom: TextCommand;

@@ -1,5 +1,6 @@
 /** The page object that the core calls: builds the page's parts and answers the hooks with them. */
 
+import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
@@ -9,6 +10,7 @@ import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
+import { saveAndStay } from './files/saving.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -17,6 +19,7 @@ import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
+import { letLayersKeepKeys } from './overlays/layer.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -25,6 +28,7 @@ import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
+import { launchPhotoEditor } from './photo/photoDialog.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -38,12 +42,15 @@ export interface PageHost {
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
   focusMap(): void;
+  /** Gives the core the page's photo editor. */
+  offerPhotoEditor(launch: LaunchEditor): void;
 }
 
 interface Parts {
   readonly panels: Panels;
   readonly colours: ColourPickers;
   readonly textBox: TextBox;
+  readonly notes: NotesPanel;
 }
 
 function buildParts(page: Page, mapGetsKeys: () => void): Parts {
@@ -54,6 +61,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     fontChanged: refreshClearing,
   });
   const mapPictures = buildMapPicturesPanel(panels);
+  const notes = new NotesPanel(page, panels);
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
@@ -62,11 +70,11 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
-    icon_notes: new NotesPanel(page, panels).prepare,
+    icon_notes: notes.prepare,
     icon_link: new LinksPanel(panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, !page.device.isMobile);
+  const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
   connectUploads(page);
 
@@ -79,8 +87,12 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    save() {
+      panels.handIn();
+      saveAndStay(page);
+    },
   });
-  return { panels, colours, textBox };
+  return { panels, colours, textBox, notes };
 }
 
 function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: SelectionNotice): void {
@@ -100,12 +112,15 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   parts.panels.refresh();
 }
 
-export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontEnd {
+export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }: PageHost): FrontEnd {
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
   };
   let parts: Parts | undefined;
+
+  // Before the core looks whether there is something to save.
+  window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
 
   const closeEverything = () => {
     parts?.colours.close();
@@ -130,8 +145,10 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     appnavigator: { location: page.places },
 
     create() {
+      letLayersKeepKeys();
       drawSprites();
       parts = buildParts(page, mapGetsKeys);
+      offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT']) {
         find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
@@ -161,7 +178,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
     },
-    isNotesDialogOpen: () => false,
+    isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
     onProgressStarting: (kind) => page.progress.begin(kind),
     onProgressFinishing() {
@@ -185,6 +202,7 @@ export function createFrontEnd({ settings, device, focusMap }: PageHost): FrontE
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'doHandIn') parts?.panels.write();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;

@@ -1,14 +1,15 @@
 /** Offers the page to the core, which builds and starts it through the hooks. */
 
+import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import { legacyVersion, readDevice } from '../foundation/device.ts';
 import { createSettings } from '../foundation/settings.ts';
 import { parseRoute } from '../shell/maps/route.ts';
 import { setLook } from './dress.ts';
 import { createFrontEnd } from './frontEnd.ts';
 
-/** The host's configuration object; the page adds itself to it, and uses the clipboard service that stands there. */
+/** The host's configuration object; the page adds itself to it, and uses the services that stand there. */
 interface Host extends Record<string, unknown> {
-  core?: { manipulator?: { focusHiddenArea?(): void } };
+  core?: { manipulator?: { focusHiddenArea?(): void }; Aviary?: { launchEditor: LaunchEditor } };
 }
 
 const scope = window as unknown as { orvella?: Host };
@@ -23,6 +24,9 @@ host.frontend = createFrontEnd({
   settings,
   device: readDevice(navigator),
   focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
+  offerPhotoEditor(launch) {
+    if (host.core?.Aviary) host.core.Aviary.launchEditor = launch;
+  },
 });
 host.detectIE_Version = () => legacyVersion(navigator.userAgent);
 document.body.dataset.ready = 'true';

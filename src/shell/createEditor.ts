@@ -1,5 +1,6 @@
 /** Builds the parts of the editor and hands them to each other. */
 import { dropHandlers } from '../exchange/drops.ts';
+import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import type { Settings } from '../foundation/settings.ts';
@@ -23,6 +24,7 @@ import { pictureUploads } from './maps/service/pictures.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
+import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
 
 export interface EditorParts {
@@ -53,7 +55,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const png = new PngExporter(host);
 
   let madeHands: Hands | undefined;
-  // Not before the first map: what hands may do follows from the way in which that is opened.
+  // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     madeHands ??= createHands({
       settings,
@@ -86,6 +88,24 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
+  const uploads = pictureUploads(service, identity, settings);
+  const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
+  const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
+  const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
+  const photos = new PhotoEditor({
+    errors,
+    tell,
+    launcher: services.Aviary,
+    block: () => hands().machina.block(),
+    unblock: () => hands().machina.unblock(),
+  });
+  const imageEditor = new ImageEditor({
+    activeMap,
+    uploads,
+    beginProgress,
+    endProgress,
+    launch: (source, save) => photos.open(source, save),
+  });
   const drops = dropHandlers({
     activeMap,
     isReady: () => controller.activeMap !== null && hands().machina.isIt('IdleState'),
@@ -93,9 +113,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
       return view.viewportOf(map).inverseTransform(point);
     },
-    uploads: pictureUploads(service, identity, settings),
-    endProgress: () => frontEnd.onProgressFinishing('uploading', false),
-    tell: (message) => frontEnd.showConstraintWarning({ message }),
+    uploads,
+    endProgress,
+    tell,
   });
   Object.assign(services.research, drops);
   const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
@@ -112,6 +132,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ports,
     pictures,
     png,
+    photos,
+    imageEditor,
     view,
     controller,
     services,

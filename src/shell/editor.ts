@@ -1,3 +1,4 @@
+import type { ImageEditor } from '../exchange/photoEditing.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { MapPorts } from '../model/live/ports.ts';
 import type { PageHooks } from '../page/hooks.ts';
@@ -11,6 +12,7 @@ import type { MainController } from './maps/mainController.ts';
 import type { SavedMaps } from './maps/savedMaps.ts';
 import type { WebMaps } from './maps/webMaps.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
+import type { PhotoEditor } from './photoEditor.ts';
 import type { PngExporter } from './pngExporter.ts';
 
 /** The parts of the running editor, as its commands reach them. */
@@ -22,6 +24,8 @@ export interface Editor {
   readonly pictures: PictureStore;
   readonly view: MindMapView;
   readonly png: PngExporter;
+  readonly photos: PhotoEditor;
+  readonly imageEditor: ImageEditor;
   readonly services: PageServices;
   readonly controller: MainController;
   readonly hostMaps: HostMaps;

@@ -2,7 +2,7 @@
  * What the interaction states can do with the map that is shown. Points come from events, so they are surface points;
  * whatever shall stand beside the map in the page comes back as a page point.
  */
-import type { MapPoint, PagePoint, SurfacePoint } from '../foundation/point.ts';
+import { type MapPoint, type PagePoint, Point, type SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import {
   createCentralU,
@@ -126,6 +126,13 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       setPlaceHolder(map, null);
       return place ? createFloatingU(map, place) : inSight(createFloatingInMiddle(map));
     },
+    /** In a map without topics: at the mark, or in the middle. */
+    createCentral(): PTopic {
+      const map = shownMap();
+      const mark = getPlaceHolder(map);
+      setPlaceHolder(map, null);
+      return inSight(createCentralU(map, mark?.getCenter() ?? new Point()));
+    },
     createTopic(kind: PUserWantedTopicType, point?: SurfacePoint | null): PTopic | null {
       const topic = createTopicByUser(shownMap(), kind, point && onMap(point));
       return point ? topic : inSight(topic);
@@ -202,6 +209,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
     zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
+    zoomAtMiddle: (steps: number) => viewport().zoomMapAnimate(steps, viewport().visibleArea.getCenter()),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
     /** Radians, as for the skews. */

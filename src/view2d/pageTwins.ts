@@ -26,10 +26,10 @@ export class PageTwins {
   follow(map: PMapDocument): void {
     const isWaiting = this.#changed !== undefined;
     this.#changed = map;
-    if (!isWaiting) TimeStuff.later(PAUSE, () => this.#settle());
+    if (!isWaiting) TimeStuff.later(PAUSE, () => this.#update());
   }
 
-  #settle(): void {
+  #update(): void {
     const topics = this.#changed?.topics ?? [];
     this.#changed = undefined;
     const gone = this.#twins;

@@ -4,6 +4,11 @@ type Letter =
   | ('a' | 'b' | 'c' | 'd' | 'e' | 'f' | 'g' | 'h' | 'i' | 'j' | 'k' | 'l' | 'm')
   | ('n' | 'o' | 'p' | 'q' | 'r' | 's' | 't' | 'u' | 'v' | 'w' | 'x' | 'y' | 'z');
 
+type Sign = 'plus' | 'minus';
+
+/** Plus shares its key with the equals sign on many keyboards. */
+const SIGNS: Readonly<Record<string, Sign>> = { '+': 'plus', '=': 'plus', '-': 'minus', _: 'minus' };
+
 const NAMED_KEYS = {
   Shift: 'shift',
   Control: 'ctrl',
@@ -25,8 +30,8 @@ const NAMED_KEYS = {
   ArrowRight: 'right',
 } as const;
 
-/** Digits and signs have one name together. */
-export type KeyName = (typeof NAMED_KEYS)[keyof typeof NAMED_KEYS] | Letter | 'character';
+/** All other signs and the digits have one name together. */
+export type KeyName = (typeof NAMED_KEYS)[keyof typeof NAMED_KEYS] | Letter | Sign | 'character';
 
 const isNamed = (key: string): key is keyof typeof NAMED_KEYS => Object.hasOwn(NAMED_KEYS, key);
 const isLetter = (key: string): key is Letter => /^[a-z]$/.test(key);
@@ -49,5 +54,5 @@ export function keyName(event: KeyboardEvent): KeyName | undefined {
   // Other scripts, and input methods that hide the key: the place on the keyboard tells.
   const place = code.replace(/^Key/, '').toLowerCase();
   if (isLetter(place)) return place;
-  return isPrintable ? 'character' : undefined;
+  return isPrintable ? (SIGNS[key] ?? 'character') : undefined;
 }

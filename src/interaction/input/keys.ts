@@ -1,3 +1,4 @@
+import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { type Shortcut, shortcutOf } from '../keyTable.ts';
 import { KeyArgs, type KeyEventName, ShortcutArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
@@ -11,6 +12,7 @@ export interface KeyReports {
 }
 
 const MODIFIERS = { shift: 'shiftKey', ctrl: 'ctrlKey', super: 'metaKey' } as const;
+const NO_KEYS = { shift: false, ctrl: false, super: false, space: false };
 const MODIFIER_NAMES = ['shift', 'ctrl', 'super'] as const;
 
 /** A key that is down. */
@@ -49,6 +51,14 @@ export class Keys implements HeldKeys {
     page.addEventListener('keyup', (event) => this.#release(event));
     page.addEventListener('pointerdown', (event) => this.#readPress(event), true);
     page.addEventListener('blur', (event) => this.#releaseAll(event));
+    page.addEventListener('beforeinput', (event) => this.#readText(event));
+  }
+
+  /** Pickers of emoji, dictation and the keyboards of screens bring text without a key: it begins a text like a letter. */
+  #readText({ target, data }: InputEvent): void {
+    const isForMap = target instanceof Element && target.matches(MAP_INPUTS);
+    const shortcut = isForMap && data?.trim() ? shortcutOf('character', NO_KEYS) : undefined;
+    if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut));
   }
 
   #press(event: KeyboardEvent): void {

@@ -7,6 +7,7 @@ import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
+import { lastTopic } from '../../model/live/lastPlace.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectOnly } from '../../model/live/selection.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
@@ -28,9 +29,13 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   const { mapVC } = machina.parts;
   let lastCreation = TimeStuff.initAmortizer();
 
-  /** With nothing selected, a topic goes where the user has clicked. */
-  const createAtMark = (map: PMapDocument) =>
-    mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
+  /** With nothing selected, a topic goes where the user has clicked, and else on from where the user was last. */
+  const createAtMark = (map: PMapDocument): PTopic | null => {
+    if (map.topics.length === 0) return mapVC.createCentral();
+    if (mapVC.getPlaceHolder() && !selectedWithText(map)) return mapVC.createFloating();
+    if (!map.lastSelected) selectOnly(map, lastTopic(map));
+    return null;
+  };
 
   const creating = (make: () => PTopic | null) => (map: PMapDocument) => {
     const note = (now: number) => {
@@ -76,6 +81,8 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),
 
+    zoomIn: () => mapVC.zoomAtMiddle(1),
+    zoomOut: () => mapVC.zoomAtMiddle(-1),
     sway: () => mapVC.oscillateEnter(),
     switchShadows({ ports: { frames } }) {
       frames.skipShadow = !frames.skipShadow;

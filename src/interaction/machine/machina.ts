@@ -13,7 +13,7 @@ import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
 import { STATES, type States } from './states.ts';
 
-/** A state whose event methods take what their events bring; a method that does not fails to compile here. */
+/** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
 export type SoundState = AState & Handlers & RightHandlers;
 
 /** Sees each event before the current state, and keeps it by setting `block`. */

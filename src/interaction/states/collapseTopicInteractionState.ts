@@ -14,7 +14,7 @@ export class CollapseTopicInteractionState extends AState {
     if (!this.topic.isSelected) selectOnly(this.map, this.topic);
   }
 
-  /** Answered, so that the map doesn't move. */
+  /** Does nothing, so that a drag that begins on the sign moves neither topic nor map. */
   drag(): void {}
 
   tap(): void {

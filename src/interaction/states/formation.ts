@@ -4,7 +4,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 /** Topics that keep their distances while the first one follows the pointer. */
 export class Formation {
   readonly #members: readonly { topic: PTopic; from: MapPoint; offset: Point }[];
-  /** Used again for each topic: the pointer moves often. */
+  /** One object for all topics, since this runs at each move of the pointer. */
   readonly #place = new Point();
 
   constructor(first: PTopic, topics: readonly PTopic[]) {

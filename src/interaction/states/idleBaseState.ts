@@ -68,7 +68,7 @@ export abstract class IdleBaseState extends AState {
     this.mapVC.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);
-    // The menu of a finger stays until the finger leaves, which may mean that menu.
+    // A finger may have come down on its menu, which therefore stays until the finger is lifted.
     if (!this.signal.aborted) this.hideMenus(!args.isFinger());
   }
 
@@ -135,7 +135,7 @@ export abstract class IdleBaseState extends AState {
     this.machina.parts.page.triggerStartCustomProperties(topic.customizeProperties.simpleCustomProperties());
   }
 
-  /** Files, other maps and topics open nowhere. */
+  /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
   #openLink(topic: PTopic): void {
     const [first] = YUrl.parseUrls(topic.link.getValue());
     const address = (first?.url ?? first?.mail)?.split('\t')[0];

@@ -134,7 +134,7 @@ export class IdleState extends IdleBaseState {
     return boundary;
   }
 
-  /** Fingers get the menu first. */
+  /** A finger that taps the selected topic again first gets its menu; the next tap clears the selection. */
   protected override clickAgain(args: GestureArgs): void {
     if (!args.isFinger() || this.#menuItem) super.clickAgain(args);
   }

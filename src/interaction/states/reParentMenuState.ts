@@ -1,7 +1,7 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import type { DragTopicValues } from '../../model/live/commands/moveBranch.ts';
+import { type DragTopicValues, move } from '../../model/live/commands/moveBranch.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import type { GestureArgs } from '../machine/events.ts';
+import type { GestureArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
 /** A topic lies on another one: a tap on the inner ring hangs it there, any other leaves it where it is. */
@@ -42,5 +42,28 @@ export class ReParentMenuState extends TopicMoveState {
 
   override quit(): void {
     if (!this.isGliding) this.finish();
+  }
+
+  /** Takes the drop back. */
+  kb_esc_down(): void {
+    if (this.isGliding) return;
+    const { lastSelected, oldPoint, moveType, deltas } = this.values;
+    move(lastSelected, oldPoint, moveType, deltas);
+    this.handMoveOver();
+    this.goHome();
+  }
+
+  /** Any other key answers the question first, as if the topic had been left where it is. */
+  shortcut(args: ShortcutArgs): void {
+    this.quit();
+    if (this.signal.aborted) this.machina.handOn('shortcut', args);
+  }
+
+  kb_ctrl_down(): void {
+    this.quit();
+  }
+
+  kb_super_down(): void {
+    this.quit();
   }
 }

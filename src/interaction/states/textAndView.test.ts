@@ -1,6 +1,8 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { RestingState } from '../machine/testing/hands.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
@@ -17,6 +19,16 @@ describe('text input', () => {
     expect([topic('A').text.getValue(), steps, machina.isIt('IdleState')]).toEqual(['Alpha', [[1001]], true]);
     stack.undo();
     expect(topic('A').text.getValue()).toBe('A');
+  });
+
+  it('that stays the same is no step, and an automatic one stays automatic', () => {
+    const { map, machina, type, steps } = openIdle(OUTLINE);
+    const made = createSubtopic(map.topics[0] as PTopic);
+    selectOnly(map, made);
+    steps.length = 0;
+    type('Character');
+    machina.invoke('doChangeTopicText', made.text.getValue());
+    expect([made.text.isAutomatic(), steps]).toEqual([true, []]);
   });
 
   it('labels a relationship', () => {
@@ -66,6 +78,39 @@ describe('keys', () => {
     type('Enter');
     type('Tab');
     expect([map.topics.length, map.lastSelectedTopic?.box.center]).toEqual([5, NOWHERE]);
+  });
+
+  it('go on where the user was last while nothing is selected, but delete nothing there', () => {
+    const { click, type, topic, map, selected, settle, stack } = openIdle('C\n  A\n  B\n  D');
+    const press = (keys: Parameters<typeof type>[0]) => {
+      type(keys);
+      settle();
+    };
+    click('B');
+    click('B');
+    press('Down');
+    expect(selected()).toEqual(['D']);
+    click('B');
+    press('Delete');
+    press('Delete');
+    expect([selected(), map.topics.length]).toEqual([[], 3]);
+    press('Tab');
+    expect(map.lastSelectedTopic?.parent).toBe(topic('D'));
+    stack.undo();
+    settle();
+    expect(selected()).toEqual([]);
+    press('Character');
+    expect(selected()).toEqual(['D']);
+  });
+
+  it('begin a new central topic in an emptied map', () => {
+    const { click, type, map, settle } = openIdle('C\n  A');
+    click('C');
+    type('Delete');
+    settle();
+    expect(map.topics).toEqual([]);
+    type('Tab');
+    expect([map.lastSelectedTopic, map.topics.length]).toEqual([map.central, 1]);
   });
 
   it('make callouts with Shift, and delete', () => {

@@ -124,6 +124,19 @@ describe('a topic that is dropped on another one', () => {
     expect(steps).toEqual([[191], [195]]);
   });
 
+  it('goes back by Escape, without a trace; other keys leave it there and do their work', () => {
+    const { press, drop, centerOf, key, type, steps, moved, settle } = open();
+    press('F');
+    drop(centerOf('B'));
+    key('kb_esc_down');
+    expect([moved(), steps]).toEqual([[], []]);
+    press('F');
+    drop(centerOf('B'));
+    type('Tab');
+    settle();
+    expect([moved(), steps]).toEqual([['F'], [[195]]]);
+  });
+
   it('is recorded as moved when the rings are given up', () => {
     for (const giveUp of ['quit', 'setStateIdle'] as const) {
       const { press, drop, centerOf, machina, movedAfterUndo, steps } = open();

@@ -71,7 +71,9 @@ export function changeTopicText(
   text: string,
   { webCloud }: Pick<MachinaParts, 'webCloud'>,
 ): void {
-  if (!isAlive(item)) return;
+  // Automatic texts stay so, and no undo seems to do nothing. Text boxes know one sign for the end of a line only.
+  const isChanged = text !== textOf(item).getValue().replaceAll('\r\n', '\n');
+  if (!isAlive(item) || !isChanged) return;
   if (isTopic(item)) {
     const isFirst = item.text.isAutomatic();
     changeText(item, text);

@@ -86,7 +86,6 @@ export interface IConnectable extends IMapItem, IAlphaville {
 
 /** What carries topics: a topic its children and callouts, a relationship or boundary callouts only. */
 export interface IBalloonable extends IConnectable {
-  readonly bA_Parent: IBalloonable | null;
   readonly isCentral: boolean;
   readonly isFloat: boolean;
   readonly isNormalTopic: boolean;

@@ -2,6 +2,7 @@
 import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from './items/topic.ts';
+import { lastTopic } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
 import { letSomeTopicBeSelected, selectOnly } from './selection.ts';
 
@@ -25,20 +26,28 @@ const WAYS: Record<MoveDirection, Way> = {
   [MoveDirection.up]: { from: ({ top }, { x }) => new Point(x, top), leadsTo: ({ y }) => y < 0 },
 };
 
-/** Selects the nearest topic beyond that edge of the selected one, however far to the side it stands. */
+/**
+ * Selects the nearest topic beyond that edge of the selected one, however far to the side it stands. With nothing
+ * selected, the way begins where the user was last.
+ */
 export function keyboardMove(map: PMapDocument, direction: MoveDirection): void {
-  const selected = map.lastSelectedTopic;
-  if (letSomeTopicBeSelected(map) || !selected) return;
-  const way = WAYS[direction];
-  const start = way.from(selected.box.rect, selected.box.center);
+  if (map.lastSelected && letSomeTopicBeSelected(map)) return;
+  const start = map.lastSelectedTopic ?? map.lastPlace?.topic;
+  const nearest = start && nearestTopic(map, start, WAYS[direction]);
+  if (nearest) selectOnly(map, nearest);
+  else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));
+}
+
+function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way): PTopic | undefined {
+  const start = way.from(box.rect, box.center);
   let nearest: PTopic | undefined;
   let shortest = Number.POSITIVE_INFINITY;
   for (const topic of map.topics) {
-    if (topic === selected || !topic.isVisible) continue;
+    if (topic.guID === guID || !topic.isVisible) continue;
     const offset = topic.box.center.minus(start);
     if (!way.leadsTo(offset) || offset.length >= shortest) continue;
     nearest = topic;
     shortest = offset.length;
   }
-  if (nearest) selectOnly(map, nearest);
+  return nearest;
 }

@@ -13,6 +13,7 @@ import type { PBoundary } from './items/boundary.ts';
 import { PViewPresentation } from './items/presentations.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
+import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
 import { MapOverlays } from './overlays.ts';
 import {
@@ -54,6 +55,8 @@ export class PMapDocument extends IMapItem {
   readonly selectedItems: IMapItem[] = [];
   /** Called at every change of the selection, before the page is told. */
   readonly eventSelectionChanged = new Set<() => void>();
+  /** Kept by `selection.ts`, for the keyboard. */
+  lastPlace: LastPlace | undefined;
   readonly overlays = new MapOverlays();
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();

@@ -5,27 +5,29 @@
 
 import type { RectF } from '../../foundation/rect.ts';
 import type { IMapItem } from './item.ts';
+import { placeOf } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
 
 export function notifySelection(map: PMapDocument): void {
+  if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();
 }
 
 /** The two silent ones are for changes of many steps, which are told once at the end. */
-export function selectionClear_NoMapping(map: PMapDocument): void {
+function clearSilently(map: PMapDocument): void {
   for (const item of map.selectedItems) item.isSelected = false;
   map.selectedItems.length = 0;
 }
 
-export function selectionAdd_NoMapping(map: PMapDocument, item: IMapItem): void {
+function addSilently(map: PMapDocument, item: IMapItem): void {
   if (item.isSelected) return;
   item.isSelected = true;
   map.selectedItems.push(item);
 }
 
 export function selectionClear(map: PMapDocument): void {
-  selectionClear_NoMapping(map);
+  clearSilently(map);
   const { actionWasFinger, actionDown } = map.ports.settings;
   if (actionWasFinger && !actionDown) {
     map.overlays.quickMenu = null;
@@ -35,7 +37,7 @@ export function selectionClear(map: PMapDocument): void {
 }
 
 export function selectionAdd(map: PMapDocument, item: IMapItem): void {
-  selectionAdd_NoMapping(map, item);
+  addSilently(map, item);
   notifySelection(map);
 }
 
@@ -64,13 +66,13 @@ export function selectAll(
   relationships: boolean,
   boundaries: boolean,
 ): void {
-  selectionClear_NoMapping(map);
+  clearSilently(map);
   const wanted = [
     ...(boundaries ? map.boundaries : []),
     ...(relationships ? map.relationships : []),
     ...(topics ? map.topics : []),
   ];
-  for (const item of wanted) if (item.isVisible) selectionAdd_NoMapping(map, item);
+  for (const item of wanted) if (item.isVisible) addSilently(map, item);
   notifySelection(map);
 }
 
@@ -78,9 +80,9 @@ export function selectAll(
 export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null): void {
   map.overlays.selectionRectangle = rectangle;
   if (!rectangle) return;
-  selectionClear_NoMapping(map);
+  clearSilently(map);
   for (const topic of map.topics) {
-    if (topic.isVisible && topic.box.rect.isIntersecting(rectangle)) selectionAdd_NoMapping(map, topic);
+    if (topic.isVisible && topic.box.rect.isIntersecting(rectangle)) addSilently(map, topic);
   }
   notifySelection(map);
 }

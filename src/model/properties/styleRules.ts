@@ -1,6 +1,6 @@
 /**
  * How topics and boundaries take their look from the map's style, and from each other. A rule may read other cells
- * and so settle them first; that chain always runs up the tree or to the map's style, never back down.
+ * and so compute them first; that chain always runs up the tree or to the map's style, never back down.
  */
 import { OVColor } from '../../foundation/colors.ts';
 import { GuidD } from '../../foundation/guid.ts';
@@ -69,8 +69,8 @@ export function getMyStyle(topic: StyledTopic): TopicStyleEntry | undefined {
 /** Whether an entry speaks for this very depth, and is not the deepest one standing in for all below. */
 const isForDepthOf = (entry: TopicStyleEntry, topic: StyledTopic) => entry.level.getValue() === topic.level;
 
-/** A topic whose value others follow. Trees may be deeper than calls can nest, so the value is settled from above. */
-function settled(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTopic {
+/** A topic whose value others follow. Trees may be deeper than calls can nest, so the values are computed from above. */
+function withValue(topic: StyledTopic, name: 'lineColor' | 'tieWidth'): StyledTopic {
   const waiting: StyledTopic[] = [];
   for (let above: StyledTopic | null = topic; above; above = above.pTarent) {
     if (!above[name].isAutomatic() || above[name].isPolished()) break;
@@ -89,7 +89,7 @@ export function lineColorByLogic(entry: TopicStyleEntry, topic: StyledTopic): st
     parent.lineColor.isAutomatic() &&
     isForDepthOf(entry, topic) &&
     !entry.lineColor.isAutomatic();
-  return (styleDecides ? entry : settled(parent, 'lineColor')).lineColor.getValue();
+  return (styleDecides ? entry : withValue(parent, 'lineColor')).lineColor.getValue();
 }
 
 const ROOT_TIE_WIDTHS: Partial<Record<ETopicType, EPenWidth>> = {
@@ -110,7 +110,7 @@ export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPe
   const styleDecides =
     parent.tieWidth.isAutomatic() && isForDepthOf(entry, topic) && !entry.tieWidth.isAutomatic();
   return toPenWidth(
-    styleDecides ? entry.tieWidth.getValue() : settled(parent, 'tieWidth').tieWidth.getValue() - 1,
+    styleDecides ? entry.tieWidth.getValue() : withValue(parent, 'tieWidth').tieWidth.getValue() - 1,
   );
 }
 

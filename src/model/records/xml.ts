@@ -28,7 +28,7 @@ const NEEDS_CARE = /[&"'<>\p{Cc}\p{Cs}\u2028\uFFFE\uFFFF]/gu;
 const FORBIDDEN = /[^\t\n\r\x7F-\u2028]/;
 
 /** Parsers turn a bare tab or line break in an attribute into a blank, so these are written as references. */
-function escapeXml(text: string): string {
+export function escapeXml(text: string): string {
   return text.replace(
     NEEDS_CARE,
     (char) => ESCAPES[char] ?? (FORBIDDEN.test(char) ? '' : `&#${char.charCodeAt(0)};`),
@@ -52,12 +52,14 @@ export function documentText(writeRoot: (rootAttributes: string) => string): str
 export interface XmlNode {
   readonly nodeType: number;
   readonly nodeName: string;
+  readonly nodeValue: string | null;
   readonly nextSibling: XmlNode | null;
 }
 
 export interface XmlElement extends XmlNode {
   readonly firstChild: XmlNode | null;
   readonly textContent: string | null;
+  readonly attributes: ArrayLike<{ readonly name: string; readonly value: string }>;
   getAttribute(name: string): string | null;
 }
 
@@ -70,13 +72,20 @@ export interface XmlParser {
   parseFromString(text: string, type: 'application/xml'): XmlDocument;
 }
 
+/** It may name the encoding of the file that the text came from, which some parsers would go by. */
+const DECLARATION = /^\s*(<\?xml[^>]*>)?/;
+
+/** Makes gigabytes of a few letters. No program writes it into the documents that are read here. */
+const EXPANDING = '<!ENTITY';
+
 /**
  * The root element, or null for a text that is not well-formed XML. Browsers answer such a text with a document
  * that tells the error, as its root or somewhere inside what they could read; other parsers throw.
  */
 export function parseXml(text: string, parser: XmlParser = new DOMParser()): XmlElement | null {
+  if (text.includes(EXPANDING)) return null;
   try {
-    const document = parser.parseFromString(text, 'application/xml');
+    const document = parser.parseFromString(text.replace(DECLARATION, ''), 'application/xml');
     return document.getElementsByTagName('parsererror').length > 0 ? null : document.documentElement;
   } catch {
     return null;
@@ -85,22 +94,30 @@ export function parseXml(text: string, parser: XmlParser = new DOMParser()): Xml
 
 const ELEMENT_NODE = 1;
 
-function isElement(node: XmlNode): node is XmlElement {
+export function isElement(node: XmlNode): node is XmlElement {
   return node.nodeType === ELEMENT_NODE;
 }
 
-/** The direct children with one of these names, in document order. */
-export function* childrenOf(parent: XmlElement, ...names: string[]): Generator<XmlElement> {
-  const wanted = names.map((name) => PREFIX + name);
-  for (let node = parent.firstChild; node; node = node.nextSibling) {
-    if (isElement(node) && wanted.includes(node.nodeName)) yield node;
-  }
+export function* nodesIn(parent: XmlElement): Generator<XmlNode> {
+  for (let node = parent.firstChild; node; node = node.nextSibling) yield node;
 }
 
-export function childOf(parent: XmlElement, name: string): XmlElement | undefined {
-  for (const child of childrenOf(parent, name)) return child;
+/** The direct children with one of these full names, in document order. */
+export function* elementsIn(parent: XmlElement, ...names: string[]): Generator<XmlElement> {
+  for (const node of nodesIn(parent)) if (isElement(node) && names.includes(node.nodeName)) yield node;
+}
+
+/** As `elementsIn`, for the names without the prefix that all share. */
+export const childrenOf = (parent: XmlElement, ...names: string[]): Generator<XmlElement> =>
+  elementsIn(parent, ...names.map((name) => PREFIX + name));
+
+/** The first of `elementsIn`. */
+export function elementIn(parent: XmlElement, ...names: string[]): XmlElement | undefined {
+  for (const element of elementsIn(parent, ...names)) return element;
   return undefined;
 }
+
+export const childOf = (parent: XmlElement, name: string) => elementIn(parent, PREFIX + name);
 
 /** The name of an element without the prefix that all share. */
 export function nameOf(element: XmlElement): string {

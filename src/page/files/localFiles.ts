@@ -11,19 +11,39 @@ export function fileChooser(id: string, take: (file: File | undefined) => void):
   return input;
 }
 
-function read(file: File, how: 'readAsText' | 'readAsDataURL'): Promise<string> {
+function read(start: (reader: FileReader) => void): Promise<string> {
   return new Promise((resolve, reject) => {
     const reader = new FileReader();
     reader.onload = () => resolve(String(reader.result));
     reader.onerror = () => reject(reader.error);
-    reader[how](file);
+    start(reader);
   });
 }
 
-/** Spreadsheets write UTF-16, which `file.text()` may not know. */
-export const readText = (file: File): Promise<string> => read(file, 'readAsText');
+/** Long enough for an XML declaration. */
+const START = 200;
 
-export const readDataUrl = (file: File): Promise<string> => read(file, 'readAsDataURL');
+/** By the first bytes, for files in UTF-16 without a byte order mark. */
+const WIDE = new Map([
+  ['<\0', 'utf-16le'],
+  ['\0<', 'utf-16be'],
+]);
+
+/** The encoding in which an XML file says that it is written; none for others, which are then taken for UTF-8. */
+async function declaredEncoding(file: File): Promise<string | undefined> {
+  const start = String.fromCharCode(...new Uint8Array(await file.slice(0, START).arrayBuffer()));
+  const declared = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(start)?.[1];
+  // Whoever can read this one letter after the other does not have wide letters, whatever it says.
+  return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
+}
+
+/** A byte order mark, which spreadsheets write, counts more than any declaration. */
+export async function readText(file: File): Promise<string> {
+  const encoding = await declaredEncoding(file);
+  return read((reader) => reader.readAsText(file, encoding));
+}
+
+export const readDataUrl = (file: File): Promise<string> => read((reader) => reader.readAsDataURL(file));
 
 /** The Base64 text of a file; the header before it differs from browser to browser. */
 export async function readBase64(file: File): Promise<string> {

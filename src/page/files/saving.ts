@@ -47,6 +47,14 @@ export async function saveMapAnonymous(page: Page, close: boolean): Promise<bool
   return done;
 }
 
+/** Saves the open map, and goes on with it. Native hosts save themselves. */
+export function saveAndStay(page: Page): void {
+  if (!page.settings.web || page.settings.glassen === 1) return;
+  if (backend.isDemoUser()) page.warn(['This is a demo: its map cannot be saved.']);
+  else if (backend.isAnonymousUser()) void saveMapAnonymous(page, false);
+  else void page.saveMap();
+}
+
 export async function discardMapAnonymous(page: Page): Promise<void> {
   const done = await underProgress(page, 'closing', async () => {
     await post('/Editor/DiscardAnonymous', '', backend.getActiveMapKey());

@@ -1,7 +1,7 @@
 import type { Box } from '../panels/place.ts';
 
 /** One step of each arrow key, to the right and down. */
-const STEPS: Record<string, readonly [number, number]> = {
+export const STEPS: Record<string, readonly [number, number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
   ArrowUp: [0, -1],

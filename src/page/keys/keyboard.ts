@@ -3,6 +3,9 @@
  * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
+import { keyName } from '../../interaction/input/keyNames.ts';
+import { PAGE_KEYS, rowOf } from '../../interaction/keyTable.ts';
+import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
 import { enter, followArrow, isSeen, TEXT } from './focus.ts';
 
@@ -22,11 +25,21 @@ export interface KeyboardSettings {
   openPanel(): HTMLElement | null;
   closePanel(): void;
   mapGetsKeys(): void;
+  /** What is being written belongs to what is saved. */
+  save(): void;
 }
 
-export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: KeyboardSettings): void {
+export function shareKeyboard({
+  controls,
+  openPanel,
+  closePanel,
+  mapGetsKeys,
+  save,
+}: KeyboardSettings): void {
   const isHere = ({ target }: Event): boolean =>
     target instanceof Element && controls.contains(target) && !target.matches(MAP_INPUTS);
+
+  answerPageKeys({ save });
 
   controls.addEventListener('keydown', (event) => {
     if (!isHere(event) || !isOwn(event)) return;
@@ -56,6 +69,23 @@ export function shareKeyboard({ controls, openPanel, closePanel, mapGetsKeys }: 
 
   goRound(controls, openPanel, mapGetsKeys);
   stayOnMap(isHere);
+}
+
+/** The browser's own answer to these keys would puzzle: it saves the web page. */
+function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['does'], () => void>>): void {
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      const key = keyName(event);
+      const { ctrlKey: ctrl, shiftKey: shift, metaKey } = event;
+      const row = key && rowOf(PAGE_KEYS, key, { ctrl, shift, super: metaKey, space: false });
+      if (!row) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      if (!event.repeat && !openedLayer()) answers[row.does]();
+    },
+    true,
+  );
 }
 
 /** F6 goes round the map, the open panel and the toolbars. */

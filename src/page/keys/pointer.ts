@@ -2,7 +2,7 @@ import { TEXT } from './focus.ts';
 
 /** Presses and turns of the wheel on the page's controls stay there: elsewhere they close panels and move the map. */
 export function keepPresses(controls: HTMLElement): void {
-  for (const type of ['pointerdown', 'mousedown', 'touchstart', 'wheel'] as const) {
+  for (const type of ['pointerdown', 'wheel'] as const) {
     controls.addEventListener(type, (event) => event.stopPropagation(), { passive: true });
   }
   // A click on a button leaves the keyboard where it is, mostly with the map.

@@ -1,10 +1,12 @@
 import { GuidD } from '../../foundation/guid.ts';
+import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import { uploadAddress } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import { post } from '../files/service.ts';
 import type { Page } from '../page.ts';
 
 const NOT_KEPT = ['Sorry, but the picture could not be stored, so the note stays without it.'];
+const MOST_BYTES = 500_000;
 
 function dataAddress(picture: Blob): Promise<string> {
   return new Promise((resolve, reject) => {
@@ -19,10 +21,23 @@ function dataAddress(picture: Blob): Promise<string> {
  * Stores a picture of a note at the hosting service and answers its address: inside the note it would travel with every
  * save and every undo step. Only without a service it does. Nothing, and a message, when the service refuses it.
  */
-export async function keepPicture(page: Page, picture: Blob): Promise<string | undefined> {
-  const { settings } = page;
-  const data = await dataAddress(picture);
-  if (settings.isInWebView) return data;
+export async function keepPicture(page: Page, file: Blob): Promise<string | undefined> {
+  page.progress.begin('uploading');
+  try {
+    const picture = await smallerPicture(file, MOST_BYTES);
+    if (!picture) throw new Error('The file is no picture');
+    const data = await dataAddress(picture);
+    return page.settings.isInWebView ? data : await upload(data);
+  } catch (error) {
+    console.error(error);
+  } finally {
+    page.progress.end();
+  }
+  page.warn(NOT_KEPT);
+  return undefined;
+}
+
+async function upload(data: string): Promise<string> {
   const id = GuidD.create();
   const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
   const path = `resources\\images\\${id}`;
@@ -31,17 +46,9 @@ export async function keepPicture(page: Page, picture: Blob): Promise<string | u
     anonymous: String(owner.isAnonymousUser),
     path,
   });
-  page.progress.begin('uploading');
-  try {
-    const image64 = data.slice(data.indexOf(',') + 1);
-    const reply = await post(`/Editor/UploadImageWithData?${query}`, JSON.stringify({ image64 }));
-    const { error }: { error?: number } = await reply.json();
-    if (error === 0) return uploadAddress(owner, 'images', id, id);
-  } catch {
-    // Told below.
-  } finally {
-    page.progress.end();
-  }
-  page.warn(NOT_KEPT);
-  return undefined;
+  const image64 = data.slice(data.indexOf(',') + 1);
+  const reply = await post(`/Editor/UploadImageWithData?${query}`, JSON.stringify({ image64 }));
+  const { error }: { error?: number } = await reply.json();
+  if (error !== 0) throw new Error('The service refused the picture');
+  return uploadAddress(owner, 'images', id, id);
 }

@@ -19,7 +19,7 @@ function joinLines(body: HTMLElement): void {
         ...lines.flatMap((line, at) => (at > 0 ? [document.createElement('br'), line] : [line])),
       );
     } else if (!text.data.trim() && (isEdge(text.previousSibling) || isEdge(text.nextSibling))) text.remove();
-    else text.data = text.data.replace(/\s*[\r\n]\s*/g, ' ');
+    else text.data = text.data.replace(/[ \t]*[\r\n][ \t\r\n]*/g, ' ');
   }
 }
 
@@ -27,10 +27,28 @@ function joinLines(body: HTMLElement): void {
 const hasContent = (body: HTMLElement): boolean =>
   body.textContent.trim() !== '' || body.querySelector('img, hr, table') !== null;
 
+/** Browsers leave one behind while people type; at the end of a block it shows nothing. */
+function dropLastBreaks(body: HTMLElement): void {
+  for (const last of body.querySelectorAll('br:last-child')) {
+    const { nextSibling, previousSibling: before, parentNode } = last;
+    if (before && !nextSibling && before.nodeName !== 'BR' && isEdge(parentNode)) last.remove();
+  }
+}
+
+/** Without a scheme a link would lead to a page beside the editor's own. */
+function completeLinks(body: HTMLElement): void {
+  for (const link of body.querySelectorAll('a[href]')) {
+    const address = link.getAttribute('href') ?? '';
+    if (!/^([a-z][\w+.-]*:|[/#])/i.test(address)) link.setAttribute('href', `http://${address}`);
+  }
+}
+
 /** The note as a topic keeps it; empty when there is nothing to keep. */
 export function toStored(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html');
   if (!hasContent(body)) return '';
+  dropLastBreaks(body);
   joinLines(body);
+  completeLinks(body);
   return `<html><body>${body.innerHTML.replace(/[\r\n]+/g, ' ')}</body></html>`;
 }

@@ -35,6 +35,10 @@ export class NotesPanel {
     }
   }
 
+  get isDialogOpen(): boolean {
+    return this.editor?.isDialogOpen === true;
+  }
+
   readonly prepare: Prepare = () => {
     const note = backend.getValueForNotes();
     if (note === null) return false;
@@ -55,7 +59,9 @@ export class NotesPanel {
     text.tabIndex = 0;
     text.innerHTML = cleanHtml(this.note);
     this.holder.replaceChildren(text);
-    if (isForReading(this.page.settings)) return;
+    const isReading = isForReading(this.page.settings);
+    byId('notes_panel').classList.toggle('reading', isReading);
+    if (isReading) return;
 
     let isOpen = true;
     this.panels.whenClosing('notes_panel', () => {

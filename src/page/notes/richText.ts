@@ -2,13 +2,13 @@
 import { Jodit } from 'jodit';
 import 'jodit/esm/plugins/clipboard/clipboard.js';
 import 'jodit/esm/plugins/hr/hr.js';
-import 'jodit/esm/plugins/image-properties/image-properties.js';
 import 'jodit/esm/plugins/indent/indent.js';
 import 'jodit/esm/plugins/justify/justify.js';
 import 'jodit/esm/plugins/paste/paste.js';
 import 'jodit/esm/plugins/resize-cells/resize-cells.js';
 import 'jodit/esm/plugins/resizer/resizer.js';
 import 'jodit/esm/plugins/search/search.js';
+import 'jodit/esm/plugins/select/select.js';
 import 'jodit/esm/plugins/select-cells/select-cells.js';
 import 'jodit/esm/plugins/source/source.js';
 import 'jodit/esm/plugins/tab/tab.js';
@@ -22,13 +22,28 @@ const BUTTONS = [
   ...['undo', 'redo', 'find', 'source'],
 ];
 
+/** Number of the mode in which the note is seen as HTML. */
+const SOURCE = 2;
+
 const HEADINGS = { p: 'Paragraph', h1: 'Heading 1', h2: 'Heading 2', h3: 'Heading 3', pre: 'Code' };
 
 /** The little of the borrowed editor that is used; its own types are too deep for the compiler. */
 interface Editor {
   value: string;
   readonly editor: HTMLElement;
-  readonly s: { setCursorIn(node: Node, inStart?: boolean): void; focus(options?: FocusOptions): boolean };
+  readonly container: HTMLElement;
+  getMode(): number;
+  readonly s: {
+    focus(options?: FocusOptions): boolean;
+    setCursorIn(node: Node, inStart?: boolean): void;
+    insertCursorAtPoint(x: number, y: number): boolean;
+  };
+  readonly e: {
+    on(event: string, listener: (event: ClipboardEvent) => void, options?: { top: boolean }): void;
+    fire(event: string): void;
+    stopPropagation(event: string): void;
+  };
+  synchronizeValues(): void;
   destruct(): void;
 }
 
@@ -46,13 +61,23 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
     controls: { paragraph: { list: Jodit.atom(HEADINGS) } },
     popupRoot: popups,
     statusbar: false,
+    tabIndex: 0,
+    toolbarButtonSize: matchMedia('(pointer: coarse)').matches ? 'large' : 'middle',
+    colorPickerDefaultTab: 'color',
     // The panel decides how large the editor is.
     disablePlugins: ['size'],
     // Both would load scripts from elsewhere.
     sourceEditor: 'area',
     beautifyHTML: false,
     askBeforePasteHTML: false,
+    useNativeTooltip: true,
+    // It would open a dialog for those who write style sheets.
+    toolbarInlineDisabledButtons: ['source', 'pencil', 'file'],
+    // Links open beside the page in any case.
+    link: { noFollowCheckbox: false, openInNewTabCheckbox: false, modeClassName: '' },
     uploader: {
+      // Without an address it would take no pictures.
+      url: '/',
       async customUploadFunction(form: FormData) {
         const pictures = [...form.values()].filter((value) => value instanceof File);
         const files: string[] = [];
@@ -66,25 +91,49 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
       beforeSetNativeEditorValue(content: { value: string }) {
         content.value = cleanHtml(content.value);
       },
+      afterOpenPopup: ({ container }: { container: HTMLElement }) =>
+        container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus(),
       beforePasteInsert: (html: unknown) => (typeof html === 'string' ? cleanHtml(html) : undefined),
     },
   };
 }
 
+/** Office programs put a picture of a copied text beside it, which nobody wants. */
+function isText({ clipboardData }: ClipboardEvent): boolean {
+  const html = clipboardData?.getData('text/html') ?? '';
+  return new DOMParser().parseFromString(html, 'text/html').body.textContent.trim() !== '';
+}
+
 export class RichText {
   private readonly editor: Editor;
+  private readonly life = new AbortController();
 
-  constructor(settings: RichTextSettings) {
+  constructor(private readonly settings: RichTextSettings) {
     const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
     this.editor = make.call(Jodit, settings.area, optionsFor(settings));
+    Object.assign(this.editor.editor, { role: 'textbox', ariaMultiLine: 'true', ariaLabel: 'Note' });
+    const { e } = this.editor;
+    e.on('beforePaste', (event) => isText(event) && e.stopPropagation('beforePaste'), { top: true });
+    e.on('afterPaste', () => void this.keepEmbedded());
+    // A dropped picture is inserted where the cursor is, once it is stored.
+    const place = ({ clientX, clientY }: MouseEvent) => this.editor.s.insertCursorAtPoint(clientX, clientY);
+    this.editor.editor.addEventListener('drop', place, true);
+    const { signal } = this.life;
+    settings.popups.addEventListener('keydown', (event) => this.leavePopup(event), { capture: true, signal });
   }
 
   get html(): string {
-    return this.editor.value;
+    // What is typed as source gets into the note a moment later.
+    const source = this.editor.container.querySelector<HTMLTextAreaElement>('.jodit-source textarea');
+    return this.editor.getMode() === SOURCE && source ? source.value : this.editor.value;
   }
 
   set html(html: string) {
     this.editor.value = html;
+  }
+
+  get isDialogOpen(): boolean {
+    return this.settings.popups.querySelector('.jodit-dialog_active_true') !== null;
   }
 
   /** Ready for typing after what is there. */
@@ -95,6 +144,25 @@ export class RichText {
   }
 
   destroy(): void {
+    this.life.abort();
     this.editor.destruct();
+  }
+
+  /** Escape closes a list or dialog of the editor first, and the panel only when it is pressed again. */
+  private leavePopup(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || !this.settings.popups.querySelector('.jodit-popup')) return;
+    event.preventDefault();
+    event.stopPropagation();
+    this.editor.e.fire('closeAllPopups');
+  }
+
+  /** Pictures that came inside a pasted text go where all others are. */
+  private async keepEmbedded(): Promise<void> {
+    for (const picture of this.editor.editor.querySelectorAll<HTMLImageElement>('img[src^="data:"]')) {
+      const data = await fetch(picture.src);
+      const address = await this.settings.keepPicture(await data.blob());
+      if (address) picture.src = address;
+    }
+    this.editor.synchronizeValues();
   }
 }

@@ -1,5 +1,30 @@
 import { byId, make } from '../dom.ts';
 
+const OF_KEYS = ['keydown', 'keyup', 'beforeinput', 'cut', 'copy', 'paste'] as const;
+
+/** The one on top. */
+export const openedLayer = (): Element | undefined => [...document.querySelectorAll('dialog:modal')].at(-1);
+
+/** While a layer stands, keys reach neither the map nor the page, wherever the focus has got to. Called before others listen. */
+export function letLayersKeepKeys(): void {
+  for (const type of OF_KEYS) {
+    window.addEventListener(
+      type,
+      (event) => {
+        const layer = openedLayer();
+        if (!layer) return;
+        const isInside = event.target instanceof Node && layer.contains(event.target);
+        if (!isInside) event.stopImmediatePropagation();
+        // From a layer without controls, Tab would lead to the page beneath.
+        const leads =
+          event instanceof KeyboardEvent && event.key === 'Tab' && !layer.querySelector('button, input');
+        if (!isInside || leads) event.preventDefault();
+      },
+      true,
+    );
+  }
+}
+
 /** Covers the page with a layer that takes every press and key until it is closed. */
 export function openLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
   const layer = make('dialog', className, ...content);

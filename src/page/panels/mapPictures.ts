@@ -20,7 +20,10 @@ interface Layer {
   /** In the names of its tab's elements. */
   readonly name: 'pattern' | 'image';
   readonly kind: PictureGridSettings['kind'];
+  readonly editButton: string;
   readonly removeButton: string;
+  /** What the photo editor knows it by. */
+  readonly folder: string;
   groups: PictureGridSettings['groups'];
   /** Nothing while the map has no such picture. */
   current(state: BackgroundState): MapPicture | undefined;
@@ -36,7 +39,9 @@ const LAYERS: readonly Layer[] = [
   {
     name: 'pattern',
     kind: 'bg',
+    editButton: 'btnEditMapPattern',
     removeButton: 'btnRemoveMapPattern',
+    folder: 'background',
     groups: () => backend.getGroupedBackgroundImages(),
     current: (state) =>
       state.hasbg
@@ -57,7 +62,9 @@ const LAYERS: readonly Layer[] = [
   {
     name: 'image',
     kind: 'fg',
+    editButton: 'btnEditMapImage',
     removeButton: 'btnRemoveMapImage',
+    folder: 'foreground',
     groups: () => backend.getGroupedImages(),
     current: (state) =>
       state.hasfg
@@ -84,7 +91,7 @@ class LayerTab {
   private readonly placement: ButtonRow;
 
   constructor(private readonly layer: Layer) {
-    const { name, kind, removeButton } = layer;
+    const { name, kind, editButton, removeButton, folder } = layer;
     const choose = (id: string) => {
       if (id === this.currentId()) return;
       layer.choose(id);
@@ -104,6 +111,7 @@ class LayerTab {
       preview: layer.previewTransparency,
       choose: layer.changeTransparency,
     });
+    onClick(editButton, () => backend.editImage(folder));
     onClick(removeButton, () => choose(NO_PICTURE));
   }
 
@@ -117,6 +125,7 @@ class LayerTab {
     this.turning.show(picture?.turns);
     this.placement.show(picture?.placement);
     this.slider.show(picture?.transparency);
+    show(this.layer.editButton, picture !== undefined);
     show(this.layer.removeButton, picture !== undefined);
   }
 

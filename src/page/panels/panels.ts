@@ -70,15 +70,20 @@ export class Panels {
     this.openingWork.set(panel, work);
   }
 
-  /** Work that gives the map what was written in the panel: as it closes, and whenever `handIn` asks for it. */
+  /** Work that gives the map what was written in the panel: as it closes, and whenever the map must be complete. */
   whenWritten(panel: PanelId, work: () => void): void {
     this.writingWork.set(panel, work);
   }
 
-  /** Gives the map what is being written, before anything else happens to it. */
+  /** Gives the map what is being written; the panel stays open. */
+  write(): void {
+    if (this.main) this.writingWork.get(this.main.id)?.();
+  }
+
+  /** Before something else happens to the map. The text box hands its text in by closing. */
   handIn(): void {
     if (this.isOpen('userInputHolder')) this.closeAll();
-    else if (this.main) this.writingWork.get(this.main.id)?.();
+    else this.write();
   }
 
   /** Work that must happen when the panel closes next, on whatever way it closes. */

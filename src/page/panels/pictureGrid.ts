@@ -65,6 +65,8 @@ export class PictureGrid {
     const picture = make('img', KINDS[kind].picture);
     picture.id = `btn-${kind}-${this.buttons.size}`;
     picture.loading = 'lazy';
+    // It would land on the map as a small copy.
+    picture.draggable = false;
     picture.alt = name.replaceAll('_', ' ');
     picture.src = path;
     const button = make('button', KINDS[kind].holder, picture);

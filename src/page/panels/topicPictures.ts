@@ -1,7 +1,7 @@
 /** The panel that gives the selected topics an image and icons. */
 import { backend } from '../backend.ts';
 import { ButtonRow } from '../choices/buttonRow.ts';
-import { onClick, show } from '../dom.ts';
+import { byId, onClick, show } from '../dom.ts';
 import type { Panels, Prepare } from './panels.ts';
 import { PictureGrid } from './pictureGrid.ts';
 import { connectTabs } from './tabs.ts';
@@ -58,8 +58,10 @@ export function buildTopicPicturesPanel(panels: Panels): Prepare {
     const hasIcons = state.icons > 0;
     icons.mark(state.icoGuids);
     iconPlace.show(hasIcons ? state.icopos : undefined);
-    show('btnRemoveLastIcon', hasIcons && state.topicsCount === 1);
-    show('btnRemoveAllIcons', hasIcons);
+    show('btnRemoveLastIcon', state.topicsCount === 1);
+    for (const id of ['btnRemoveLastIcon', 'btnRemoveAllIcons']) {
+      (byId(id) as HTMLButtonElement).disabled = !hasIcons;
+    }
   }
 
   const openGrid = () => {

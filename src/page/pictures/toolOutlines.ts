@@ -131,6 +131,8 @@ export const TOOL_OUTLINES = {
   clear_transform: 'M3.06 13a9 9 0 1 0 .49-4.087M3 4.001v5h5M11 12a1 1 0 1 0 2 0a1 1 0 1 0-2 0',
   rotate_left: 'M19.95 11a8 8 0 1 0-.5 4m.5 5v-5h-5',
   rotate_right: 'M4.05 11a8 8 0 1 1 .5 4m-.5 5v-5h5',
+  flip_sideways: 'M12 3v18M16 7v10h5zM8 7v10H3z',
+  flip_upside_down: 'M3 12h18M7 16h10L7 21zM7 8h10L7 3z',
   skew_left: 'M4 6h12l4 12H8z',
   skew_right: 'M8 6h12l-4 12H4z',
   upload: 'M4 17v2a2 2 0 0 0 2 2h12a2 2 0 0 0 2-2v-2M7 9l5-5l5 5m-5-5v12',

@@ -70,6 +70,8 @@ const COMMANDS = {
   changeFontItalic: 'italic',
   changeFontName: 'name',
   changeFontSize: 'size',
+  submitNotes: 'notes',
+  changeLinks: 'links',
   changeTopicImage: 'imguid',
   changeImagePosition: 'imgpos',
   changeIconPosition: 'icopos',
@@ -85,7 +87,7 @@ const COMMANDS = {
       'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
       'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
-      'changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
+      'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
       'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'
     )
       .split(' ')
@@ -131,12 +133,14 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     bgImagePlacement: '1',
     bgimageTransparency: '0',
     mapName: 'Autumn launch',
+    notes: '',
+    links: '',
     unsaved: '',
     user: '',
   };
   let selected: Selected = {};
   const isFormatted = () => calls.some((call) => call.startsWith('changeFont'));
-  const answers: Record<string, () => unknown> = {
+  const answers: Record<string, (...sent: unknown[]) => unknown> = {
     getSelectionStates: () => describe(selected),
     getMenuShapes_States: () => values,
     getMenuLine_States: () => values,
@@ -154,6 +158,13 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     getGroupedBackgroundImages: () => [pictureGroup('Paper', 5)],
     getNewGuid: () => 'new-picture',
     getSelectedItemID: () => (describe(selected).a ? 'item' : null),
+    getLastSelectedTopicID: () => (describe(selected).t ? 'topic' : null),
+    getValueForNotes: () => (describe(selected).t ? values.notes : null),
+    getValueForLinks: () => (describe(selected).t ? values.links : null),
+    function: (name: unknown) =>
+      name === 'getSelectedTopicIDs'
+        ? { ok: 1, ids: Array.from({ length: selected.topics ?? 0 }, (_, at) => `topic${at}`) }
+        : { ok: 0 },
     hasSelectedTopic: () => describe(selected).t,
     hasSelectedRelationship: () => describe(selected).r,
     getMapStyles: () =>

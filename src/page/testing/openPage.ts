@@ -34,6 +34,7 @@ export function openPage({ settings, device, user = '' }: Options = {}): OpenedP
   const frontEnd = createFrontEnd({
     settings: { ...createSettings(), ...settings },
     device: device ?? { isApple: false, isMobile: false },
+    offerPhotoEditor() {},
     focusMap: () => document.getElementById('hidden-input')?.focus(),
   });
   previous = frontEnd;

@@ -23,11 +23,18 @@ test('typing replaces the selected text; Shift+Enter breaks the line, Enter hand
   expect(isOpen('userInputHolder')).toBe(false);
 });
 
-test('a box opened by a letter goes on after it; Insert hands in and adds a topic', async () => {
-  show('d', false);
-  await userEvent.keyboard('ay{Insert}');
-  expect(core.calls).toEqual(['submitText day', 'addTopic']);
-});
+test.each([
+  ['{Insert}', 'addTopic'],
+  ['{Tab}', 'addTopic'],
+  ['{Shift>}{Tab}{/Shift}', 'addCallout'],
+])(
+  'a box opened by a letter goes on after it; %s hands in and does what it does on the map',
+  async (key, call) => {
+    show('d', false);
+    await userEvent.keyboard(`ay${key}`);
+    expect(core.calls).toEqual(['submitText day', call]);
+  },
+);
 
 test('Escape keeps the old text', async () => {
   show('Design');
@@ -36,15 +43,23 @@ test('Escape keeps the old text', async () => {
   expect(core.calls).toEqual(['machinaQuit', 'submitText Oops']);
 });
 
-test('a key that was pressed on the map, or belongs to an input method, closes nothing', async () => {
+test('a key that is held since before, or belongs to an input method, closes nothing', async () => {
   show('Design');
   const send = (type: string, init: KeyboardEventInit) =>
     area().dispatchEvent(new KeyboardEvent(type, { bubbles: true, cancelable: true, ...init }));
-  send('keyup', { key: 'Insert' });
+  send('keydown', { key: 'Insert', repeat: true });
   send('keydown', { key: 'Enter', isComposing: true });
   send('keyup', { key: 'Enter' });
   expect(core.calls).toEqual([]);
   expect(isOpen('userInputHolder')).toBe(true);
+});
+
+test('on a phone the keyboard of the screen goes with the box', async () => {
+  ({ core, frontEnd } = openPage({ device: { isApple: false, isMobile: true } }));
+  show('Design');
+  expect(document.activeElement).toBe(area());
+  frontEnd.touchDown(true);
+  expect(document.activeElement).not.toBe(area());
 });
 
 test('every other way out hands the text in first, and once', async () => {

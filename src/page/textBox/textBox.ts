@@ -3,6 +3,15 @@ import { byId } from '../dom.ts';
 import type { Panels } from '../panels/panels.ts';
 import { Suggestions } from './suggestions.ts';
 
+/** Keys that end a text, and what they do on the map then. */
+const ENDINGS: Readonly<Record<string, () => void>> = {
+  Enter() {},
+  Escape() {},
+  Tab: () => backend.addTopic(),
+  Insert: () => backend.addTopic(),
+  'Shift+Tab': () => backend.addCallout(),
+};
+
 /**
  * The box in which the text of a topic or relationship is typed. Every way of closing it hands the text in, but Escape.
  * Closed, it takes the keyboard for the map: an input method stays with the field in which it began.
@@ -10,21 +19,18 @@ import { Suggestions } from './suggestions.ts';
 export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
   private readonly suggestions: Suggestions | null;
-  /** A key counts when it is released, so that the map does not get the release; it must have been pressed here too. */
-  private pressed = '';
 
   constructor(
     private readonly panels: Panels,
-    withSuggestions: boolean,
+    private readonly isMobile: boolean,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
     });
-    this.suggestions = withSuggestions ? new Suggestions(this.area) : null;
+    this.suggestions = isMobile ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });
-    this.area.addEventListener('keyup', (event) => this.release(event));
   }
 
   private get isOpen(): boolean {
@@ -33,11 +39,12 @@ export class TextBox {
 
   show(text: string, selectAll: boolean): void {
     this.area.value = text;
-    this.pressed = '';
     this.panels.open('userInputHolder');
     this.panels.whenClosing('userInputHolder', () => {
       this.suggestions?.close();
       backend.submitText(this.area.value);
+      // The keyboard on the screen goes with the box.
+      if (this.isMobile) this.area.blur();
     });
     this.area.focus();
     if (selectAll) this.area.select();
@@ -45,25 +52,20 @@ export class TextBox {
   }
 
   private press(event: KeyboardEvent): void {
-    // While an input method is composing, its keys are its own.
-    if (event.isComposing) return;
-    this.pressed = '';
+    // While an input method is composing, its keys are its own; and what is held from before means the map.
+    if (event.isComposing || event.repeat) return;
     if (this.suggestions?.handleKey(event.key)) {
       event.preventDefault();
       return;
     }
-    const accepts = event.key === 'Enter' && !event.shiftKey;
-    if (!accepts && event.key !== 'Insert' && event.key !== 'Escape') return;
-    event.preventDefault();
-    if (!event.shiftKey) this.pressed = event.key;
-  }
-
-  private release(event: KeyboardEvent): void {
-    if (event.key !== this.pressed) return;
-    this.pressed = '';
+    const key = event.shiftKey ? `Shift+${event.key}` : event.key;
+    const follow = ENDINGS[key];
+    // The browser would paste.
+    if (follow || key === 'Shift+Insert') event.preventDefault();
+    if (!follow) return;
     // Without its interaction the map takes no text, so the old one stays.
-    if (event.key === 'Escape') backend.machinaQuit();
+    if (key === 'Escape') backend.machinaQuit();
     this.panels.closeAll();
-    if (event.key === 'Insert') backend.addTopic();
+    follow();
   }
 }

@@ -2,15 +2,7 @@ import type { Device } from '../../foundation/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
-const LATER = [
-  'icon_presentation',
-  'importOPML',
-  'importFree',
-  'importMind',
-  'exportHtml',
-  'exportFree',
-  'exportOPML',
-];
+const LATER = ['icon_presentation', 'exportHtml'];
 
 export interface Situation {
   readonly settings: Settings;
@@ -30,6 +22,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [settings.hidePresentation, 'icon_presentation'],
     [settings.hideNotes, 'icon_notes'],
     [isDemoUser || settings.hideUpload, 'btnUploadTopicImage', 'btnUploadMapPattern', 'btnUploadMapImage'],
+    [isDemoUser || !settings.imageEdit, 'btnEditMapPattern', 'btnEditMapImage'],
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],

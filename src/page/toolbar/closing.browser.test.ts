@@ -1,6 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { createSettings } from '../../foundation/settings.ts';
+import { saveAndStay } from '../files/saving.ts';
 import type { ProgressKind } from '../hooks.ts';
+import { Page } from '../page.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
 
@@ -69,6 +72,30 @@ test('a failed save of a user without an account is told, and the map stays', as
   expect(overlay('loaderFrame')).toBeNull();
   await userEvent.keyboard('{Escape}');
   expect(overlay('constraintFrame')).toBeNull();
+});
+
+test('while a message of progress stands, keys reach neither the map nor the page', async () => {
+  const heard = vi.fn();
+  window.addEventListener('keydown', heard);
+  frontEnd.onProgressStarting('saving', false);
+  await userEvent.keyboard('{Tab}x{Tab}{Control>}s{/Control}');
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
+  expect(core.calls).toEqual([]);
+  expect(heard).not.toHaveBeenCalled();
+  frontEnd.onProgressFinishing('saving', false);
+  document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
+  expect(heard).toHaveBeenCalledOnce();
+  window.removeEventListener('keydown', heard);
+});
+
+test('a demo tells that it cannot be saved, and a native host saves by itself', () => {
+  const device = { isApple: false, isMobile: false };
+  saveAndStay(new Page({ ...createSettings(), web: false }, device));
+  expect(overlay('constraintFrame')).toBeNull();
+  core.values.user = 'demo';
+  saveAndStay(new Page(createSettings(), device));
+  expect(overlay('constraintFrame')?.textContent).toContain('cannot be saved');
+  expect(core.calls).toEqual([]);
 });
 
 test('one message of progress at a time; unknown kinds change nothing, any end ends it', () => {

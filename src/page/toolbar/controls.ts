@@ -128,8 +128,8 @@ export const CONTROLS = {
   undo: { name: 'Undo', does: 'undo' },
   redo: { name: 'Redo', does: 'redo' },
   close: { name: 'Close', does: closeMap, closes: 'panel' },
-  zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1') },
-  zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1') },
+  zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1'), keysOf: 'zoomOut' },
+  zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1'), keysOf: 'zoomIn' },
   fit_center: { name: 'Fit the map', does: 'viewReset' },
 
   // The menu

@@ -20,7 +20,6 @@ type Later =
   // With what other services do with the map
   | 'coreExportAsync'
   | 'playAudio'
-  | 'editImage'
   | 'socialization'
   | 'modification'
   | 'konstruktion';

@@ -56,6 +56,7 @@ export const editingCommands = ({ hands }: Editor) => {
       const item = map.lastSelected;
       if (text !== undefined && (isTopic(item) || isRelationship(item))) {
         changeTopicText(item, text, hands().machina.parts);
+        map.needsRender();
       }
     },
     enterUserInputMenuState: () => hands().editText(),

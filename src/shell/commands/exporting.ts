@@ -6,8 +6,8 @@ import type { Area } from '../../view2d/surface.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
-/** Formats that need pages of their own, or the photo editor. */
-const NOT_YET: ReadonlySet<string> = new Set(['html_minimal', 'html_free', 'html_clone', 'aviary']);
+/** Formats that need pages of their own. */
+const NOT_YET: ReadonlySet<string> = new Set(['html_minimal', 'html_free', 'html_clone']);
 
 /** Whatever is no other format is written as an outline. */
 function textExporter(type: string): TextExporter | null {
@@ -18,7 +18,7 @@ function textExporter(type: string): TextExporter | null {
 /** Maps that came from a file may still carry its ending. */
 const fileName = (map: string, ending: string) => (map.endsWith(ending) ? map : map + ending);
 
-export const exportCommands = ({ png }: Editor) => {
+export const exportCommands = ({ png, photos, imageEditor }: Editor) => {
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: PMapDocument, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
@@ -33,12 +33,18 @@ export const exportCommands = ({ png }: Editor) => {
       const type = wanted.toLowerCase();
       if (NOT_YET.has(type)) return;
       const name = map.name.getValue();
-      const picture = pictureOf(map, type, { width, height });
+      const picture = pictureOf(map, type === 'aviary' ? 'image' : type, { width, height });
+      const save = async (edited: Blob) => {
+        saveAs(fileName(name, '.png'), edited.type, edited);
+        return { closes: false };
+      };
       const bytes = picture && base64.decodeToBytes(picture);
-      if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
+      if (bytes && type === 'aviary') photos.open(`data:image/png;base64,${picture}`, save);
+      else if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
       if (picture === '') alert('The map cannot be drawn as a picture of this size.');
       const exporter = picture === undefined ? textExporter(type) : null;
       if (exporter) saveAs(fileName(name, exporter.ending), exporter.mediaType, exporter.write(map));
     },
+    editImage: (map, folder) => imageEditor.open(map, folder),
   } satisfies Partial<Commands>;
 };

@@ -1,5 +1,6 @@
 /** Opening, saving and leaving maps. */
 import { GuidD } from '../../foundation/guid.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import { exportMapStyle } from '../../model/live/styles/styleExport.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
@@ -20,6 +21,12 @@ export const lifeCommands = ({
   const takeOptions = (options: Readonly<Record<string, unknown>>) => {
     frames.skipShadow = Boolean(options.skipShadows);
   };
+  /** A note that somebody is writing just now belongs to the map too. */
+  const takeWritten = () => void frontEnd.onBackendEvent('doHandIn', null);
+  const textOf = (map: PMapDocument) => {
+    takeWritten();
+    return controller.textOf(map);
+  };
   return {
     coreNewMap(options, guid, name) {
       takeOptions(options);
@@ -32,10 +39,11 @@ export const lifeCommands = ({
     coreLoadFileToLoad: () => hostMaps.clientLoadFileToLoad(),
     coreImport: (type, _mapKey, name, data) => importing.clientImportMap(type, name, data),
     coreOpenAsMap: (name = '', mapKey = '', file = '') => void webMaps.webOpenAsMap(name, mapKey, file),
-    coreSaveMap: (map) => controller.textOf(map),
-    coreSaveMapJSON: (map) => JSON.parse(controller.textOf(map)),
+    coreSaveMap: (map) => textOf(map),
+    coreSaveMapJSON: (map) => JSON.parse(textOf(map)),
     coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
     webSaveMap(close) {
+      takeWritten();
       frontEnd.onProgressStarting('saving', false);
       void savedMaps.webSaveMap(close);
     },
@@ -52,7 +60,10 @@ export const lifeCommands = ({
     getNewGuid: () => GuidD.create(),
     /** Nobody but the user works on the map as long as maps are not shared. */
     getCollaborators: () => null,
-    stackIsOnZero: () => !controller.hasChanges,
+    stackIsOnZero() {
+      takeWritten();
+      return !controller.hasChanges;
+    },
     isDemoUser: () => settings.isDemoUser,
     isAnonymousUser: () => settings.isAnonymousUser,
   } satisfies Partial<Commands>;

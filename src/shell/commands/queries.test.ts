@@ -44,6 +44,7 @@ test('a host selects items, and hits them by points of the page', () => {
   expect(ask('selectCentralTopic', 'false')).toMatchObject({ ok: 1, id: idOf('C') });
   ask('selectAll', '1,0,0');
   expect(map.selectedItems).toHaveLength(4);
+  expect(ask('getSelectedTopicIDs')).toMatchObject({ ids: ['C', 'A', 'A1', 'B'].map(idOf) });
   ask('unSelectAll');
   expect(map.selectedItems).toEqual([]);
   const { x, y } = topic('B').box.center;

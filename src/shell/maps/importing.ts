@@ -20,7 +20,7 @@ export interface ImportingParts {
   readonly ports: MapPorts;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   /** Those of the editor unless a test brings others. */
-  readonly importers?: typeof importers;
+  readonly importers?: Partial<typeof importers>;
 }
 
 export class Importing {
@@ -43,7 +43,7 @@ export class Importing {
     return map !== undefined;
   }
 
-  get #importers(): typeof importers {
+  get #importers(): Partial<typeof importers> {
     return this.parts.importers ?? importers;
   }
 

@@ -19,7 +19,7 @@ export interface PageWindow {
 
 export class AppNavigator {
   readonly #places: Readonly<Record<Place, string>>;
-  /** Until the core has a say, the questions of others count. */
+  /** Before the first map is open, the editor has nothing to ask, and leaves the browser's question to other scripts. */
   #guard: 'notYet' | 'on' | 'off' = 'notYet';
   /** Called before the browser asks for another page, or the user whether to go there. */
   whenLeaving: () => void = () => {};

@@ -1,4 +1,5 @@
 /** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
+import type { LaunchEditor } from '../../exchange/photoEditing.ts';
 import { MOBILE_DEVICES, readDevice } from '../../foundation/device.ts';
 import { Manipulator } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
@@ -17,8 +18,8 @@ export interface PageServices {
   readonly toggleFullScreen: typeof toggleFullScreen;
   /** Drops onto the map. */
   readonly research: Research;
-  /** The photo editor is still to come. */
-  readonly Aviary: { launchEditor(): boolean };
+  /** The photo editor: the page puts its own here. */
+  readonly Aviary: { launchEditor: LaunchEditor };
 }
 
 function mobileTests(): MobileTests {
@@ -48,6 +49,11 @@ export function createPageServices(usesClipboard: boolean, drags: DragSurroundin
     dataURItoBlob,
     toggleFullScreen,
     research: new Research(drags),
-    Aviary: { launchEditor: () => false },
+    Aviary: {
+      launchEditor(_id, _source, _save, _onError, onClose) {
+        onClose();
+        return false;
+      },
+    },
   };
 }

@@ -1,13 +1,10 @@
 import type { DropEvent, Dropped } from '../../exchange/drops.ts';
-import { base64 } from '../../foundation/codecs.ts';
-import { smallerPicture } from '../../foundation/smallerPicture.ts';
+import { encodeBlob } from '../../foundation/codecs.ts';
+import { MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { sortText, typeOfFile } from './sortDrop.ts';
 
 const SURFACE = 'myCanvas';
-
-/** What the hosting service keeps at most. */
-const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
 
 export interface DragSurroundings {
   readonly searchEngineHost: string;
@@ -95,10 +92,10 @@ const asName = ({ name }: File): Dropped => ({ kind: 'text', value: name, imageT
 /** A file that cannot be read comes in by its name, too. */
 async function readPicture(file: File): Promise<Dropped> {
   try {
-    const picture = await smallerPicture(file, MOST_PICTURE_BYTES);
+    const picture = await smallerPicture(file, MOST_STORED_BYTES);
     const imageType = picture && typeOfFile(picture);
     if (!picture || imageType === undefined) return asName(file);
-    const value = base64.encodeFromBytes(new Uint8Array(await picture.arrayBuffer()));
+    const value = await encodeBlob(picture);
     return { kind: 'imageBlob', value, imageType, fileName: file.name };
   } catch {
     return asName(file);

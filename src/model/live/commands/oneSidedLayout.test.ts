@@ -25,7 +25,7 @@ test('a topic gets its callouts and subtopics in a column beside it', () => {
   const { topic } = openTestMap(OUTLINE);
   const [A, A1, A2, K] = ['A', 'A1', 'A2', 'K'].map((name) => topic(name).box.rect);
   const [start, height] = [A?.x, A1?.height ?? 0];
-  const before = balanceThis(topic('A'), 30);
+  const before = balanceThis(topic('A'), { toLeft: false, extraGapX: 30 });
   expect([...before.keys()].length).toBe(6);
   expect(topic('A').box.rect.x).toBe(start);
   for (const rect of [A1, A2, K]) expect(rect?.left).toBe((A?.right ?? 0) + 80);

@@ -17,23 +17,40 @@ const PARKING_BOTTOM = -1000;
 
 const columnOf = ({ callouts, children }: PTopic): readonly PTopic[] => [...callouts, ...children];
 
+/** To which side a tree grows. Whoever arranges it knows: the start itself may stand anywhere. */
+interface Growth {
+  readonly toLeft: boolean;
+  readonly extraGapX?: number;
+}
+
+/** Away from its parent; what has no parent grows to the right. */
+export const growsLeft = ({ box, pTarent }: PTopic): boolean =>
+  pTarent !== null && box.center.x <= pTarent.box.center.x;
+
+/** On maps with stored places each side of the origin grows away from it. */
+const awayFromOrigin = ({ box }: PTopic): Growth => ({ toLeft: box.rect.left < 0 });
+
 class Arrangement {
   /** Height of each topic's band. */
   private readonly bands = new Map<PTopic, number>();
   private readonly toLeft: boolean;
+  private readonly gapX: number;
 
   constructor(
     private readonly start: PTopic,
-    private readonly gapX: number,
+    { toLeft, extraGapX = 0 }: Growth,
   ) {
-    this.toLeft = start.box.rect.left < 0;
+    this.toLeft = toLeft;
+    this.gapX = GAP_X + extraGapX;
   }
 
   /** The start stays, and everything below the column's topics moves along. */
   place(column: readonly PTopic[]): void {
     const below = column.flatMap((topic) => [...branchWithCallouts(topic)]);
     for (const topic of below.toReversed()) {
-      this.bands.set(topic, this.heightOf(columnOf(topic)) || topic.box.rect.height);
+      // Collapsed branches take no room: a map that comes folded would be nearly empty.
+      const beside = topic.collapsed.getValue() ? topic.callouts : columnOf(topic);
+      this.bands.set(topic, Math.max(this.heightOf(beside), topic.box.rect.height));
     }
     this.placeColumn(this.start, column);
     for (const topic of below) this.placeColumn(topic, columnOf(topic));
@@ -62,20 +79,22 @@ class Arrangement {
   }
 }
 
-function arrangeBelow(start: PTopic, column = columnOf(start), extraGapX = 0): void {
-  new Arrangement(start, GAP_X + extraGapX).place(column);
+function arrangeBelow(start: PTopic, growth: Growth, column = columnOf(start)): void {
+  new Arrangement(start, growth).place(column);
 }
 
 /** Arranges everything below the topic; answers where each topic, the start included, stood before. */
-export function balanceThis(start: PTopic, extraGapX = 0): Map<PTopic, Point> {
+export function balanceThis(start: PTopic, growth: Growth): Map<PTopic, Point> {
   const before = new Map(Array.from(branchWithCallouts(start), (topic) => [topic, topic.box.position]));
-  arrangeBelow(start, undefined, extraGapX);
+  arrangeBelow(start, growth);
   return before;
 }
 
 /** Arranges the main branches of an imported map, each to the side on which its main topic stands. */
 export function layoutBalanceMain(map: PMapDocument): void {
-  for (const root of rootsOf(map)) for (const child of root.children) arrangeBelow(child);
+  for (const root of rootsOf(map)) {
+    for (const child of root.children) arrangeBelow(child, { toLeft: growsLeft(child) });
+  }
 }
 
 /** Arranges what collapsed topics hide. What is visible keeps its place, a collapsed topic's own callouts too. */
@@ -83,7 +102,7 @@ function arrangeHidden(topics: readonly PTopic[]): void {
   const waiting = topics.toReversed();
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     const isCollapsed = topic.collapsed.getValue();
-    if (isCollapsed) arrangeBelow(topic, topic.children);
+    if (isCollapsed) arrangeBelow(topic, awayFromOrigin(topic), topic.children);
     waiting.push(...(isCollapsed ? topic.callouts : columnOf(topic)).toReversed());
   }
 }
@@ -100,7 +119,7 @@ export function balanceNoPos(map: PMapDocument): void {
     const { x, y } = Point.parse(topic.posDesired.getValue());
     topic.box.setPosition(new Point(x || 0, y || 0));
   }
-  for (const root of rootsOf(map)) arrangeBelow(root);
+  for (const root of rootsOf(map)) arrangeBelow(root, awayFromOrigin(root));
   arrangeCalloutsOfLines(map);
 }
 

@@ -32,10 +32,6 @@ export abstract class CalloutHost extends IMapItem {
     return this.visible.getValue();
   }
 
-  get bA_Parent(): this {
-    return this;
-  }
-
   getYaspect(): number {
     return 1;
   }

@@ -36,10 +36,6 @@ export abstract class TopicNode extends IMapItem {
     return isTopic(this.parent) ? this.parent : null;
   }
 
-  get bA_Parent(): IBalloonable | null {
-    return this.parent;
-  }
-
   /** A callout of a relationship or a boundary. */
   protected get hangsOnLine(): boolean {
     return this.parent?.mustHostCallouts ?? false;

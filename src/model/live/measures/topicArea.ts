@@ -59,10 +59,10 @@ export class TopicArea {
   }
 
   get measures(): TopicMeasures {
-    return this.settle();
+    return this.upToDate();
   }
 
-  private settle(): TopicMeasures {
+  private upToDate(): TopicMeasures {
     if (!this.measured || (this.isStale && !this.isBlocked)) return this.measure();
     return this.measured;
   }
@@ -82,7 +82,7 @@ export class TopicArea {
   }
 
   set blockMeasureAndArrange(block: boolean) {
-    if (block) this.settle();
+    if (block) this.upToDate();
     else this.forgetTies();
     this.isBlocked = block;
   }
@@ -98,7 +98,7 @@ export class TopicArea {
 
   /** To be read only: `setPosition` and `setCenter` move the topic. */
   get rect(): RectF {
-    this.settle();
+    this.upToDate();
     return this.area;
   }
 

@@ -1,0 +1,24 @@
+import { readFile } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+
+async function choose(page: Page, menu: '#hamb_import' | '#hamb_export', format: string): Promise<void> {
+  // After an export the menu stays open.
+  if (!(await page.locator(menu).isVisible())) await page.locator('#icon_hamburger').click();
+  await page.locator(menu).click();
+  await page.locator(format).click();
+}
+
+/** Takes a file into the editor, as the entry `format` of the menu. */
+export async function importFile(page: Page, format: string, name: string, content: string): Promise<void> {
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    choose(page, '#hamb_import', format),
+  ]);
+  await chooser.setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
+}
+
+/** The file that an entry of the menu downloads. */
+export async function exportFile(page: Page, format: string): Promise<{ name: string; content: string }> {
+  const [download] = await Promise.all([page.waitForEvent('download'), choose(page, '#hamb_export', format)]);
+  return { name: download.suggestedFilename(), content: await readFile(await download.path(), 'utf8') };
+}

@@ -1,0 +1,50 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { idOf } from '../../src/model/records/testing/fullMap.ts';
+import { call } from '../testing/editor.ts';
+import { useProduct } from '../testing/service.ts';
+import { MapOnPage } from './mapOnPage.ts';
+
+const product = useProduct();
+
+async function openNoteOf(page: Page, name: string): Promise<void> {
+  await call(page, 'function', 'selectItemByID', idOf(name));
+  await page.click('#icon_notes');
+  await page.waitForSelector('.jodit-wysiwyg');
+}
+
+/** Puts a picture on the clipboard, as a screenshot does. */
+const copyPicture = (page: Page) =>
+  page.evaluate(async () => {
+    const canvas = new OffscreenCanvas(40, 30);
+    canvas.getContext('2d')?.fillRect(0, 0, 40, 30);
+    const picture = await canvas.convertToBlob();
+    await navigator.clipboard.write([new ClipboardItem({ 'image/png': picture })]);
+  });
+
+test('a pasted picture is kept by the service, and the note names it by its identifier', async () => {
+  const { page, context } = product;
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.keyboard.type('Look: ');
+  await copyPicture(page);
+  await page.keyboard.press('Control+V');
+  const picture = page.locator('.jodit-wysiwyg img');
+  await picture.waitFor();
+  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(40);
+  // Saving takes the note in while it is still being written.
+  expect((await map.topic('A')).note?.html).toMatch(/Look:.*<img src="[\da-f-]{36}"/);
+});
+
+test('a note belongs to the topic that it was opened for, whatever is selected by then', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A\n  B');
+  await openNoteOf(page, 'A');
+  await page.keyboard.type('Mine');
+  await call(page, 'function', 'selectItemByID', idOf('B'));
+  expect((await map.topic('A')).note?.html).toBe('<html><body><p>Mine</p></body></html>');
+  expect((await map.topic('B')).note?.html).toBeFalsy();
+  await call(page, 'undo');
+  expect((await map.topic('A')).note?.html).toBeFalsy();
+});

@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest';
+import { call, openNewMap, ready } from './testing/editor.ts';
+import { useProduct } from './testing/service.ts';
+
+const product = useProduct();
+
+/** A photo of many small parts, as large as those of today. */
+async function photo(): Promise<Buffer> {
+  const data = await product.page.evaluate(() => {
+    const canvas = document.createElement('canvas');
+    Object.assign(canvas, { width: 2400, height: 1200 });
+    const pen = canvas.getContext('2d');
+    for (let part = 0; part < 20_000; part++) {
+      if (pen) pen.fillStyle = `hsl(${part % 360} 70% ${20 + (part % 60)}%)`;
+      pen?.fillRect((part * 97) % 2400, (part * 61) % 1200, 30, 30);
+    }
+    return canvas.toDataURL('image/jpeg', 0.95);
+  });
+  return Buffer.from(data.slice(data.indexOf(',') + 1), 'base64');
+}
+
+interface ImageState {
+  readonly hasimg: boolean;
+  readonly imurl: string;
+}
+const topicImage = () => call<ImageState>(product.page, 'getMenuImage_States');
+
+test('a photo goes onto a topic, is edited, comes back with undo, and is there when the map is opened again', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const buffer = await photo();
+  expect(buffer.length).toBeGreaterThan(400_000);
+  await call(page, 'function', 'selectCentralTopic', '');
+  await page.click('#icon_library');
+  await page.setInputFiles('#emUploadTopicImage', { name: 'photo.jpg', mimeType: 'image/jpeg', buffer });
+  await page.waitForSelector('#btnRemoveTopicImage:visible');
+  const { imurl } = await topicImage();
+  const stored = await page.request.get(imurl);
+  expect((await stored.body()).length).toBeLessThanOrEqual(51_200);
+
+  // Not before its picture is there can it be edited.
+  await expect
+    .poll(async () => {
+      await call(page, 'editImage', 'images');
+      return page.locator('.photo').count();
+    })
+    .toBe(1);
+  await page.click('.photo [value=right]');
+  await page.click('.photo [name=save]:enabled');
+  await expect.poll(async () => (await topicImage()).imurl).not.toBe(imurl);
+  await call(page, 'undo');
+  await expect.poll(async () => (await topicImage()).imurl).toBe(imurl);
+
+  await page.keyboard.press('Escape');
+  await call(page, 'webSaveMap', 'false');
+  await ready(page);
+  await page.reload();
+  await ready(page);
+  await call(page, 'function', 'selectCentralTopic', '');
+  await expect.poll(async () => (await topicImage()).hasimg).toBe(true);
+  expect((await topicImage()).imurl).toBe(imurl);
+});
+
+test('pictures dropped from the desktop become topics; beside the map nothing happens', async () => {
+  const { page, context } = product;
+  await openNewMap(page);
+  const address = page.url();
+  const hands = await context.newCDPSession(page);
+  const drop = async (x: number, y: number) => {
+    const data = {
+      items: [],
+      files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`],
+      dragOperationsMask: 1,
+    };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await hands.send('Input.dispatchDragEvent', { type, x, y, data });
+    }
+  };
+  const topics = async () => (await call<{ topics: { imageId?: string }[] }>(page, 'coreSaveMapJSON')).topics;
+  await drop(200, 500);
+  await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
+  await ready(page);
+  await drop(30, 100);
+  expect([(await topics()).length, page.url()]).toEqual([2, address]);
+});

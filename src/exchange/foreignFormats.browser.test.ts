@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest';
+import { Point } from '../foundation/point.ts';
+import { styledMap } from '../history/testing/maps.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { branchOf, rootsOf } from '../model/live/walks.ts';
+import { exportTable, importers } from './foreignFormats.ts';
+import { type ForeignTopic, fillMap } from './foreignMap.ts';
+
+const NOTE = '<p>a &amp; b&nbsp;<b></b>c<br>d 😀</p><ul><li>e</li></ul>';
+
+/** A new map, in the usual style. */
+const openNew = () => openTestMap({ ...styledMap(27), topics: [] });
+
+/** A map with something of everything that other programs know. */
+function fullMap(): PMapDocument {
+  const { map } = openNew();
+  const C: ForeignTopic = { text: 'C', position: new Point(40, 30) };
+  const A: ForeignTopic = {
+    parent: C,
+    text: 'two\nlines\tand a tab <b>&amp;</b> "ü😀"',
+    note: NOTE,
+    link: 'http://a.example/?b=1&c=2',
+    icons: ['idea', 'help'],
+    formats: { shape: 8, lineColor: '#aa0000', fillColor: '#00aa00', fontColor: '#0000aa', tieWidth: 5 },
+    font: { name: 'Courier New', size: 17, bold: true, italic: true },
+    boundary: { fillColor: '#eeeeaa' },
+    isCollapsed: true,
+  };
+  const [B, A1, F] = [
+    { parent: C, text: 'B' },
+    { parent: A, text: 'A1' },
+    { text: 'F', position: new Point(700, 600) },
+  ];
+  const formats = { lineColor: '#123456', ref1PointShape: 3, ref2PointShape: 0 };
+  fillMap(map, {
+    topics: [C, A, A1, B, F, { parent: F, text: 'F1' }],
+    relationships: [{ from: A, to: F, formats }],
+    iconSet: 'iconFMFromName',
+    spreadsFloats: false,
+  });
+  return map;
+}
+
+const ofTopics = (value: (topic: PTopic) => unknown) => (map: PMapDocument) =>
+  rootsOf(map).flatMap(branchOf).map(value);
+
+/** The words that a reader sees, however often the HTML was wrapped. */
+const shownNote = ({ note }: PTopic) => {
+  const { body } = new DOMParser().parseFromString(note.html.getValue(), 'text/html');
+  return body.innerHTML;
+};
+
+const textOf = ({ text }: PTopic) => text.getValue();
+
+/** What survives an export and an import, by format. */
+const CARRIED: Record<string, [value: (map: PMapDocument) => unknown, free: boolean, opml: boolean]> = {
+  'texts, order and levels': [ofTopics((topic) => [textOf(topic), topic.level, topic.isFloat]), true, true],
+  notes: [ofTopics(shownNote), true, true],
+  'first links': [ofTopics(({ link }) => link.getValue()), true, true],
+  'places of the roots': [(map) => rootsOf(map).map(({ box }) => String(box.position)), true, true],
+  icons: [ofTopics(({ icons }) => icons.map(({ guID }) => guID)), true, false],
+  shapes: [ofTopics(({ shape }) => shape.getValue() === 8), true, false],
+  colours: [
+    ofTopics(({ lineColor, fillColor, fontColor }) =>
+      [lineColor, fillColor, fontColor].map((cell) => cell.getValue().slice(0, 8)),
+    ),
+    true,
+    false,
+  ],
+  'widths of ties': [(map) => map.central?.children[0]?.tieWidth.getValue(), true, false],
+  fonts: [
+    ofTopics(({ font }) => [font.name, font.size, font.bold, font.italic].map((cell) => cell.getValue())),
+    true,
+    false,
+  ],
+  'collapsed branches': [ofTopics(({ collapsed }) => collapsed.getValue()), true, false],
+  boundaries: [
+    (map) =>
+      map.boundaries.map(({ parents: [topic], fillColor }) => [topic && textOf(topic), fillColor.getValue()]),
+    true,
+    false,
+  ],
+  relationships: [
+    (map) =>
+      map.relationships.map(({ ref1, ref2, lineColor, ref1PointShape, ref2PointShape }) => [
+        textOf(ref1 as PTopic),
+        textOf(ref2 as PTopic),
+        ...[lineColor, ref1PointShape, ref2PointShape].map((cell) => cell.getValue()),
+      ]),
+    true,
+    false,
+  ],
+};
+
+test('what goes out and comes back', () => {
+  const before = fullMap();
+  const back = (type: 'free' | 'opml') => {
+    const { map } = openNew();
+    importers[type].read(exportTable[type].write(before))(map);
+    return map;
+  };
+  const [free, opml] = [back('free'), back('opml')];
+  for (const [name, [value, inFree, inOpml]] of Object.entries(CARRIED)) {
+    if (inFree) expect(value(free), `${name} by FreeMind`).toEqual(value(before));
+    if (inOpml) expect(value(opml), `${name} by OPML`).toEqual(value(before));
+    else expect(value(opml), `${name} by OPML`).not.toEqual(value(before));
+  }
+});
+
+test.each([
+  'a<br>b&nbsp;c & d',
+  '<p>open <b>bold <i>both</p> &copy; &unknown;',
+  '<!--[if gte mso 9]><xml>--><p class=MsoNormal>x<o:p>&nbsp;</o:p><st1:place w:st="on">y</st1:place></p>',
+  '<p @click="x" :a="b" data-ü="1" a"b="2">text</p><!-- a -- b -->',
+  '</body></html></richcontent></node><node TEXT="added"/>',
+  ']]> <![CDATA[ x ]]> <?php y ?>',
+  'control \u0001\u000B\u001F\uFFFF half \ud83d whole 😀',
+  '<svg><script>hit()</script></svg><math><mi>x</mi></math><img src=x onerror=hit()>',
+])('a file is well-formed, and has no other nodes, whatever stands in a topic: %j', (content) => {
+  const { map } = openTestMap('C\n  A');
+  for (const topic of map.topics) {
+    topic.text.setValue(content);
+    topic.note.html.setValue(`<html><body>${content}</body></html>`);
+    topic.link.setValue(`http://a.example/${content}`);
+  }
+  for (const [type, name] of [
+    ['free', 'node'],
+    ['opml', 'outline'],
+  ] as const) {
+    const file = exportTable[type].write(map);
+    const read = new DOMParser().parseFromString(file, 'application/xml');
+    expect(read.querySelector('parsererror')?.textContent).toBeUndefined();
+    expect(read.querySelectorAll(name)).toHaveLength(2);
+    expect(type === 'free' && file.includes('hit()</script>')).toBe(false);
+  }
+});
+
+test.each([
+  ['<html>First<br>second &amp; <b>third</b>', 'First\nsecond & third'],
+  ['<HTML><head><style>x</style></head><body><p>a</p><div>b  c</div><img src="d.png"></body>', 'a\nb c'],
+  ['<html><img src="file:/C:/pictures/d.png">', 'd.png'],
+  ['<htmlx> is no markup', '<htmlx> is no markup'],
+])('a formatted FreeMind text becomes plain: %j', (text, plain) => {
+  const node = document.createElementNS(null, 'node');
+  node.setAttribute('TEXT', text);
+  const { map } = openTestMap();
+  importers.free.read(`<map>${new XMLSerializer().serializeToString(node)}</map>`)(map);
+  expect(map.central?.text.getValue()).toBe(plain);
+});
+
+test('very deep files are read or refused, and nothing else happens', () => {
+  const depth = 100_000;
+  const node = '<node TEXT="x">';
+  expect(() => importers.free.read(`<map>${node.repeat(depth)}${'</node>'.repeat(depth)}</map>`)).toThrow();
+  const { map } = openTestMap();
+  const idea = '{"title":"x","children":[';
+  importers.mind.read(`{"root":${idea.repeat(3000)}${']}'.repeat(3000)}}`)(map);
+  expect(map.topics).toHaveLength(3000);
+});

@@ -1,0 +1,144 @@
+import { expect, test } from 'vitest';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { useXmlParser } from '../testing/xmlParser.ts';
+import { freeMind } from './freeMind.ts';
+
+useXmlParser();
+
+/** The topics of a file by their texts. */
+function open(file: string) {
+  const { map } = openTestMap();
+  freeMind.read(file)(map);
+  const topic = (text: string): PTopic => {
+    const found = map.topics.find((each) => each.text.getValue() === text);
+    if (!found) throw new Error(`No topic ${text}`);
+    return found;
+  };
+  return { map, topic };
+}
+
+const mapOfNodes = (nodes: string) => `<map version="0.9.0">\n<!-- a comment -->\n${nodes}</map>`;
+
+test('nodes hand their style and edge down', () => {
+  const { topic } = open(
+    mapOfNodes(`
+      <node TEXT="root" unknown="1"><strange/>
+        <node TEXT="plain"/>
+        <node TEXT="bubble" STYLE="bubble"><edge COLOR="#ff0000" WIDTH="4"/>
+          <node TEXT="below"/>
+          <node TEXT="thin"><edge WIDTH="thin"/></node>
+          <node TEXT="same"><edge STYLE="bezier"/></node>
+        </node>
+      </node>`),
+  );
+  const shapes = ['root', 'plain', 'bubble', 'below'].map((text) => topic(text).shape.getValue());
+  expect(shapes).toEqual([2, 8, 2, 2]);
+  const edges = ['plain', 'bubble', 'below', 'thin', 'same'].map((text) => {
+    const { lineColor, tieWidth } = topic(text);
+    return [lineColor.isAutomatic() || lineColor.getValue(), tieWidth.isAutomatic() || tieWidth.getValue()];
+  });
+  expect(edges).toEqual([
+    [true, true],
+    ['0xff0000', 5],
+    ['0xff0000', true],
+    ['0xff0000', 0],
+    ['0xff0000', 5],
+  ]);
+});
+
+test('fonts, notes, links, icons, clouds and arrows come along', () => {
+  const { map, topic } = open(
+    mapOfNodes(`
+      <node TEXT="root" ID="a">
+        <node TEXT="one" ID="b" COLOR="#112233" BACKGROUND_COLOR="red" LINK="#c" FOLDED="true">
+          <font NAME="SansSerif" SIZE="14" BOLD="true"/>
+          <icon BUILTIN="idea"/><icon BUILTIN="no such icon"/><icon BUILTIN="help"/>
+          <hook NAME="accessories/plugins/NodeNote.properties"><text>x &lt; y\nz</text></hook>
+          <cloud/><arrowlink DESTINATION="c" STARTARROW="Default" COLOR="#00ff00"/><arrowlink DESTINATION="gone"/>
+          <node TEXT="hidden" LINK="file:/C:/a.pdf"/>
+        </node>
+        <node TEXT="two" ID="c"><font SIZE="10.5"/></node>
+        <node TEXT="last two" ID="c"/>
+      </node>`),
+  );
+  const one = topic('one');
+  expect([one.fontColor.getValue(), one.fillColor.isAutomatic()]).toEqual(['0x112233', true]);
+  const fontOf = ({ font: { name, size, bold } }: PTopic) =>
+    [name, size, bold].map((cell) => cell.getValue());
+  expect([fontOf(one), fontOf(topic('two'))]).toEqual([
+    ['Arial', 14, true],
+    ['Arial', 12, false],
+  ]);
+  expect(one.icons.map(({ guID }) => map.ports.library.iconFMName(guID))).toEqual(['idea', 'help']);
+  expect(one.note.html.getValue()).toBe('<html><body>x &lt; y<br>z</body></html>');
+  expect(one.link.getValue()).toBe(`topic:${topic('last two').guID.toUpperCase()}#t;`);
+  expect(topic('hidden').link.getValue()).toBe('file:///C:/a.pdf');
+  expect([one.collapsed.getValue(), topic('hidden').isVisible]).toEqual([true, false]);
+  const [cloud] = map.boundaries;
+  expect([cloud?.parents, cloud?.boundaryShape.getValue(), cloud?.fillColor.getValue()]).toEqual([
+    [one],
+    5,
+    '0xDDDDDD',
+  ]);
+  expect(cloud?.lineColor.getValue()).toBe('0x5e5e5eff');
+  const lines = map.relationships.map((line) => {
+    const cells = [line.lineColor, line.ref1PointShape, line.ref2PointShape];
+    return [line.ref1, line.ref2, ...cells.map((cell) => cell.getValue())];
+  });
+  expect(lines).toEqual([[one, topic('last two'), '0x00ff00', 3, 0]]);
+});
+
+test('texts of several lines, and notes, are formatted text inside the file', () => {
+  const { map } = open(
+    mapOfNodes(`
+      <node TEXT="root">
+        <node><richcontent TYPE="NODE"><html>
+            <head><title>no</title></head>
+            <body><p>A <b>rich</b>
+              text</p><p>second<br/>third</p><ul><li>item</li></ul></body>
+          </html></richcontent>
+          <richcontent TYPE="NOTE"><html><body><p>a<b/>b &lt;c&gt;<br/></p><o_p>d</o_p></body></html></richcontent>
+        </node>
+        <node><richcontent TYPE="NODE"><html><body><img src="pics/cat.png"/></body></html></richcontent></node>
+      </node>`),
+  );
+  expect(map.topics.map(({ text }) => text.getValue())).toEqual([
+    'root',
+    'A rich text\nsecond\nthird\nitem',
+    'cat.png',
+  ]);
+  expect(map.topics[1]?.note.html.getValue()).toBe(
+    '<html><body><p>a<b></b>b &lt;c&gt;<br/></p>d</body></html>',
+  );
+});
+
+test('what other programs write a little wrong is read', () => {
+  const { map } = open('\uFEFF\n<map><node TEXT="R&D &#xd83d;&#xde00;&nbsp;&#xb;&#252; &amp; &lt;"/></map>');
+  expect(map.topics[0]?.text.getValue()).toBe('R&D 😀\u00A0ü & <');
+});
+
+test.each([
+  ['an empty file', ''],
+  ['a file that was cut off', '<map><node TEXT="root"><node TEXT="a"/>'],
+  ['another format', '<opml version="1.0"><body/></opml>'],
+  ['a map without any node', '<map version="1.0.1"/>'],
+])('%s is refused', (_, file) => {
+  expect(() => freeMind.read(file)).toThrow();
+});
+
+test('a whole map is written as plain ASCII', () => {
+  const { map } = openTestMap('C\n  A\n  B');
+  const [C, A] = map.topics;
+  C?.text.setValue('é 😀\ud83d\u0001 "<&\n\t');
+  A?.link.setValue('http://a.example/?a=1&b=2\tdescription;mailto:x@example.org');
+  A?.collapsed.setValue(true);
+  const lines = freeMind.write(map).split('\r\n');
+  expect(lines[0]).toBe('<map version="1.0.1" >');
+  expect(lines.at(-2)).toBe('</map>');
+  expect(lines[1]).toMatch(
+    / TEXT="&#xe9; &#x1f600; &quot;&lt;&amp;&#10;&#9;" {2}COLOR="#[0-9a-f]{6}" {2}STYLE="bubble" >$/,
+  );
+  const node = lines.find((line) => line.includes('TEXT="A"'));
+  expect(node).toMatch(/FOLDED="true" {2}POSITION="right" .* LINK="http:\/\/a.example\/\?a=1&amp;b=2" >$/);
+});

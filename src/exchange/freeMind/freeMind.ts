@@ -1,0 +1,15 @@
+import type { Importer, TextExporter } from '../foreignFormats.ts';
+import { fillMap } from '../foreignMap.ts';
+import { readFreeMind } from './read.ts';
+import { writeFreeMind } from './write.ts';
+
+export const freeMind: Importer & TextExporter = {
+  read(text) {
+    const foreign = readFreeMind(text);
+    // The file tells its colours itself.
+    return (map) => fillMap(map, foreign, (context) => context.rainbow(false));
+  },
+  ending: '.mm',
+  mediaType: 'text/xml',
+  write: writeFreeMind,
+};

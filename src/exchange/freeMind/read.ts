@@ -1,0 +1,167 @@
+import { Point } from '../../foundation/point.ts';
+import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
+import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
+import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
+import type { FormatValues } from '../itemFormats.ts';
+import { bodyIn, htmlOfPlainText, markupIn, plainTextOf, plainTextOfHtml } from '../richText.ts';
+import { positionOf, readRoot } from '../xmlFile.ts';
+import { darker, endShapeOf, faceOf, fontSizeOf, penOf, shapeOf } from './values.ts';
+
+/** What a node hands down to those below it. */
+interface Inherited {
+  readonly style?: string | undefined;
+  readonly edgeWidth?: string | undefined;
+  readonly edgeColor?: string | undefined;
+}
+
+interface Node {
+  readonly element: XmlElement;
+  readonly parent?: ForeignTopic;
+  readonly inherited: Inherited;
+}
+
+export function readFreeMind(text: string): ForeignMap {
+  const root = elementIn(readRoot(text, 'map'), 'node');
+  if (!root) throw new Error('The FreeMind map has no node');
+  const topics = new Map<ForeignTopic, XmlElement>();
+  // Of two nodes with the same name the later one counts.
+  const named = new Map<string, ForeignTopic>();
+  const waiting: Node[] = [{ element: root, inherited: {} }];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    const { element } = node;
+    const topic = readNode(node);
+    topics.set(topic, element);
+    const id = attribute(element, 'ID');
+    if (id !== undefined) named.set(id, topic);
+    const inherited = handedDown(node);
+    const below = Array.from(elementsIn(element, 'node'), (child) => ({
+      element: child,
+      parent: topic,
+      inherited,
+    }));
+    waiting.push(...below.reverse());
+  }
+  for (const topic of topics.keys()) {
+    const { link } = topic;
+    if (typeof link === 'string' && link.startsWith('#')) topic.link = named.get(link.slice(1));
+  }
+  return {
+    topics: [...topics.keys()],
+    relationships: Array.from(topics, ([from, element]) => readArrows(from, element, named)).flat(),
+    iconSet: 'iconFMFromName',
+    spreadsFloats: positionOf(extraOf(root)) === undefined,
+  };
+}
+
+const attribute = (element: XmlElement | undefined, name: string) => element?.getAttribute(name) ?? undefined;
+
+function colorOf(element: XmlElement | undefined, name: string): string | undefined {
+  const color = attribute(element, name);
+  return color && /^#[\da-f]{6}$/i.test(color) ? color : undefined;
+}
+
+const isTrue = (element: XmlElement | undefined, name: string) => attribute(element, name) === 'true';
+
+/** This editor's own element, with what FreeMind has no place for. */
+const extraOf = (element: XmlElement) => elementIn(element, '_extra');
+
+function handedDown({ element, inherited }: Node): Inherited {
+  const edge = elementIn(element, 'edge');
+  return {
+    style: attribute(element, 'STYLE') ?? inherited.style,
+    edgeWidth: attribute(edge, 'WIDTH') ?? inherited.edgeWidth,
+    edgeColor: colorOf(edge, 'COLOR') ?? inherited.edgeColor,
+  };
+}
+
+function readNode(node: Node): ForeignTopic {
+  const { element, parent } = node;
+  const isFloating = isTrue(extraOf(element), 'floating');
+  const { style, edgeWidth, edgeColor } = handedDown(node);
+  return {
+    parent: isFloating ? undefined : parent,
+    text: textOf(element),
+    note: noteOf(element),
+    link: linkOf(element),
+    icons: Array.from(elementsIn(element, 'icon'), (icon) => attribute(icon, 'BUILTIN') ?? ''),
+    formats: {
+      shape: shapeOf(style, !parent),
+      lineColor: edgeColor,
+      fillColor: colorOf(element, 'BACKGROUND_COLOR'),
+      fontColor: colorOf(element, 'COLOR'),
+      // Handed down as well, but only to nodes that tell something about their edge.
+      tieWidth: elementIn(element, 'edge') && penOf(edgeWidth),
+    },
+    font: fontOf(element),
+    boundary: boundaryOf(element),
+    isCollapsed: isTrue(element, 'FOLDED'),
+    position: positionOf(extraOf(element)) ?? new Point(),
+  };
+}
+
+const richContent = (element: XmlElement, type: string): XmlElement | undefined =>
+  [...elementsIn(element, 'richcontent')].find((content) => attribute(content, 'TYPE') === type);
+
+/** Texts of several lines are formatted text: older versions have it as HTML in the attribute. */
+function textOf(element: XmlElement): string {
+  const rich = richContent(element, 'NODE');
+  if (rich) return plainTextOf(bodyIn(rich) ?? rich);
+  const text = attribute(element, 'TEXT') ?? '';
+  return /^\s*<html>/i.test(text) ? plainTextOfHtml(text) : text;
+}
+
+/** Notes of older versions are plain text in the element of a plug-in. */
+function noteOf(element: XmlElement): string | undefined {
+  const rich = richContent(element, 'NOTE');
+  const body = rich && bodyIn(rich);
+  if (body) return markupIn(body).trim();
+  const isNote = (hook: XmlElement) => attribute(hook, 'NAME') === 'accessories/plugins/NodeNote.properties';
+  const hook = [...elementsIn(element, 'hook')].find(isNote);
+  const text = (rich ?? (hook && elementIn(hook, 'text')))?.textContent?.trim();
+  return text && htmlOfPlainText(text);
+}
+
+/** Java writes file links with a single slash. */
+const linkOf = (element: XmlElement) => attribute(element, 'LINK')?.replace(/^file:\/(?!\/)/i, 'file:///');
+
+function fontOf(element: XmlElement): FormatValues<'font'> | undefined {
+  const font = elementIn(element, 'font');
+  return (
+    font && {
+      name: faceOf(attribute(font, 'NAME')),
+      size: fontSizeOf(attribute(font, 'SIZE')),
+      bold: isTrue(font, 'BOLD'),
+      italic: isTrue(font, 'ITALIC'),
+    }
+  );
+}
+
+function boundaryOf(element: XmlElement): FormatValues<'boundary'> | undefined {
+  const cloud = elementIn(element, 'cloud');
+  const fillColor = colorOf(cloud, 'COLOR') ?? '#DDDDDD';
+  return (
+    cloud && {
+      boundaryShape: EBoundaryShape.scallopsBoundaryShape,
+      linePattern: EPenPattern.solidLinePenPattern,
+      fillColor,
+      lineColor: darker(fillColor),
+    }
+  );
+}
+
+function readArrows(
+  from: ForeignTopic,
+  element: XmlElement,
+  named: ReadonlyMap<string, ForeignTopic>,
+): ForeignRelationship[] {
+  return [...elementsIn(element, 'arrowlink')].flatMap((arrow) => {
+    const to = named.get(attribute(arrow, 'DESTINATION') ?? '');
+    const formats = {
+      lineColor: colorOf(arrow, 'COLOR'),
+      ref1PointShape: endShapeOf(attribute(arrow, 'STARTARROW')),
+      ref2PointShape: endShapeOf(attribute(arrow, 'ENDARROW')),
+      linePattern: EPenPattern.solidLinePenPattern,
+    };
+    return to ? [{ from, to, formats }] : [];
+  });
+}

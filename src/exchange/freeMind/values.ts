@@ -1,0 +1,70 @@
+/** How FreeMind files and maps tell the same formats. */
+import { HSLColor, OVColor } from '../../foundation/colors.ts';
+import { lineWidth } from '../../model/live/measures/penWidths.ts';
+import {
+  ERelationshipEndpointShape as EndShape,
+  EPenWidth,
+  ETopicShape,
+} from '../../model/properties/enums.ts';
+
+const [fork, bubble] = ['fork', 'bubble'] as const;
+
+/** A node without a style has that of the nodes above it. */
+export function shapeOf(style: string | undefined, isRoot: boolean): ETopicShape {
+  const isFork = (style ?? (isRoot ? bubble : fork)) === fork;
+  return isFork ? ETopicShape.lineShape : ETopicShape.roundedRectangleShape;
+}
+
+export const styleOf = (shape: ETopicShape): string => (shape === ETopicShape.lineShape ? fork : bubble);
+
+/** From thin to wide. */
+const WIDTHS: readonly (readonly [text: string, pen: EPenWidth])[] = [
+  ['thin', EPenWidth.halfPenWidth],
+  ['1', EPenWidth.onePenWidth],
+  ['2', EPenWidth.twoAndAQuarterPenWidth],
+  ['4', EPenWidth.fourAndAHalfPenWidth],
+  ['8', EPenWidth.eightPenWidth],
+];
+
+export const penOf = (width: string | undefined): EPenWidth =>
+  WIDTHS.find(([text]) => text === width)?.[1] ?? EPenWidth.onePenWidth;
+
+/** The nearest one. */
+export function widthOf(wanted: EPenWidth): string {
+  const distance = ([, pen]: (typeof WIDTHS)[number]) => Math.abs(lineWidth(pen) - lineWidth(wanted));
+  return WIDTHS.reduce((best, width) => (distance(width) < distance(best) ? width : best))[0];
+}
+
+export const endShapeOf = (arrow: string | undefined): EndShape =>
+  arrow === 'Default' ? EndShape.arrowRelationshipEndpoint : EndShape.noRelationshipEndpoint;
+
+export function arrowOf(shape: EndShape): string {
+  const isBare = shape === EndShape.noRelationshipEndpoint || shape === EndShape.dotRelationshipEndpoint;
+  return isBare ? 'None' : 'Default';
+}
+
+/** Java's names for the faces that each system brings. */
+const FACES: ReadonlyMap<string | undefined, string> = new Map([
+  [undefined, 'Arial'],
+  ['SansSerif', 'Arial'],
+  ['Dialog', 'Arial'],
+  ['Serif', 'Times New Roman'],
+  ['Monospaced', 'Courier New'],
+]);
+
+export const faceOf = (name: string | undefined): string => FACES.get(name) ?? name ?? 'Arial';
+
+const USUAL_SIZE = 12;
+const LARGEST_SIZE = 500;
+
+export function fontSizeOf(text = ''): number {
+  const size = /^[+-]?\d+$/.test(text) ? Number(text) : USUAL_SIZE;
+  return size > 0 && size <= LARGEST_SIZE ? size : USUAL_SIZE;
+}
+
+/** The line around a cloud is darker than the cloud. */
+export function darker(webColor: string): string {
+  const color = HSLColor.fromOVColor(OVColor.convertWebColorToOVColor(webColor));
+  color.luminosity = Math.max(0, color.luminosity - 0.5);
+  return color.toOVColor();
+}

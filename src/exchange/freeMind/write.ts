@@ -1,0 +1,152 @@
+import { OVColor } from '../../foundation/colors.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { branchOf, rootsOf } from '../../model/live/walks.ts';
+import type { Property } from '../../model/properties/property.ts';
+import { YUrl } from '../../model/records/links.ts';
+import { noteAsXml } from '../richText.ts';
+import { type FileElement, writeFile } from '../xmlFile.ts';
+import { arrowOf, styleOf, widthOf } from './values.ts';
+
+/** FreeMind's curves bend more than those of this editor. */
+const INCLINATION = 0.65;
+
+interface Node extends FileElement {
+  readonly children: FileElement[];
+}
+
+/** The file has a single root: the central topic, or else the first floating one. The other trees hang on it. */
+export function writeFreeMind(map: PMapDocument): string {
+  const roots = rootsOf(map);
+  const now = String(Date.now());
+  const nodes = new Map(roots.flatMap(branchOf).map((topic) => [topic, nodeOf(topic, now)]));
+  const [first] = nodes.values();
+  for (const [topic, node] of nodes) {
+    node.children.push(
+      ...arrowsFrom(topic, nodes),
+      ...topic.children.flatMap((child) => nodes.get(child) ?? []),
+    );
+  }
+  for (const other of roots.slice(1)) first?.children.push(...[nodes.get(other) ?? []].flat());
+  return asciiOf(
+    writeFile({ name: 'map', attributes: { version: '1.0.1' }, children: first ? [first] : [] }),
+  );
+}
+
+/** Without a declaration FreeMind doesn't know the encoding of a file, so it has no other letters. */
+const asciiOf = (text: string): string =>
+  text.replace(/[^\0-\x7F]/gu, (char) => `&#x${char.codePointAt(0)?.toString(16)};`);
+
+const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
+
+/** Files know no transparency; what cannot be seen at all has no colour there. */
+function webColor(cell: Property<string>): string | undefined {
+  const color = cell.getValue();
+  const isSeen = color !== '' && OVColor.getOvColorAlpha(color) !== 0;
+  return isSeen ? OVColor.convertOVColorToWebColor(color) : undefined;
+}
+
+function nodeOf(topic: PTopic, now: string): Node {
+  const { guID, text, collapsed, fontColor, fillColor, shape, link } = topic;
+  return {
+    name: 'node',
+    attributes: {
+      ID: guID,
+      CREATED: now,
+      MODIFIED: now,
+      FOLDED: whenTrue(collapsed.getValue()),
+      POSITION: sideOf(topic),
+      TEXT: text.getValue(),
+      COLOR: webColor(fontColor),
+      BACKGROUND_COLOR: webColor(fillColor),
+      STYLE: styleOf(shape.getValue()),
+      LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,
+    },
+    children: [
+      extraOf({ floating: String(topic.isFloat), position: String(topic.box.position) }),
+      ...edgeOf(topic),
+      fontOf(topic),
+      ...noteOf(topic),
+      ...cloudOf(topic),
+      ...iconsOf(topic),
+    ],
+  };
+}
+
+/** An element of this editor's own, which FreeMind leaves alone. */
+const extraOf = (attributes: FileElement['attributes'] & {}): FileElement => ({ name: '_extra', attributes });
+
+/** On which side of the central topic a main or floating topic stands. */
+function sideOf(topic: PTopic): string | undefined {
+  const { central } = topic.map;
+  const isBeside = central !== null && central !== topic && (topic.isFloat || topic.parent === central);
+  if (!isBeside) return undefined;
+  return topic.box.center.x > central.box.center.x ? 'right' : 'left';
+}
+
+function edgeOf({ lineColor, tieWidth }: PTopic): FileElement[] {
+  if (lineColor.isAutomatic() && tieWidth.isAutomatic()) return [];
+  const attributes = { COLOR: webColor(lineColor), WIDTH: widthOf(tieWidth.getValue()) };
+  return [{ name: 'edge', attributes }];
+}
+
+function fontOf({ font: { name, size, bold, italic } }: PTopic): FileElement {
+  return {
+    name: 'font',
+    attributes: {
+      NAME: name.getValue(),
+      SIZE: String(size.getValue()),
+      BOLD: whenTrue(bold.getValue()),
+      ITALIC: whenTrue(italic.getValue()),
+    },
+  };
+}
+
+function noteOf(topic: PTopic): FileElement[] {
+  if (!topic.hasNote) return [];
+  const markup = `<html><head></head><body>${noteAsXml(topic.note.html.getValue())}</body></html>`;
+  return [{ name: 'richcontent', attributes: { TYPE: 'NOTE' }, markup }];
+}
+
+function cloudOf({ boundaries: [boundary] }: PTopic): FileElement[] {
+  return boundary ? [{ name: 'cloud', attributes: { COLOR: webColor(boundary.fillColor) } }] : [];
+}
+
+function iconsOf({ icons, map }: PTopic): FileElement[] {
+  return icons.flatMap(({ guID }) => {
+    const BUILTIN = map.ports.library.iconFMName(guID);
+    return BUILTIN ? [{ name: 'icon', attributes: { BUILTIN } }] : [];
+  });
+}
+
+/** To topics that are in the file; a loop stands twice in the list of its topic. */
+function arrowsFrom(topic: PTopic, nodes: ReadonlyMap<PTopic, Node>): FileElement[] {
+  const starting = new Set(topic.relationships.filter(({ ref1 }) => ref1 === topic));
+  return [...starting].filter(({ ref2 }) => isTopic(ref2) && nodes.has(ref2)).map(arrowLink);
+}
+
+function arrowLink(line: PRelationship): FileElement {
+  const inclination = (cp: number) => {
+    const { x, y } = line.bezier.getCP(cp).times(INCLINATION);
+    return `${Math.trunc(x)};${Math.trunc(y)};`;
+  };
+  const { control1, control2, control1polar, control2polar } = line;
+  const stored = Object.entries({ control1, control2, control1polar, control2polar });
+  return {
+    name: 'arrowlink',
+    attributes: {
+      ID: line.guID,
+      DESTINATION: line.ref2.guID,
+      COLOR: webColor(line.lineColor),
+      STARTARROW: arrowOf(line.ref1PointShape.getValue()),
+      ENDARROW: arrowOf(line.ref2PointShape.getValue()),
+      STARTINCLINATION: inclination(1),
+      ENDINCLINATION: inclination(2),
+    },
+    children: [
+      extraOf(Object.fromEntries(stored.map(([name, cell]) => [name, cell.getValue() || undefined]))),
+    ],
+  };
+}

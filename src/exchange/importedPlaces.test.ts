@@ -1,0 +1,62 @@
+import { expect, test } from 'vitest';
+import { type MapPoint, Point } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { type ForeignTopic, fillMap } from './foreignMap.ts';
+import { overlaps } from './testing/overlaps.ts';
+
+/** One topic for each line of an indented outline; those in the first column have no parent, a "+" collapses. */
+function topicsOf(outline: string, position?: MapPoint): ForeignTopic[] {
+  const above: ForeignTopic[] = [];
+  return outline.split('\n').map((line) => {
+    const level = line.search(/\S/);
+    const text = line.trim().replace('+', '');
+    const topic = { parent: above[level - 1], text, isCollapsed: line.includes('+'), position };
+    above[level] = topic;
+    return topic;
+  });
+}
+
+function fill(topics: readonly ForeignTopic[], spreadsFloats = false) {
+  const opened = openTestMap();
+  fillMap(opened.map, { topics, spreadsFloats });
+  const rectOf = (text: string) =>
+    opened.map.topics.find((topic) => topic.text.getValue() === text)?.box.rect ?? new RectF();
+  return { ...opened, rectOf };
+}
+
+test('main topics stand in groups of six beside their parent, wherever it is', () => {
+  const outline = ['C', ...['1', '2', '3', '4', '5', '6'].flatMap((name) => [` ${name}`, `  ${name}a`])];
+  for (const position of [new Point(), new Point(900, 400), new Point(-900, -400)]) {
+    const { rectOf } = fill(topicsOf(outline.join('\n'), position));
+    const { left, right } = rectOf('C');
+    const { x, y } = rectOf('C').getCenter();
+    expect(rectOf('C').LT).toEqual(position);
+    const rows = ['1', '2', '3', '4', '5', '6'].map((name) => {
+      const center = rectOf(name).getCenter();
+      return [center.x > x ? 'right' : 'left', Math.round(center.y - y)];
+    });
+    const column = [-60, 0, 60];
+    expect(rows).toEqual([...column.map((row) => ['right', row]), ...column.map((row) => ['left', row])]);
+    // Each branch goes on away from the parent.
+    expect(rectOf('1a').left - rectOf('1').right).toBeCloseTo(50);
+    expect(rectOf('4').left - rectOf('4a').right).toBeCloseTo(50);
+    expect([rectOf('1').left - right, left - rectOf('4').right].map(Math.round)).toEqual([50, 50]);
+  }
+});
+
+test('branches and floating trees make room for each other', () => {
+  const long = 'a text that goes on '.repeat(12);
+  const branch = (name: string, count: number) =>
+    [` ${name}`, ...Array.from({ length: count }, (_, i) => `  ${name}${i} ${i % 3 ? '' : long}`)].join('\n');
+  const tree = Array.from({ length: 15 }, (_, i) => branch(`b${i}`, i % 7)).join('\n');
+  const outline = ['C', tree, 'F', tree, 'G', tree, 'H'].join('\n');
+  for (const spreads of [true, false]) expect(overlaps(fill(topicsOf(outline), spreads).map)).toEqual([]);
+});
+
+test('what comes collapsed takes no room, and has its places when it is opened', () => {
+  const { map, rectOf } = fill(topicsOf('C\n A+\n  A1\n   A11\n  A2\n  A3\n  A4\n B'));
+  expect(map.topics.filter(({ isVisible }) => isVisible)).toHaveLength(3);
+  expect(rectOf('B').getCenter().y - rectOf('A').getCenter().y).toBeCloseTo(60);
+  expect(rectOf('A11').left).toBeCloseTo(rectOf('A1').right + 50);
+});

@@ -1,0 +1,31 @@
+import { EBackgroundPlacement, EImageType } from '../../model/properties/enums.ts';
+import type { FillMap, Importer } from '../foreignFormats.ts';
+import { fillMap } from '../foreignMap.ts';
+import type { ImportingContext } from '../importingContext.ts';
+import { type MMTheme, readMap } from './model.ts';
+import { readMindMaster } from './read.ts';
+import { styleOf } from './theme.ts';
+import { colorOf } from './values.ts';
+
+export const mindMaster: Importer = {
+  // A byte order mark counts as a blank.
+  read: (text) => readDocument(JSON.parse(text.trim())),
+  readReply: readDocument,
+};
+
+function readDocument(json: unknown): FillMap {
+  const model = readMap(json);
+  if (!model) throw new Error('The text is no MindMaster document');
+  const foreign = readMindMaster(model);
+  const { theme } = model;
+  return (map) => fillMap(map, foreign, (context) => theme && useTheme(context, theme));
+}
+
+function useTheme(context: ImportingContext, theme: MMTheme): void {
+  context
+    .change('map', { bgColor: colorOf(theme.background_color) })
+    .style(styleOf(theme, context.map.ports.styles.startStyle()))
+    .rainbow(false)
+    .change('map', { bgImagePlacement: EBackgroundPlacement.centerBackground })
+    .background(theme.background_image?.filename, EImageType.pngImage);
+}

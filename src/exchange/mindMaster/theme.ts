@@ -1,0 +1,40 @@
+/** The theme of a MindMaster document becomes the style of the map. */
+import { ETopicType } from '../../model/properties/enums.ts';
+import { newRecord } from '../../model/records/schema.ts';
+import { type DMapStyle, type DTopicStyle, topicStyleSchema } from '../../model/records/styleRecords.ts';
+import type { MMStyle, MMTheme } from './model.ts';
+import { colorOf, fontFormats, penOf, shapeOf } from './values.ts';
+
+const { centralElement, floatingElement, calloutElement } = ETopicType;
+
+/** Which style of the theme the topics take: by the steps below the root of their tree, and by the kind of that root. */
+const ENTRIES = [
+  [0, centralElement, 'root_style'],
+  [1, centralElement, 'root_children_style'],
+  [2, centralElement, 'nodes_style'],
+  [0, floatingElement, 'root_children_style'],
+  [1, floatingElement, 'nodes_style'],
+  [0, calloutElement, 'nodes_style'],
+  [1, calloutElement, 'nodes_style'],
+] as const;
+
+/** The usual style with the theme's shapes, colours, lines and fonts. */
+export function styleOf(theme: MMTheme, usual: DMapStyle): DMapStyle {
+  const topicStyles = ENTRIES.map(([level, topicType, name]) => {
+    const entry = usual.topicStyles.find((style) => style.level === level && style.topicType === topicType);
+    return dressed(entry ?? newRecord(topicStyleSchema, { level, topicType }), theme[name]);
+  });
+  return { ...usual, topicStyles };
+}
+
+function dressed(entry: DTopicStyle, style?: MMStyle): DTopicStyle {
+  return {
+    ...entry,
+    shape: shapeOf(style?.boxStyle),
+    fontColor: colorOf(style?.color),
+    fillColor: colorOf(style?.backgroundColor),
+    lineColor: colorOf(style?.borderColor),
+    lineWidth: penOf(style?.borderWidth),
+    font: { ...entry.font, ...(style && fontFormats(style)) },
+  };
+}

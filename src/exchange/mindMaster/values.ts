@@ -1,0 +1,63 @@
+/** What MindMaster's numbers and colours are on a map. */
+import { OVColor } from '../../foundation/colors.ts';
+import { approximateLineWidth } from '../../model/live/measures/penWidths.ts';
+import { EBoundaryShape, EPenPattern, type EPenWidth, ETopicShape } from '../../model/properties/enums.ts';
+import type { FormatValues } from '../itemFormats.ts';
+import type { MMBoundary, MMStyle } from './model.ts';
+
+/** Documents have six digits. */
+export const colorOf = (digits = ''): string | undefined =>
+  /^[\da-f]{6}$/i.test(digits) ? `0x${digits}` : undefined;
+
+function withOpacity(digits: string | undefined, opacity: string | undefined): string | undefined {
+  const color = colorOf(digits);
+  const factor = Number(opacity || 1);
+  return color && OVColor.multiplyAlphaInOvColor(color, Number.isNaN(factor) ? 1 : factor);
+}
+
+export const shapeOf = (boxStyle?: number): ETopicShape =>
+  boxStyle === 0 ? ETopicShape.rectangleShape : ETopicShape.roundedRectangleShape;
+
+/** From pixels. */
+export const penOf = (width = Number.NaN): EPenWidth => approximateLineWidth(width);
+
+/** From tenths. */
+export function fontSizeOf(tenths = 0): number | undefined {
+  const size = Math.trunc(tenths / 10);
+  return size > 0 && size <= 500 ? size : undefined;
+}
+
+const BOUNDARY_SHAPES = [
+  EBoundaryShape.rectangleBoundaryShape,
+  EBoundaryShape.roundedRectangleBoundaryShape,
+  EBoundaryShape.straightLinesBoundaryShape,
+  EBoundaryShape.curvedLinesBoundaryShape,
+];
+
+const PATTERNS = [EPenPattern.solidLinePenPattern, EPenPattern.dashPenPattern, EPenPattern.dotPenPattern];
+
+export function topicFormats(style: MMStyle, lineColor: string | undefined): FormatValues<'topic'> {
+  return {
+    shape: shapeOf(style.boxStyle),
+    fillColor: colorOf(style.backgroundColor),
+    lineColor: colorOf(lineColor),
+    lineWidth: penOf(style.borderWidth),
+    fontColor: colorOf(style.color),
+  };
+}
+
+export const fontFormats = ({ fontSize, bold, italic }: MMStyle): FormatValues<'font'> => ({
+  size: fontSizeOf(fontSize),
+  bold,
+  italic,
+});
+
+export function boundaryFormats(boundary: MMBoundary): FormatValues<'boundary'> {
+  return {
+    boundaryShape: BOUNDARY_SHAPES[boundary.shape ?? -1] ?? EBoundaryShape.scallopsBoundaryShape,
+    fillColor: withOpacity(boundary.fill_color, boundary.fill_opacity),
+    lineColor: withOpacity(boundary.stroke_color, boundary.stroke_opacity),
+    lineWidth: penOf(boundary.stroke_width),
+    linePattern: PATTERNS[boundary.stroke_style ?? 0] ?? EPenPattern.solidLinePenPattern,
+  };
+}

@@ -1,0 +1,126 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { writeOutline } from '../outline.ts';
+import { useXmlParser } from '../testing/xmlParser.ts';
+import { opml } from './opml.ts';
+
+useXmlParser();
+
+function open(file: string) {
+  const { map } = openTestMap();
+  opml.read(file)(map);
+  return map;
+}
+
+const documentOf = (outlines: string, version = '1.0', head = '') =>
+  `<?xml version="1.0" encoding="ISO-8859-1"?>\n<opml version="${version}"><head>${head}</head><body>${outlines}</body></opml>`;
+
+test.each([
+  [
+    'the first outline becomes the central topic, the others float',
+    documentOf(
+      '<outline text="C"><outline title="A" created="x"><x/></outline></outline><outline text="F"/>',
+    ),
+    'C\r\n\tA\r\nF\r\n',
+  ],
+  [
+    'a document of main topics hangs under its title',
+    documentOf(
+      '<outline text="A"/><outline text="B"/>',
+      '1.0',
+      '<title>C</title><ownerName>Mindjet</ownerName>',
+    ),
+    'C\r\n\tA\r\n\tB\r\n',
+  ],
+  [
+    'other owners change nothing',
+    documentOf(
+      '<outline text="A"/><outline text="B"/>',
+      '1.0',
+      '<title>C</title><ownerName>mindjet</ownerName>',
+    ),
+    'A\r\nB\r\n',
+  ],
+  [
+    'version 1 keeps each letter',
+    documentOf('<outline text="&lt;b&gt;x&lt;/b&gt; &amp;amp;"/>'),
+    '<b>x</b> &amp;\r\n',
+  ],
+  [
+    'version 2 has formatted texts',
+    documentOf(
+      '<outline text="a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D List&lt;T&gt; 1 &lt; 2"/>',
+      '2.0',
+    ),
+    'a b R&D List<T> 1 < 2\r\n',
+  ],
+])('%s', (_, file, outline) => {
+  expect(writeOutline(open(file))).toBe(outline);
+});
+
+test('notes are plain text or HTML; links get a scheme', () => {
+  const [first, second] = open(
+    documentOf(
+      '<outline text="C" _note="a &lt; b&#10;c" url="example.org"/><outline text="F" _note="no" note="&lt;i&gt;d&lt;/i&gt;"/>',
+    ),
+  ).topics;
+  expect(first?.note.html.getValue()).toBe('<html><body>a &lt; b<br>c</body></html>');
+  expect(first?.link.getValue()).toBe('http://example.org');
+  expect(second?.note.html.getValue()).toBe('<html><body><i>d</i></body></html>');
+});
+
+test('floating topics keep their places as soon as one place is told', () => {
+  const placesIn = (outlines: string) =>
+    open(documentOf(outlines)).topics.map(({ box }) => String(box.position));
+  expect(placesIn('<outline text="C" position="120.9,-45"/><outline text="F" position=" 900,x"/>')[0]).toBe(
+    '120,-45',
+  );
+  expect(placesIn('<outline text="C" position=""/><outline text="F" position="900"/>')).toEqual([
+    '0,0',
+    '900,0',
+  ]);
+});
+
+test.each([
+  ['nothing', ''],
+  ['a file that was cut off', documentOf('<outline text="C">').slice(0, -20)],
+  ['a document without a body', '<opml version="2.0"><head/></opml>'],
+  [
+    'entities that grow',
+    `<!DOCTYPE opml [<!ENTITY a "aa">]>${documentOf('<outline text="&a;"/>').split('\n')[1]}`,
+  ],
+])('%s is refused', (_, file) => {
+  expect(() => opml.read(file)).toThrow();
+});
+
+test('a map is written with its trees, notes, links and places', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n  (K)\nF');
+  map.name.setValue('Plan & "more"');
+  topic('A').note.html.setValue('<html><body>x</body></html>');
+  topic('A').link.setValue('http://a.example\tdescription;http://b.example');
+  topic('A').text.setValue('a\tb\nc');
+  topic('F').link.setValue('mailto:ada@example.org');
+  for (const [i, each] of map.topics.entries()) each.box.setPosition(new Point(i + 0.5, -i - 0.5));
+  expect(opml.write(map)).toBe(
+    [
+      '<?xml version="1.0" encoding="UTF-8"?>',
+      '<opml version="1.0" >',
+      '<head>',
+      '<title>Plan &amp; &quot;more&quot;</title>',
+      '</head>',
+      '<body>',
+      '<outline text="C"  position="0,0" >',
+      '<outline text="a&#9;b&#10;c"  note="&lt;html&gt;&lt;body&gt;x&lt;/body&gt;&lt;/html&gt;"  type="link"  url="http://a.example"  position="1,-1" >',
+      '<outline text="A1"  position="2,-2" >',
+      '</outline>',
+      '</outline>',
+      '</outline>',
+      '<outline text="F"  position="4,-4" >',
+      '</outline>',
+      '</body>',
+      '</opml>',
+      '',
+    ].join('\r\n'),
+  );
+});

@@ -1,0 +1,47 @@
+import { Point } from '../../foundation/point.ts';
+import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
+import type { ForeignMap, ForeignTopic } from '../foreignMap.ts';
+import { noteFromText } from '../richText.ts';
+import { positionOf, readRoot } from '../xmlFile.ts';
+import { plainTextOfInline } from './inlineHtml.ts';
+
+interface Outline {
+  readonly element: XmlElement;
+  readonly parent: ForeignTopic | undefined;
+}
+
+export function readOpml(text: string): ForeignMap {
+  const root = readRoot(text, 'opml');
+  const body = elementIn(root, 'body');
+  if (!body) throw new Error('The OPML document has no body');
+  const first = [...elementsIn(body, 'outline')];
+  const isPlaced = first.some((outline) => outline.getAttribute('position') !== null);
+  const holdsHtml = root.getAttribute('version')?.startsWith('2') ?? false;
+
+  const title = titleOfMindjet(root);
+  const central: ForeignTopic | undefined = title ? { text: title, position: new Point() } : undefined;
+  const topics = central ? [central] : [];
+  const waiting: Outline[] = first.map((element) => ({ element, parent: central })).reverse();
+  for (let outline = waiting.pop(); outline; outline = waiting.pop()) {
+    const { element, parent } = outline;
+    const shown = element.getAttribute('text') || element.getAttribute('title') || '';
+    const topic: ForeignTopic = {
+      parent,
+      text: holdsHtml ? plainTextOfInline(shown) : shown,
+      note: noteFromText(element.getAttribute('note') ?? element.getAttribute('_note') ?? ''),
+      link: element.getAttribute('url') ?? undefined,
+      position: positionOf(element) ?? (topics.length === 0 ? new Point() : new Point(10, 10)),
+    };
+    topics.push(topic);
+    const below = Array.from(elementsIn(element, 'outline'), (child) => ({ element: child, parent: topic }));
+    waiting.push(...below.reverse());
+  }
+  return { topics, spreadsFloats: !isPlaced };
+}
+
+/** That program writes the main topics only; its central topic is the title of the document. */
+function titleOfMindjet(root: XmlElement): string | undefined {
+  const head = elementIn(root, 'head');
+  const textOf = (name: string) => (head && elementIn(head, name)?.textContent) || undefined;
+  return textOf('ownerName') === 'Mindjet' ? textOf('title') : undefined;
+}

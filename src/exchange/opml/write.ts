@@ -1,0 +1,41 @@
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { branchOf, rootsOf } from '../../model/live/walks.ts';
+import { YUrl } from '../../model/records/links.ts';
+import { type FileElement, writeFile } from '../xmlFile.ts';
+
+const DECLARATION = '<?xml version="1.0" encoding="UTF-8"?>\r\n';
+
+/** Callouts, lines and looks are left out. */
+export function writeOpml(map: PMapDocument): string {
+  const roots = rootsOf(map);
+  const outlines = new Map<PTopic, FileElement>();
+  // From the last one up, so that each finds its subtopics written.
+  for (const topic of roots.flatMap(branchOf).reverse()) outlines.set(topic, outlineOf(topic, outlines));
+  const children = roots.flatMap((root) => outlines.get(root) ?? []);
+  const title = { name: 'title', text: map.name.getValue() };
+  const root: FileElement = {
+    name: 'opml',
+    attributes: { version: '1.0' },
+    children: [
+      { name: 'head', children: [title] },
+      { name: 'body', children },
+    ],
+  };
+  return DECLARATION + writeFile(root);
+}
+
+function outlineOf(topic: PTopic, written: ReadonlyMap<PTopic, FileElement>): FileElement {
+  const url = YUrl.oneWithoutDescription(topic.link.getValue()) || undefined;
+  return {
+    name: 'outline',
+    attributes: {
+      text: topic.text.getValue(),
+      note: topic.hasNote ? topic.note.html.getValue() : undefined,
+      type: url && 'link',
+      url,
+      position: String(topic.box.position),
+    },
+    children: topic.children.flatMap((child) => written.get(child) ?? []),
+  };
+}

@@ -1,0 +1,121 @@
+import { beforeEach, expect, test } from 'vitest';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { changeBgImage } from '../model/live/commands/mapPictures.ts';
+import { changeTopicImage } from '../model/live/commands/topicImages.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { select } from '../model/live/testing/commands.ts';
+import { ImageEditor, type SaveAnswer, type SavePicture } from './photoEditing.ts';
+
+const NEW = 'aaaaaaaa-bbbb-4ccc-8ddd-000000000001';
+const PHOTO = new Blob(['photo'], { type: 'image/jpeg' });
+
+let opened = openWithHistory();
+let activeMap: PMapDocument | null = null;
+let isRefused = false;
+let opening: { source: string; save: SavePicture } | undefined;
+const folders: string[] = [];
+
+const editor = new ImageEditor({
+  activeMap: () => activeMap,
+  uploads: {
+    postUrl: async () => ({ reason: 'Never asked.' }),
+    async postBlob(folder) {
+      folders.push(folder);
+      return isRefused ? { reason: 'The disk is full.' } : { id: NEW, width: 50, height: 50 };
+    },
+  },
+  launch: (source, save) => {
+    opening = { source, save };
+  },
+  beginProgress() {},
+  endProgress() {},
+});
+
+const settle = async () => {
+  opened.settle();
+  await new Promise((resolve) => setTimeout(resolve, 0));
+  opened.settle();
+};
+
+/** Gives the selected topics some built-in image. */
+async function withImage(...names: string[]): Promise<void> {
+  const { map } = opened;
+  select(map, ...names);
+  const image = map.ports.library.randomImage(map);
+  if (image) changeTopicImage(map, image);
+  await settle();
+}
+
+beforeEach(() => {
+  opened = openWithHistory('C\n  A\n  B');
+  activeMap = opened.map;
+  [isRefused, opening] = [false, undefined];
+  folders.length = 0;
+});
+
+async function save(): Promise<SaveAnswer | undefined> {
+  const answer = await opening?.save(PHOTO);
+  await settle();
+  return answer;
+}
+
+test('the picture of the topic that was selected last is exchanged; undo brings the old one back', async () => {
+  await withImage('A', 'B');
+  select(opened.map, 'C', 'B', 'A');
+  const image = () => opened.topic('A').imageId.getValue();
+  const old = image();
+  const size = opened.topic('A').imageSize.getValue();
+  editor.open(opened.map, 'images');
+  expect(opening?.source).toBe(opened.topic('A').myIImage?.getUrlForResource());
+  expect(await save()).toEqual({ closes: true });
+  expect([image(), opened.topic('B').imageId.getValue()]).toEqual([NEW, old]);
+  // A half that was cut out is half as wide on the map.
+  expect(opened.topic('A').imageSize.getValue()).toBe('50,50');
+  opened.stack.undo();
+  await settle();
+  expect([image(), opened.topic('A').imageSize.getValue()]).toEqual([old, size]);
+});
+
+test('a picture behind the map goes to its own folder', async () => {
+  const { map } = opened;
+  editor.open(map, 'background');
+  expect(opening).toBeUndefined();
+  const image = map.ports.library.randomBackgroundImage(map);
+  if (image) changeBgImage(map, image);
+  await settle();
+  editor.open(map, 'background');
+  await save();
+  expect([map.backgroundImage.guID, folders]).toEqual([NEW, ['background']]);
+});
+
+test('nothing opens without a picture, or for another word', async () => {
+  select(opened.map, 'A');
+  editor.open(opened.map, 'images');
+  await withImage('A');
+  editor.open(opened.map, 'constructor');
+  expect(opening).toBeUndefined();
+});
+
+test('a refused picture leaves the editor open, and says why', async () => {
+  await withImage('A');
+  editor.open(opened.map, 'images');
+  isRefused = true;
+  expect(await save()).toEqual({ closes: false, problem: 'The picture is not saved. The disk is full.' });
+  expect(opened.topic('A').imageId.getValue()).not.toBe(NEW);
+});
+
+test('an answer that comes after its topic was deleted, or another map opened, changes nothing', async () => {
+  await withImage('A');
+  editor.open(opened.map, 'images');
+  activeMap = null;
+  await save();
+  expect(opened.topic('A').imageId.getValue()).not.toBe(NEW);
+  activeMap = opened.map;
+  const topic = opened.topic('A');
+  select(opened.map, 'A');
+  deleteSelected(opened.map);
+  opened.settle();
+  expect(await save()).toEqual({ closes: true });
+  expect(topic.imageId.getValue()).not.toBe(NEW);
+});

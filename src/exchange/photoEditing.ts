@@ -1,0 +1,108 @@
+/** Pictures of the map in the page's photo editor. What comes back is a new picture: the old one stays stored, for undo. */
+import { encodeBlob } from '../foundation/codecs.ts';
+import { Size } from '../foundation/point.ts';
+import type { UploadFolder } from '../foundation/uploadAddress.ts';
+import { group } from '../model/live/edit.ts';
+import { type IImage, isAlive } from '../model/live/item.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { ELEMENT_MARGIN } from '../model/live/measures/topicMeasures.ts';
+import { EImageType } from '../model/properties/enums.ts';
+import { ImportingContext } from './importingContext.ts';
+import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
+
+export interface SaveAnswer {
+  /** The editor has done its work. */
+  readonly closes: boolean;
+  /** Why the picture was not saved; the editor then shows it and stays. */
+  readonly problem?: string;
+}
+
+export type SavePicture = (picture: Blob) => Promise<SaveAnswer>;
+
+/** The picture appears under this element id in the page. Each opening ends by one call of `onClose`. */
+export type LaunchEditor = (
+  id: string,
+  source: string,
+  onSaver: (id: string, picture: Blob) => Promise<SaveAnswer>,
+  onError: (text: string) => void,
+  onClose: () => void,
+) => boolean;
+
+export interface PhotoSurroundings {
+  activeMap(): PMapDocument | null;
+  readonly uploads: PictureUploads;
+  /** Opens the editor on the picture at this address; the map is blocked as long as it is open. */
+  launch(source: string, save: SavePicture): void;
+  beginProgress(): void;
+  endProgress(): void;
+}
+
+/** A picture of the map, and how another one takes its place. */
+interface Edited {
+  readonly folder: UploadFolder;
+  readonly image: IImage;
+  replace(picture: StoredPicture, type: EImageType): void;
+}
+
+const FINDERS = new Map<string, (map: PMapDocument) => Edited | undefined>([
+  ['images', findTopicImage],
+  [
+    'background',
+    (map) => ({
+      folder: 'background',
+      image: map.backgroundImage,
+      replace: ({ id }, type) => void new ImportingContext(map).background(id, type),
+    }),
+  ],
+  [
+    'foreground',
+    (map) => ({
+      folder: 'foreground',
+      image: map.foregroundImage,
+      replace: ({ id }, type) => void new ImportingContext(map).foreground(id, type),
+    }),
+  ],
+]);
+
+/** That of the topic which was selected last, among those that show one. */
+function findTopicImage(map: PMapDocument): Edited | undefined {
+  const topic = map.selectedTopics.findLast(({ myIImage }) => myIImage?.picture);
+  const image = topic?.myIImage;
+  if (!topic || !image) return undefined;
+  return {
+    folder: 'images',
+    image,
+    replace({ id, width, height }, type) {
+      if (!isAlive(topic)) return;
+      // What was cut off is gone, and the rest stays as large as it was.
+      const shown = topic.box.getImageRectInMap()?.shrunkBy(ELEMENT_MARGIN);
+      const scale = shown && image.picture ? shown.width / image.picture.naturalWidth : 1;
+      const size = new Size(Math.round(width * scale), Math.round(height * scale));
+      group(map, () => new ImportingContext(map).with(topic).image(id, type).imageSize(size));
+    },
+  };
+}
+
+export class ImageEditor {
+  constructor(private readonly around: PhotoSurroundings) {}
+
+  /** "images" stands for the selected topics; nothing happens where there is no picture. */
+  open(map: PMapDocument, folder = ''): void {
+    const edited = FINDERS.get(folder)?.(map);
+    if (!edited?.image.picture) return;
+    const source = edited.image.base64.getValue() || edited.image.getUrlForResource();
+    this.around.launch(source, (picture) => this.save(map, edited, picture));
+  }
+
+  private async save(map: PMapDocument, edited: Edited, picture: Blob): Promise<SaveAnswer> {
+    const { activeMap, uploads, beginProgress, endProgress } = this.around;
+    beginProgress();
+    const stored = await uploads.postBlob(edited.folder, await encodeBlob(picture));
+    endProgress();
+    if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };
+    const type = picture.type === 'image/jpeg' ? EImageType.jpegImage : EImageType.pngImage;
+    // Another map may have been opened meanwhile.
+    if (activeMap() === map) edited.replace(stored, type);
+    return { closes: true };
+  }
+}

@@ -1,0 +1,86 @@
+/** Formatted text of other programs: as plain text for topics, and as HTML for notes. */
+import { cleanHtml } from '../foundation/cleanHtml.ts';
+import {
+  elementIn,
+  escapeXml,
+  isElement,
+  nodesIn,
+  type XmlElement,
+  type XmlNode,
+} from '../model/records/xml.ts';
+
+/** Never shown as text. */
+const SILENT: ReadonlySet<string> = new Set(['head', 'title', 'style', 'script', 'template']);
+/** Elements that end the line before them and their own last one. */
+const BLOCKS = /^(p|div|li|ul|ol|dl|dt|dd|h[1-6]|tr|table|pre|blockquote|hr|body)$/;
+/** Elements without an end tag in HTML. */
+const VOID = /^(area|base|br|col|embed|hr|img|input|link|meta|source|track|wbr)$/;
+/** Office programs and others add elements and attributes of their own, whose names XML may refuse. */
+const PLAIN_NAME = /^[a-z][a-z\d-]*$/;
+
+const textIn = (node: XmlNode) => node.nodeValue ?? '';
+const isText = ({ nodeType }: XmlNode) => nodeType === 3 || nodeType === 4;
+const nameOf = (element: XmlElement) => element.nodeName.toLowerCase();
+
+const parseHtml = (html: string): XmlElement => new DOMParser().parseFromString(html, 'text/html').body;
+
+/** The part that is shown, where a whole page stands inside an element. */
+export function bodyIn(element: XmlElement): XmlElement | undefined {
+  const html = elementIn(element, 'html', 'HTML');
+  return html && (elementIn(html, 'body', 'BODY') ?? html);
+}
+
+/** A line for each paragraph, line break and list item; for a picture alone the name of its file. */
+export function plainTextOf(element: XmlElement): string {
+  const pictures: string[] = [];
+  const read = (parent: XmlElement): string => {
+    let text = '';
+    for (const node of nodesIn(parent)) {
+      if (isText(node)) text += textIn(node).replace(/\s+/g, ' ');
+      if (!isElement(node)) continue;
+      const name = nameOf(node);
+      if (name === 'img') pictures.push(node.getAttribute('src') ?? '');
+      if (name === 'br') text += '\n';
+      else if (!SILENT.has(name)) text += BLOCKS.test(name) ? `\n${read(node)}\n` : read(node);
+    }
+    return text;
+  };
+  const lines = read(element)
+    .split('\n')
+    .map((line) => line.replace(/ +/g, ' ').trim());
+  return lines.filter(Boolean).join('\n') || (pictures[0]?.split(/[\\/]/).at(-1) ?? '');
+}
+
+/** As `plainTextOf`, for HTML as text. Needs a browser's parser. */
+export const plainTextOfHtml = (html: string): string => plainTextOf(parseHtml(html));
+
+/** What stands in an element, in a form that HTML and XML read alike: there `<b/>` is a start tag, here an empty element. */
+export function markupIn(parent: XmlElement): string {
+  let markup = '';
+  for (const node of nodesIn(parent)) {
+    if (isText(node)) markup += escapeXml(textIn(node)).replaceAll('&#10;', '\n');
+    if (isElement(node) && !SILENT.has(nameOf(node))) markup += markupOf(node);
+  }
+  return markup;
+}
+
+function markupOf(element: XmlElement): string {
+  const name = nameOf(element);
+  if (!PLAIN_NAME.test(name)) return markupIn(element);
+  const attributes = Array.from(element.attributes)
+    .filter((attribute) => PLAIN_NAME.test(attribute.name))
+    .map((attribute) => ` ${attribute.name}="${escapeXml(attribute.value)}"`)
+    .join('');
+  return VOID.test(name) ? `<${name}${attributes}/>` : `<${name}${attributes}>${markupIn(element)}</${name}>`;
+}
+
+/** A note without anything that can act, as markup for an XML file. Needs a browser's parser. */
+export const noteAsXml = (html: string): string => markupIn(parseHtml(cleanHtml(html)));
+
+/** Plain text as HTML that looks like it. */
+export const htmlOfPlainText = (text: string): string =>
+  escapeXml(text.replace(/\r\n?/g, '\n')).replaceAll('&#10;', '<br>');
+
+/** A note that may be either. */
+export const noteFromText = (text: string): string =>
+  /<[a-z!/][^<>]*>/i.test(text) ? text : htmlOfPlainText(text);

@@ -1,0 +1,91 @@
+/** The XML files that outline and mind-map programs exchange: an element on each line. */
+import { type MapPoint, Point } from '../foundation/point.ts';
+import { pushReversed } from '../model/live/walks.ts';
+import { attributeText, escapeXml, parseXml, type XmlElement } from '../model/records/xml.ts';
+
+export interface FileElement {
+  readonly name: string;
+  /** Absent ones are left out. */
+  readonly attributes?: Readonly<Record<string, string | undefined>>;
+  readonly text?: string;
+  /** Written as it stands. */
+  readonly markup?: string;
+  readonly children?: readonly FileElement[];
+}
+
+/** What XML refuses, besides halves of characters. */
+const FORBIDDEN = /(?![\t\n\r\x7F-\x9F])\p{Cc}|\p{Cs}|[\uFFFE\uFFFF]/gu;
+
+/**
+ * Some programs write what no XML parser takes: a bare "&", a space by its name in HTML, control characters, and emoji
+ * as references to their two halves.
+ */
+function mend(text: string): string {
+  return text
+    .replaceAll('&nbsp;', '&#160;')
+    .replace(/&(?!(?:amp|lt|gt|quot|apos|#\d+|#x[\da-f]+);)/gi, '&amp;')
+    .replace(/&#(?:x([\da-f]+)|(\d+));/gi, (reference, hexadecimal?: string, decimal?: string) => {
+      const code = hexadecimal ? Number.parseInt(hexadecimal, 16) : Number(decimal);
+      const staysEscaped = code >= 0x20 && code < 0x80;
+      return staysEscaped || code > 0xffff || '\t\n\r'.includes(String.fromCharCode(code))
+        ? reference
+        : String.fromCharCode(code);
+    })
+    .replace(FORBIDDEN, '');
+}
+
+/** The root element of a file; fails when it is no XML, or no file of that kind. */
+export function readRoot(text: string, name: string): XmlElement {
+  const root = parseXml(text) ?? parseXml(mend(text));
+  if (root?.nodeName !== name) throw new Error(`The file is no XML document with the root "${name}"`);
+  return root;
+}
+
+/** No map reaches further, in map units. */
+const FARTHEST = 1_000_000;
+
+/** The place that the attribute `position` tells, if it tells one. */
+export function positionOf(element: XmlElement | undefined): MapPoint | undefined {
+  const position = Point.parseN(element?.getAttribute('position'));
+  return position && Math.abs(position.x) + Math.abs(position.y) < FARTHEST ? position : undefined;
+}
+
+export function writeFile(root: FileElement): string {
+  const lines: string[] = [];
+  // Elements, and the end tags that wait for the children before them. Maps may be deeper than calls can nest.
+  const waiting: (FileElement | string)[] = [root];
+  for (let next = waiting.pop(); next !== undefined; next = waiting.pop()) {
+    if (typeof next === 'string') {
+      lines.push(next);
+      continue;
+    }
+    const { name, text, markup, children = [] } = next;
+    const [start, end] = [`<${name}${attributesOf(next)}>`, `</${name}>`];
+    if (text) {
+      lines.push(start + escapeXml(text) + end);
+      continue;
+    }
+    lines.push(start);
+    if (markup) lines.push(markup);
+    waiting.push(end);
+    pushReversed(waiting, singlesFirst(children));
+  }
+  return lines.map((line) => `${line}\r\n`).join('');
+}
+
+/** Each stands between two blanks. */
+function attributesOf({ attributes = {} }: FileElement): string {
+  const given = Object.entries(attributes).filter(([, value]) => value !== undefined);
+  return given.map(([name, value = '']) => `${attributeText(name, value)} `).join('');
+}
+
+/** Elements that occur once stand before those that occur several times. */
+function singlesFirst(children: readonly FileElement[]): FileElement[] {
+  const groups = new Map<string, FileElement[]>();
+  for (const child of children) {
+    const group = groups.get(child.name);
+    if (group) group.push(child);
+    else groups.set(child.name, [child]);
+  }
+  return [...groups.values()].sort((a, b) => Number(a.length > 1) - Number(b.length > 1)).flat();
+}

@@ -1,0 +1,25 @@
+/** Where the user was last: while nothing is selected, keys go on there. */
+import type { GuidD } from '../../foundation/guid.ts';
+import type { PTopic } from './items/topic.ts';
+import type { PMapDocument } from './map.ts';
+
+export interface LastPlace {
+  readonly topic: PTopic;
+  /** The topic, and who stands for it once it is gone: the next one, the one before, or what it hangs on. */
+  readonly heirs: readonly GuidD[];
+}
+
+export function placeOf(topic: PTopic): LastPlace {
+  const above: PTopic[] = [];
+  for (let parent = topic.pTarent; parent; parent = parent.pTarent) above.push(parent);
+  const siblings = [above[0]?.children, above[0]?.callouts].find((list) => list?.includes(topic)) ?? [topic];
+  const at = siblings.indexOf(topic);
+  const heirs = [...siblings.slice(at), ...siblings.slice(0, at).reverse(), ...above];
+  return { topic, heirs: heirs.map(({ guID }) => guID) };
+}
+
+/** None in an empty map. */
+export function lastTopic(map: PMapDocument): PTopic | null {
+  const heirs = map.getTopicsByUID(map.lastPlace?.heirs ?? []);
+  return heirs.find((topic) => topic.isVisible) ?? map.central ?? map.floats[0] ?? null;
+}

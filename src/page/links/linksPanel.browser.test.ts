@@ -1,0 +1,54 @@
+import { beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { byId } from '../dom.ts';
+import { click, isOpen } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+
+const [A, B] = ['https://a.example\tAbout', 'http://b.example'];
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+beforeEach(async () => {
+  ({ core, frontEnd } = openPage());
+  core.values.links = `${A};${B};`;
+  core.select({ topics: 2 });
+  await click('icon_link');
+  core.calls.length = 0;
+});
+
+const fields = () => [...byId('links_container').querySelectorAll('input')];
+const shown = () => fields().map(({ value }) => value);
+const press = (row: number, button: string) =>
+  userEvent.click(byId('links_container').querySelectorAll(`[aria-label="${button}"]`)[row] as Element);
+
+test('a link is added by typing it, for all topics that the panel was opened for', async () => {
+  expect(shown()).toEqual(['a.example', 'b.example', '']);
+  await userEvent.keyboard('c.example{Enter}');
+  expect(core.calls).toEqual([`changeLinks ${A};${B};http://c.example; topic0,topic1`]);
+  expect(shown()).toEqual(['a.example', 'b.example', 'c.example', '']);
+  expect(document.activeElement).toBe(fields()[3]);
+});
+
+test('a press on a button counts together with what was just typed in a field', async () => {
+  await userEvent.fill(fields()[0] as Element, 'z.example');
+  await press(1, 'Remove');
+  expect(core.calls).toEqual(['changeLinks https://z.example\tAbout; topic0,topic1']);
+  core.values.links = `${A};${B};`;
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
+  await press(1, 'Move up');
+  expect(core.values.links).toBe(`${B};${A};`);
+});
+
+test('an address that is there already is refused, and the former one comes back', async () => {
+  await userEvent.fill(fields()[1] as Element, 'a.example');
+  await userEvent.tab();
+  expect(shown()).toEqual(['a.example', 'b.example', '']);
+  expect(byId('link_err_msg').textContent).toBe('This url link already exist');
+  expect(core.calls).toEqual([]);
+});
+
+test('what stands in a field is written when the panel closes, and the map is free again', async () => {
+  await userEvent.keyboard('c.example');
+  frontEnd.touchDown(true);
+  expect(isOpen('link_panel')).toBe(false);
+  expect(core.calls).toEqual([`changeLinks ${A};${B};http://c.example; topic0,topic1`, 'leaveBlockedState']);
+});

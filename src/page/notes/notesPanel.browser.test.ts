@@ -1,0 +1,84 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { byId } from '../dom.ts';
+import { click, isOpen } from '../testing/click.ts';
+import { type OpenedPage, openPage } from '../testing/openPage.ts';
+import { toStored } from './noteText.ts';
+// Known from the start, it is served at once when a panel asks for it.
+import './richText.ts';
+
+const NOTE = '<html><body><p>One</p></body></html>';
+
+let { core, frontEnd }: OpenedPage = {} as OpenedPage;
+beforeEach(() => {
+  ({ core, frontEnd } = openPage());
+  core.values.notes = NOTE;
+  core.select({ topics: 1 });
+});
+
+const text = () => document.querySelector<HTMLElement>('.jodit-wysiwyg');
+
+async function openNote(): Promise<void> {
+  await click('icon_notes');
+  await vi.waitFor(() => expect(text()).not.toBeNull(), 10_000);
+  core.calls.length = 0;
+}
+
+test('a note is written once, when its panel closes, for the topic that it was opened for', async () => {
+  await openNote();
+  await userEvent.keyboard(' two{Enter}three');
+  expect(core.calls).toEqual([]);
+  frontEnd.touchDown(false);
+  const written = '<html><body><p>One two</p><p>three</p></body></html>';
+  expect(core.calls).toEqual([`submitNotes ${written} topic`, 'leaveBlockedState']);
+});
+
+test('reading a note writes nothing, also when the panel closes before the editor is there', async () => {
+  await openNote();
+  await userEvent.click(text() as Element);
+  await click('notes_close');
+  await click('icon_notes');
+  frontEnd.touchDown(false);
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(text()).toBeNull();
+  expect(core.calls.filter((call) => !/machinaQuit/.test(call))).toEqual([
+    'leaveBlockedState',
+    'enterBlockedState',
+    'leaveBlockedState',
+  ]);
+});
+
+test('undo gets what is being written first, and the open note shows what it leaves', async () => {
+  await openNote();
+  await userEvent.keyboard(' two');
+  await click('undo');
+  expect(core.calls).toEqual(['submitNotes <html><body><p>One two</p></body></html> topic', 'undo']);
+  core.values.notes = NOTE;
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
+  expect(text()?.textContent?.trim()).toBe('One');
+  expect(isOpen('notes_panel')).toBe(true);
+});
+
+test('a map that is only read shows its notes without anything that can act', async () => {
+  ({ core, frontEnd } = openPage({ settings: { glassen: 1 } }));
+  core.values.notes = '<p>Read<img src="x:" onerror="hit()"></p>';
+  core.select({ topics: 1 });
+  frontEnd.triggerStartNotes();
+  expect(byId('notes_holder').textContent).toBe('Read');
+  expect(byId('notes_holder').innerHTML).not.toContain('hit');
+  expect(text()).toBeNull();
+});
+
+test.each([
+  ['<p>a</p>\r\n<p>b\nc</p>', '<p>a</p><p>b c</p>'],
+  ['<b>a</b>\n<i>b</i>', '<b>a</b> <i>b</i>'],
+  ['<pre>a\n  b</pre>', '<pre>a<br>  b</pre>'],
+  ['<p>a<br></p><p>b<br><br></p>', '<p>a</p><p>b<br><br></p>'],
+  ['<a href="a.example">a</a>', '<a href="http://a.example">a</a>'],
+])('%j is stored on one line', (html, stored) => {
+  expect(toStored(html)).toBe(`<html><body>${stored}</body></html>`);
+});
+
+test.each(['', '<p><br></p>', '<p>&nbsp;</p>'])('%j is no note', (html) => {
+  expect(toStored(html)).toBe('');
+});

@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import type { SaveAnswer } from '../../exchange/photoEditing.ts';
+import { readPicture } from '../../foundation/smallerPicture.ts';
+import { openPage } from '../testing/openPage.ts';
+import { launchPhotoEditor } from './photoDialog.ts';
+
+/** Left half white, right half black. */
+function picture(type: string): string {
+  const canvas = document.createElement('canvas');
+  canvas.width = 400;
+  canvas.height = 200;
+  const pen = canvas.getContext('2d');
+  pen?.fillRect(0, 0, 400, 200);
+  if (pen) pen.fillStyle = '#fff';
+  pen?.fillRect(0, 0, 200, 200);
+  return canvas.toDataURL(type);
+}
+
+let saved: Blob[] = [];
+let answer: SaveAnswer = { closes: true };
+const onError = vi.fn();
+const onClose = vi.fn();
+
+/** Browsers write a picture when they find the time. */
+const eventually = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+
+const control = (selector: string) => document.querySelector(`.photo ${selector}`) as HTMLElement;
+
+async function open(source: string): Promise<void> {
+  launchPhotoEditor(
+    'edited',
+    source,
+    async (_, result) => {
+      saved.push(result);
+      return answer;
+    },
+    onError,
+    onClose,
+  );
+  await eventually(() => expect(document.querySelector('.photo [name=save]:enabled')).not.toBeNull());
+}
+
+beforeEach(() => {
+  openPage();
+  [saved, answer] = [[], { closes: true }];
+  vi.clearAllMocks();
+});
+
+/** Width, height, and the grey at the middle of the left edge and of the top edge. */
+async function read(blob: Blob | undefined) {
+  const image = blob && (await readPicture(blob));
+  if (!image) throw new Error('Nothing was saved');
+  const canvas = document.createElement('canvas');
+  const [width, height] = [image.naturalWidth, image.naturalHeight];
+  Object.assign(canvas, { width, height });
+  const pen = canvas.getContext('2d');
+  pen?.drawImage(image, 0, 0);
+  const grey = (x: number, y: number) => Math.round((pen?.getImageData(x, y, 1, 1).data[0] ?? 0) / 10) * 10;
+  return [width, height, grey(5, height / 2), grey(width / 2, 5)];
+}
+
+test('a photo is turned, mirrored and darkened in its own size, and stays a photo', async () => {
+  await open(picture('image/jpeg'));
+  await userEvent.click(control('[value=right]'));
+  await userEvent.click(control('[value=upsideDown]'));
+  const brightness = control('[name=brightness]') as HTMLInputElement;
+  brightness.value = '-50';
+  brightness.dispatchEvent(new Event('input'));
+  await userEvent.click(control('[name=save]'));
+  await eventually(() => expect(onClose).toHaveBeenCalledOnce());
+  expect(saved[0]?.type).toBe('image/jpeg');
+  // White was at the left, came to the top, and went to the bottom.
+  expect(await read(saved[0])).toEqual([200, 400, expect.anything(), 0]);
+  expect(document.querySelector('dialog')).toBeNull();
+});
+
+test('the frame is moved and resized by keys, and follows the picture as it turns', async () => {
+  await open(picture('image/png'));
+  control('.photo_stage').focus();
+  for (let step = 0; step < 40; step++) await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}');
+  await userEvent.click(control('[value=left]'));
+  await userEvent.click(control('[name=save]'));
+  await eventually(() => expect(saved).toHaveLength(1));
+  const [width, height, left] = await read(saved[0]);
+  expect([saved[0]?.type, width, left]).toEqual(['image/png', 200, 260]);
+  expect(height).toBeLessThan(200);
+});
+
+test('it stays open with the reason when the picture is not stored; Escape gives up', async () => {
+  answer = { closes: false, problem: 'The disk is full.' };
+  await open(picture('image/png'));
+  await userEvent.click(control('[name=save]'));
+  await eventually(() => expect(control('.problem').textContent).toBe('The disk is full.'));
+  expect(onClose).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Escape}');
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+test('a picture that cannot be loaded closes the editor and is told', async () => {
+  launchPhotoEditor('edited', 'data:image/png;base64,AAAA', async () => answer, onError, onClose);
+  await eventually(() => expect(onError).toHaveBeenCalledOnce());
+  expect(onClose).toHaveBeenCalledOnce();
+  expect(document.querySelector('dialog')).toBeNull();
+});

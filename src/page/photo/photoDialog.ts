@@ -1,0 +1,147 @@
+import type { LaunchEditor } from '../../exchange/photoEditing.ts';
+import { encodePicture, MOST_STORED_BYTES, smallerPicture } from '../../foundation/smallerPicture.ts';
+import { drawIcons } from '../dress.ts';
+import { STEPS } from '../keys/arrows.ts';
+import { closeLayer, copyDialog, openLayer } from '../overlays/layer.ts';
+import { asFilter, changeColours, type PhotoColours } from './colours.ts';
+import type { CutOut } from './cutOut.ts';
+
+/** How far an arrow key moves the frame, in pixels of the page. */
+const KEY_STEP = 10;
+
+const TOOLS: Readonly<Record<string, (cutOut: CutOut) => void>> = {
+  left: (cutOut) => cutOut.turn(false),
+  right: (cutOut) => cutOut.turn(true),
+  sideways: (cutOut) => cutOut.flip(true),
+  upsideDown: (cutOut) => cutOut.flip(false),
+  reset: (cutOut) => cutOut.reset(),
+};
+
+const NOT_LOADED = 'Sorry, but this picture cannot be loaded for editing.';
+const NOT_DRAWN = 'Sorry, but the browser cannot draw a picture of this size.';
+
+/** Cuts, turns and mirrors a picture, and changes its colours. It stays open until what it has made is stored. */
+class PhotoDialog {
+  private readonly layer: HTMLDialogElement;
+  private readonly sliders: readonly HTMLInputElement[];
+
+  constructor(
+    private readonly cutOut: CutOut,
+    /** A photo stays one, since it would be many times larger as a PNG. */
+    private readonly type: string,
+    layer: HTMLDialogElement,
+  ) {
+    this.layer = layer;
+    this.sliders = [...layer.querySelectorAll<HTMLInputElement>('input')];
+    for (const slider of this.sliders) slider.addEventListener('input', () => this.showColours());
+    for (const button of layer.querySelectorAll<HTMLButtonElement>('.tool')) {
+      button.addEventListener('click', () => this.use(button.value));
+    }
+    this.stage.tabIndex = 0;
+    this.stage.addEventListener('keydown', (event) => this.moveFrame(event));
+  }
+
+  async draw(): Promise<Blob | undefined> {
+    const canvas = this.cutOut.draw();
+    const pen = canvas.getContext('2d');
+    if (!pen || canvas.width === 0) return undefined;
+    const image = pen.getImageData(0, 0, canvas.width, canvas.height);
+    changeColours(image.data, this.colours);
+    pen.putImageData(image, 0, 0);
+    const picture = await encodePicture(canvas, this.type);
+    return picture && smallerPicture(picture, MOST_STORED_BYTES);
+  }
+
+  private get stage(): HTMLElement {
+    return this.layer.querySelector('.photo_stage') as HTMLElement;
+  }
+
+  private get colours(): PhotoColours {
+    const factor = (name: string) =>
+      1 + Number(this.sliders.find((slider) => slider.name === name)?.value ?? 0) / 100;
+    return {
+      brightness: factor('brightness'),
+      contrast: factor('contrast'),
+      saturation: factor('saturation'),
+    };
+  }
+
+  private showColours(): void {
+    this.stage.style.setProperty('--colours', asFilter(this.colours));
+  }
+
+  private use(tool: string): void {
+    TOOLS[tool]?.(this.cutOut);
+    if (tool !== 'reset') return;
+    for (const slider of this.sliders) slider.value = '0';
+    this.showColours();
+  }
+
+  private moveFrame(event: KeyboardEvent): void {
+    const step = STEPS[event.key];
+    if (!step) return;
+    event.preventDefault();
+    const [x, y] = step;
+    if (event.shiftKey) this.cutOut.grow(x * KEY_STEP, y * KEY_STEP);
+    else this.cutOut.move(x * KEY_STEP, y * KEY_STEP);
+  }
+}
+
+async function load(source: string): Promise<Blob> {
+  const reply = await fetch(source);
+  if (!reply.ok) throw new Error(`The picture's address answered ${reply.status}`);
+  return reply.blob();
+}
+
+async function open(...[id, source, onSaver, onError, onClose]: Parameters<LaunchEditor>): Promise<void> {
+  const layer = openLayer('photoEditor', 'm-extract-frame', copyDialog('photoDialog'));
+  drawIcons(layer);
+  const frame = layer.querySelector('.photo') as HTMLElement;
+  // The keyboard starts here, where no ring is in the way of a mouse.
+  frame.tabIndex = -1;
+  frame.focus();
+  const picture = layer.querySelector('img') as HTMLImageElement;
+  const problem = layer.querySelector('.problem') as HTMLElement;
+  const save = layer.querySelector('[name=save]') as HTMLButtonElement;
+  let cutOut: CutOut | undefined;
+  picture.id = id;
+  save.disabled = true;
+
+  const close = () => {
+    if (!layer.isConnected) return;
+    cutOut?.destroy();
+    URL.revokeObjectURL(picture.src);
+    closeLayer(layer);
+    onClose();
+  };
+  layer.addEventListener('cancel', close);
+  layer.querySelector('[name=cancel]')?.addEventListener('click', close);
+
+  try {
+    const [blob, { CutOut }] = await Promise.all([load(source), import('./cutOut.ts')]);
+    picture.src = URL.createObjectURL(blob);
+    await picture.decode();
+    if (!layer.isConnected) return;
+    cutOut = await CutOut.on(picture);
+    const dialog = new PhotoDialog(cutOut, blob.type === 'image/jpeg' ? blob.type : 'image/png', layer);
+    save.disabled = false;
+    save.addEventListener('click', async () => {
+      save.disabled = true;
+      problem.textContent = '';
+      const edited = await dialog.draw().catch(() => undefined);
+      const answer = edited ? await onSaver(id, edited) : { closes: false, problem: NOT_DRAWN };
+      problem.textContent = answer.problem ?? '';
+      save.disabled = false;
+      if (answer.closes) close();
+    });
+  } catch {
+    if (!layer.isConnected) return;
+    close();
+    onError(NOT_LOADED);
+  }
+}
+
+export const launchPhotoEditor: LaunchEditor = (...args) => {
+  void open(...args);
+  return false;
+};
