@@ -121,9 +121,11 @@ export class PMapDocument extends IMapItem {
     return automaticValue(MAP_DEFAULTS, this, name, field);
   }
 
-  /** The page shows the background colour, also while it changes. */
+  /** The page shows the background colour, also while it changes, and labels stay readable on it. */
   override propertyChanged(_name: string, id: number): void {
-    if (id === TRPropertyNameEnum.property_Change_Map_bgColor) this.ports.page.onPropertyChanged();
+    if (id !== TRPropertyNameEnum.property_Change_Map_bgColor) return;
+    for (const { textNode } of this.relationships) textNode.fontColor.polish();
+    this.ports.page.onPropertyChanged();
   }
 
   /** Before one of these is replaced. */
