@@ -32,6 +32,7 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
+import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 /** An error is read before the page leaves. */
@@ -71,11 +72,12 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
     icon_notes: notes.prepare,
-    icon_link: new LinksPanel(panels).prepare,
+    icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
+  bindCompany();
   connectUploads(page);
 
   const controls = byId('controls');
@@ -123,6 +125,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
   window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
 
   const closeEverything = () => {
+    hideNames();
     parts?.colours.close();
     parts?.panels.closeAll();
   };
@@ -197,11 +200,11 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
     onCollaborators(names) {
-      show('collab_many', names !== null && names.length > 1);
-      show('collab_one', names !== null && names.length <= 1);
+      showCompany(names);
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);

@@ -3,7 +3,7 @@ import { dropHandlers } from '../exchange/drops.ts';
 import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
 import type { Editor } from './editor.ts';
@@ -21,6 +21,7 @@ import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
+import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
@@ -51,6 +52,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     data: shared,
     activeMap,
+    channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
@@ -67,6 +69,17 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     });
     return madeHands;
   };
+  const sharing = new Sharing({
+    identity,
+    frontEnd,
+    flags: shared,
+    person: personInCookie(document.cookie),
+    isReading: () => isForReading(settings),
+    hand: {
+      isBusy: () => madeHands?.machina.holds() ?? false,
+      holds: (item) => madeHands?.machina.holds(item) ?? false,
+    },
+  });
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -75,6 +88,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
+      if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
       machina.setStateIdle();
     },
@@ -108,7 +122,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   });
   const drops = dropHandlers({
     activeMap,
-    isReady: () => controller.activeMap !== null && hands().machina.isIt('IdleState'),
+    isReady() {
+      if (!controller.activeMap) return false;
+      const { machina } = hands();
+      return machina.isIt('IdleState') && !machina.isGuided;
+    },
     pointOn(map, { pageX, pageY }) {
       const point: SurfacePoint = new Point(pageX, pageY).times(view.ratio);
       return view.viewportOf(map).inverseTransform(point);
@@ -118,7 +136,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
   });
   Object.assign(services.research, drops);
-  const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
+  const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
@@ -136,6 +154,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     imageEditor,
     view,
     controller,
+    sharing,
     services,
     importing,
     hands,
@@ -151,6 +170,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       importing,
       ports,
       saved: savedMaps,
+      sharing,
       page: window,
     }),
   };

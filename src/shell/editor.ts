@@ -10,6 +10,7 @@ import type { HostMaps } from './maps/hostMaps.ts';
 import type { Importing } from './maps/importing.ts';
 import type { MainController } from './maps/mainController.ts';
 import type { SavedMaps } from './maps/savedMaps.ts';
+import type { Sharing } from './maps/sharing/sharing.ts';
 import type { WebMaps } from './maps/webMaps.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import type { PhotoEditor } from './photoEditor.ts';
@@ -31,6 +32,7 @@ export interface Editor {
   readonly hostMaps: HostMaps;
   readonly importing: Importing;
   readonly savedMaps: SavedMaps;
+  readonly sharing: Sharing;
   readonly webMaps: WebMaps;
   /** Made with the first map. */
   hands(): Hands;

@@ -9,6 +9,8 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   ovglobal_StyleLibrary?: unknown;
   frontend?: FrontEnd;
   core?: PageServices;
+  /** Others are in the map, or have changed it since it was saved. */
+  global_CollaborationOngoing?: boolean;
   /** Base64 of a map in XML that the page brings along. */
   file_ToLoad?: string;
 }

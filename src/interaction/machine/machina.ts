@@ -1,3 +1,4 @@
+import type { IMapItem } from '../../model/live/item.ts';
 import {
   type ArgsByEvent,
   CommandArgs,
@@ -88,6 +89,11 @@ export class Machina {
     return this.#current?.constructor === STATES[name];
   }
 
+  /** The gate decides what may happen on the map, as it does during the guided tour. */
+  get isGuided(): boolean {
+    return this.#gate?.isStrict ?? false;
+  }
+
   /** True when the current state has answered. */
   process<N extends EventName>(name: N, args: ArgsByEvent[N]): boolean {
     if (this.#gate) {
@@ -110,6 +116,11 @@ export class Machina {
   /** Asks the current state to give up what it is doing. */
   quit(): boolean {
     return this.invoke('quit', 'quit');
+  }
+
+  /** Whether the user works on an item, or moves anything, so that others have to wait. */
+  holds(item?: IMapItem): boolean {
+    return this.#current?.holds(item) ?? false;
   }
 
   /** The press that is under way was taken away: no release will come. */

@@ -112,6 +112,27 @@ describe('a relationship that waits for its second end', () => {
     expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);
   });
 
+  it('is led by arrows and taken by Enter; Escape and other keys give it up', () => {
+    const hands = open();
+    const { topic, machina, map, type, key, steps } = hands;
+    const isWaiting = () => machina.isIt('HoverCreateRelationshipState');
+    const begin = () => {
+      selectOnly(map, topic('A'));
+      machina.go('HoverCreateRelationshipState');
+    };
+    begin();
+    key('kb_esc_down');
+    expect(isWaiting()).toBe(false);
+    begin();
+    type('Enter');
+    expect(isWaiting()).toBe(true);
+    type('Down');
+    const end = map.lastSelectedTopic;
+    expect(map.overlays.relationMover).not.toBeNull();
+    type('Enter');
+    expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([[[102]], end, false]);
+  });
+
   it('is given up by a click on the empty map', () => {
     const { topic, machina, map, gesture, steps } = open();
     selectOnly(map, topic('A'));

@@ -1,10 +1,14 @@
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { isRelationship, type MapItem } from '../../model/live/item.ts';
+import { setRelationMover } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
-import type { GestureArgs, HoverArgs, WheelArgs } from '../machine/events.ts';
+import type { KeyCommand } from '../keyTable.ts';
+import type { GestureArgs, HoverArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { itemAt } from './itemAt.ts';
+
+const ARROWS: ReadonlySet<KeyCommand> = new Set(['goUp', 'goDown', 'goLeft', 'goRight']);
 
 /** A relationship leads from the selected item to the pointer, until the user picks its other end. */
 export class HoverCreateRelationshipState extends AState {
@@ -35,7 +39,29 @@ export class HoverCreateRelationshipState extends AState {
   }
 
   tap({ center }: GestureArgs): void {
-    const end = itemAt(this.mapVC, center);
+    this.#take(itemAt(this.mapVC, center));
+  }
+
+  /** Without a pointer, arrows lead to the other end and Enter takes it; any other key gives up, and does its work. */
+  shortcut(args: ShortcutArgs): void {
+    const { does } = args.shortcut;
+    const { lastSelectedTopic: end } = this.map;
+    if (does === 'addSibling') {
+      if (end !== this.#start) this.#take(end);
+    } else if (ARROWS.has(does)) {
+      this.obey(args);
+      setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getRefCenter() ?? null);
+    } else {
+      this.goHome();
+      this.machina.handOn('shortcut', args);
+    }
+  }
+
+  kb_esc_down(): void {
+    this.goHome();
+  }
+
+  #take(end: MapItem | null): void {
     if (end) {
       createRelation(this.map, this.#start, end);
       if (!isRelationship(end)) selectOnly(this.map, end);

@@ -2,7 +2,7 @@ import type { MapPoint } from '../../foundation/point.ts';
 import { settle } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { animatePointFlickOutBack } from '../../presentation/liveliness/tweens.ts';
-import type { GestureArgs } from '../machine/events.ts';
+import type { GestureArgs, ShortcutArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';
 
@@ -26,6 +26,10 @@ export abstract class MovingState extends AState {
 
   protected get isGliding(): boolean {
     return this.#isGliding;
+  }
+
+  override holds(): boolean {
+    return this.#isMoved || this.#isGliding;
   }
 
   /** To be called before each move. */
@@ -86,6 +90,13 @@ export abstract class MovingState extends AState {
     }
     settle(this.map);
     this.machina.handOn('touch', args);
+  }
+
+  /** Nor does a key wait for what still glides. */
+  shortcut(args: ShortcutArgs): void {
+    if (!this.#isGliding) return;
+    settle(this.map);
+    this.machina.handOn('shortcut', args);
   }
 
   /** Others want to change the map, by an undo perhaps. They find a settled history; a drag goes on from there. */

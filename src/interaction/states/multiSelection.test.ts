@@ -89,7 +89,7 @@ describe('with Ctrl held', () => {
     click('B');
     shortcut('Ctrl+Shift+X');
     expect(topic('B').parent).toBeNull();
-    expect(steps).toHaveLength(4);
+    expect(steps.slice(-3)).toEqual([[102], [103], [193]]);
   });
 
   it("the browser's clipboard events do the work where they are used", () => {

@@ -1,6 +1,6 @@
 import { EasingEquations } from '../../foundation/easing.ts';
 import type { MapPoint, SurfacePoint } from '../../foundation/point.ts';
-import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';
 
@@ -76,6 +76,12 @@ export class PanMapState extends AState {
     if (this.#isFlying) this.map.ports.frames.animation.stop();
     if (this.signal.aborted) this.machina.handOn('touch', args);
     else super.touch(args);
+  }
+
+  shortcut(args: ShortcutArgs): void {
+    if (!this.#isFlying) return;
+    this.map.ports.frames.animation.stop();
+    this.machina.handOn('shortcut', args);
   }
 
   wheel(args: WheelArgs): void {

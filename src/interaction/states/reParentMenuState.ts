@@ -54,9 +54,11 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   /** Any other key answers the question first, as if the topic had been left where it is. */
-  shortcut(args: ShortcutArgs): void {
-    this.quit();
-    if (this.signal.aborted) this.machina.handOn('shortcut', args);
+  override shortcut(args: ShortcutArgs): void {
+    super.shortcut(args);
+    if (this.signal.aborted) return;
+    this.finish();
+    this.machina.handOn('shortcut', args);
   }
 
   kb_ctrl_down(): void {

@@ -171,6 +171,15 @@ describe('the map', () => {
     expect(entered).toEqual(['begins', 'goes on']);
   });
 
+  it('lets no key wait while it flies', () => {
+    const hands = openIdle(OUTLINE);
+    start(hands);
+    for (const name of ['swipe', 'dragend', 'release'] as const) hands.gesture(name, 750, 650);
+    selectOnly(hands.map, hands.topic('A'));
+    hands.type('Tab');
+    expect(hands.topic('A').children).toHaveLength(1);
+  });
+
   it('is zoomed by two fingers about the place of the press', () => {
     const { press, gesture, viewport, machina } = openIdle(OUTLINE);
     press(['touch'], NOWHERE);

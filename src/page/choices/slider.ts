@@ -13,6 +13,7 @@ export interface SliderSettings {
 export class Slider {
   private readonly input: HTMLInputElement;
   private isMoving = false;
+  private isKeyHeld = false;
 
   constructor(private readonly settings: SliderSettings) {
     const { id, start, preview } = settings;
@@ -23,14 +24,20 @@ export class Slider {
       preview(this.input.value);
       this.tell();
     });
+    // A key that is held tells a change with every step.
+    this.input.addEventListener('keydown', () => {
+      this.isKeyHeld = true;
+    });
+    this.input.addEventListener('change', () => this.isKeyHeld || this.rest());
     // A slider that is back where it was tells no change, only that it was let go.
-    for (const end of ['change', 'pointerup', 'pointercancel']) {
+    for (const end of ['keyup', 'blur', 'pointerup', 'pointercancel']) {
       this.input.addEventListener(end, () => this.rest());
     }
   }
 
   /** Ends a drag that is under way. */
   rest(): void {
+    this.isKeyHeld = false;
     if (!this.isMoving) return;
     this.isMoving = false;
     this.settings.choose(this.input.value);

@@ -88,7 +88,8 @@ export class NotesPanel {
       keepPicture: (picture) => keepPicture(this.page, picture),
     });
     this.load(this.editor);
-    this.editor.focusEnd();
+    // On a phone the keyboard would cover what may only be read.
+    if (!this.page.device.isMobile || this.note === '') this.editor.focusEnd();
   }
 
   private load(editor: RichText): void {

@@ -86,8 +86,8 @@ test('a slider shows each value on the map, and makes one change when it rests',
   expect(sent()).toEqual(drag(5, 35));
 
   slider.focus();
-  await userEvent.keyboard('{ArrowRight}');
-  expect(sent()).toEqual(drag(40));
+  await userEvent.keyboard('{ArrowRight>3/}');
+  expect(sent()).toEqual(drag(40, 45, 50));
 
   slideTo('60');
   frontEnd.touchDown(false);

@@ -124,6 +124,8 @@ export const CONTROLS = {
   icon_clear_presentation_3d: { name: 'Remove all views', icon: 'icon_clear_presentation' },
 
   // The map and its view
+  collab_one: { name: 'Who is here' },
+  collab_many: { name: 'Who is here' },
   icon_save: { name: 'Save to a file', opens: 'filesave_panel' },
   undo: { name: 'Undo', does: 'undo' },
   redo: { name: 'Redo', does: 'redo' },

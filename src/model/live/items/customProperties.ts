@@ -50,7 +50,7 @@ type Place = GuidD | null;
 export class CustomizeProperties {
   readonly customProperties: PCustomProperty[] = [];
 
-  constructor(private readonly topic: PTopic) {}
+  constructor(readonly topic: PTopic) {}
 
   /** From the topic's record, in its order. */
   load(records: readonly DCustomProperty[]): void {

@@ -2,13 +2,11 @@ import { expect, test } from 'vitest';
 import { Draw } from '../../../history/testing/draw.ts';
 import { differences, stateOf } from '../../../history/testing/mapState.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { TRMainNameEnum } from '../../properties/edits.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createFloatingInMiddle, createTopicByUser } from '../commands/createTopics.ts';
-import { setMapStyle } from '../commands/mapStyle.ts';
-import { edit } from '../edit.ts';
+import { changeMapStyle } from '../commands/mapStyle.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
@@ -72,8 +70,10 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   // New topics are recorded in whole units.
   expect(differences(typed, stateOf(map))).toEqual([]);
   for (let style = seed % 4; style < 28; style += 4) {
-    const next = map.ports.styles.getStyle(style);
-    if (next) edit(map, TRMainNameEnum.property_Change_Map_mapStyles, () => setMapStyle(map, next));
+    changeMapStyle(map, style);
     expectTidy();
   }
+  while (stack.reach.canUndo) stack.undo();
+  settle();
+  expect(differences(before, stateOf(map), 0.001)).toEqual([]);
 });

@@ -1,11 +1,10 @@
-import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import { TRMethodAliasEnum } from '../../properties/edits.ts';
-import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { recordShift } from '../commands/moveBranch.ts';
 import { isAlive, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { isAsLarge, makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
@@ -48,7 +47,9 @@ export class Room {
     };
     for (const item of changes.created) need(item);
     // A topic that was taken off its parent stays where it is.
-    for (const topic of changes.parents.keys()) if (topic.parent) need(topic);
+    for (const topic of changes.parents.keys()) {
+      if (topic.parent) for (const below of branchWithCallouts(topic)) need(below);
+    }
     for (const item of changes.revealed) if (isTopic(item)) need(item, item.getRefRect());
     for (const [topic, before] of changes.boxes) {
       if (!isAsLarge(before, topic.box.rect)) need(topic, before);
@@ -61,12 +62,9 @@ export class Room {
     this.#held.clear();
     if (changed.size === 0) return;
     for (const [topic, way] of makeRoom(this.map, changed)) {
-      const { x, y } = topic.box.center;
-      // Cut to whole numbers as all recorded places are; the way between them stays exact.
-      const before = new Point(Math.trunc(x), Math.trunc(y));
-      topic.box.setPosition(topic.box.position.plus(way));
-      const values = [before, PMoveTypeEnum.onlyMe, before.plus(way)].map(String);
-      step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+      const { center, position } = topic.box;
+      topic.box.setPosition(position.plus(way));
+      recordShift(step, topic, center);
     }
   }
 }
