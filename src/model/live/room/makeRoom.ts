@@ -8,6 +8,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts, rootsOf } from '../walks.ts';
+import { boxOf } from './boxOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { lineBetween } from './lineBetween.ts';
 import { Change, marginOf, Space } from './space.ts';
@@ -52,8 +53,9 @@ class Arrangement {
     /** Where collapsed topics have gone, for all that they hide. */
     const carried = new Map<PTopic, Point>();
     for (const [topic, place] of places) {
-      const way = place.LT.minus(topic.box.position);
       const { pTarent: host } = topic;
+      const { x, y } = topic.box.position;
+      const way = new Point(place.x - x, place.y - y);
       if (host && !topic.isVisible) {
         const along = (host.isVisible ? moves : carried).get(host) ?? Point.empty;
         carried.set(topic, along);
@@ -67,7 +69,7 @@ class Arrangement {
   }
 
   private spaceOf(topic: PTopic): Space {
-    const box = topic.getRefRect();
+    const box = boxOf(topic);
     const before = this.changed.get(topic);
     // A topic grows away from its parent.
     if (before && growsLeft(topic, this.before)) box.x += Math.round(before.right - box.right);
@@ -77,38 +79,34 @@ class Arrangement {
   private changeOf(topic: PTopic): Change {
     if (!this.changed.has(topic)) return Change.none;
     const before = this.changed.get(topic);
-    return before && isAsLarge(before, topic.box.rect) ? Change.shown : Change.changed;
+    return before && isAsLarge(before, boxOf(topic)) ? Change.shown : Change.changed;
   }
 
   /** As it was before the change: the middle of a topic that grows may pass its own subtopics. */
-  private readonly before = (topic: PTopic): RectF => this.changed.get(topic) ?? topic.box.rect;
+  private readonly before = (topic: PTopic): RectF => this.changed.get(topic) ?? boxOf(topic);
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic, branch: Space): void {
+    const children = topic.children.map((child) => this.branchOf(child));
+    const callouts = topic.callouts.map((callout) => this.branchOf(callout));
+    // Most of a map has not changed, and is only in the way of others.
+    const isChanged = [branch, ...children, ...callouts].some(({ change }) => change !== Change.none);
     const own = new Space(branch.first, branch.change);
-    const parts = [own];
+    if (isChanged) this.partSubtopics(topic, own);
+    // What a collapsed topic hides is kept in order, but takes no room.
+    const parts = topic.isVisible && topic.collapsed.getValue() ? [] : children;
+    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
+    if (isChanged) partCallouts(callouts, own, parts);
+    for (const part of [...parts, ...callouts]) branch.takeIn(part);
+  }
+
+  private partSubtopics(topic: PTopic, own: Space): void {
+    const host = this.before(topic);
     for (const isLeft of [true, false]) {
-      const side = topic.children.filter(
-        (child) => isLeftOf(this.before(child), this.before(topic)) === isLeft,
-      );
+      const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
       this.keepBeside(topic, side, isLeft);
       this.spread(own, side);
     }
-    for (const child of topic.children) {
-      // What a collapsed topic hides is kept in order, but takes no room.
-      if (child.isVisible !== topic.isVisible) continue;
-      const part = this.branchOf(child);
-      part.add(lineBetween(topic, branch.first, part.first));
-      parts.push(part);
-    }
-    for (const callout of topic.callouts) {
-      const part = this.branchOf(callout);
-      if (parts.some((other) => part.isInTheWayOf(other))) {
-        part.moveBy(part.wayOut(parts, wayFrom(own, part), APART.callouts));
-      }
-      parts.push(part);
-    }
-    for (const part of parts.slice(1)) branch.takeIn(part);
   }
 
   private branchOf(topic: PTopic): Space {
@@ -172,6 +170,17 @@ class Arrangement {
       const [up, down] = [tree.wayOut(others, 'up'), tree.wayOut(others, 'down')];
       tree.moveBy(-up.y < down.y ? up : down);
     }
+  }
+}
+
+/** In the order of the callouts: the earlier ones stand nearer to their host. */
+function partCallouts(callouts: readonly Space[], host: Space, subtopics: readonly Space[]): void {
+  const standing = [host, ...subtopics];
+  for (const callout of callouts) {
+    if (standing.some((other) => callout.isInTheWayOf(other))) {
+      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), APART.callouts));
+    }
+    standing.push(callout);
   }
 }
 

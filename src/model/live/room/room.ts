@@ -1,10 +1,11 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import { recordShift } from '../commands/moveBranch.ts';
-import { isAlive, isTopic, type MapItem } from '../item.ts';
+import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
+import { boxOf, withComingImage } from './boxOf.ts';
 import { isAsLarge, makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
@@ -50,9 +51,14 @@ export class Room {
     for (const topic of changes.parents.keys()) {
       if (topic.parent) for (const below of branchWithCallouts(topic)) need(below);
     }
-    for (const item of changes.revealed) if (isTopic(item)) need(item, item.getRefRect());
-    for (const [topic, before] of changes.boxes) {
-      if (!isAsLarge(before, topic.box.rect)) need(topic, before);
+    for (const item of changes.revealed) if (isTopic(item)) need(item, boxOf(item));
+    for (const { owner, name } of changes.cells.keys()) {
+      if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
+      need(owner, changes.boxes.get(owner) ?? owner.getRefRect());
+    }
+    for (const [topic, shown] of changes.boxes) {
+      const before = withComingImage(topic, shown);
+      if (!isAsLarge(before, boxOf(topic))) need(topic, before);
     }
   }
 

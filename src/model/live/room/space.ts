@@ -2,6 +2,7 @@ import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
+import { boxOf } from './boxOf.ts';
 import { lineBetween } from './lineBetween.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
@@ -102,12 +103,12 @@ const areNear = (a: RectF, b: RectF) => areAbove(a, b) && a.top < b.bottom + NEA
 
 /** What a visible topic takes with all that hangs on it. */
 export function spaceOfBranch(root: PTopic, change = Change.none): Space {
-  const space = new Space(root.getRefRect(), change, marginOf(root));
+  const space = new Space(boxOf(root), change, marginOf(root));
   for (const topic of branchWithCallouts(root)) {
     if (topic === root || !topic.isVisible) continue;
-    space.add(topic.getRefRect());
+    space.add(boxOf(topic));
     if (topic.pTarent && topic.isNormalTopic)
-      space.add(lineBetween(topic.pTarent, topic.pTarent.box.rect, topic.box.rect));
+      space.add(lineBetween(topic.pTarent, boxOf(topic.pTarent), boxOf(topic)));
   }
   return space;
 }
