@@ -11,7 +11,7 @@ import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { balanceThis, growsLeft } from '../model/live/commands/oneSidedLayout.ts';
 import { changeLineColorsByRainbow } from '../model/live/commands/rainbow.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
-import { edit, settle } from '../model/live/edit.ts';
+import { edit } from '../model/live/edit.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
@@ -210,7 +210,6 @@ export class ImportingContext {
 
   /** Many topics in one step. */
   positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
-    settle(this.map);
     const centers = Array.from(places, ([topic, point]) => {
       const before = topic.box.center;
       topic.box.setPosition(point);
@@ -222,7 +221,6 @@ export class ImportingContext {
   /** Stands everything below the topic beside it, to one side. */
   balanceFromTopic(extraGapX = 0): this {
     if (!this.topic) return this;
-    settle(this.map);
     const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX });
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;

@@ -6,6 +6,7 @@ import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
+import { createSpace } from './createSpace.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
@@ -59,14 +60,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   let madeHands: Hands | undefined;
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
-    madeHands ??= createHands({
-      settings,
-      view,
-      frontEnd,
-      host,
-      hooks: shared,
-      animation: ports.frames.animation,
-    });
+    if (madeHands) return madeHands;
+    const { animation } = ports.frames;
+    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, animation });
+    madeHands.machina.add(space.states);
     return madeHands;
   };
   const sharing = new Sharing({
@@ -80,6 +77,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       holds: (item) => madeHands?.machina.holds(item) ?? false,
     },
   });
+  const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -153,6 +151,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     photos,
     imageEditor,
     view,
+    space,
     controller,
     sharing,
     services,

@@ -2,6 +2,7 @@ import type { ImageEditor } from '../exchange/photoEditing.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { MapPorts } from '../model/live/ports.ts';
 import type { PageHooks } from '../page/hooks.ts';
+import type { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { PictureStore } from '../view2d/pictureStore.ts';
 import type { Hands } from './hands.ts';
@@ -24,6 +25,7 @@ export interface Editor {
   readonly ports: MapPorts;
   readonly pictures: PictureStore;
   readonly view: MindMapView;
+  readonly space: Space;
   readonly png: PngExporter;
   readonly photos: PhotoEditor;
   readonly imageEditor: ImageEditor;

@@ -5,6 +5,8 @@ import { differences, stateOf } from '../history/testing/mapState.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { selectAll } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { MapDisplay } from './mapDisplay.ts';
@@ -47,3 +49,14 @@ test.each([0, 1, 2])(
       },
     }),
 );
+
+test('what a frame is the first to ask for is still there after it', () => {
+  const { map, stack } = openWithHistory(styledMap(0));
+  const display = new MapDisplay(map);
+  selectAll(map, true, false, false);
+  deleteSelected(map);
+  stack.undo();
+  const saved = getDB(map);
+  display.draw(() => map.topics.map(({ font, note }) => [font.size.getValue(), note.html.getValue()]));
+  expect(getDB(map)).toEqual(saved);
+});

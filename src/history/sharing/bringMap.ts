@@ -96,15 +96,19 @@ export class MapBringer {
   }
 
   /** `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
-  bring(changed: Iterable<Thing>, moved: Iterable<PTopic> = []): void {
+  bring(changed: Iterable<Thing>, moved: readonly PTopic[] = []): void {
     this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
     news.add(this.#late);
     this.#late.clear();
 
-    this.#takePictures(news.of(ASPECT.icon, ASPECT.image));
+    const pictures = news.of(ASPECT.icon, ASPECT.image);
+    this.#takePictures(pictures);
     const arrived = this.#letItemsComeAndGo(news);
+    if (pictures.length > 0) this.#siblings.settlePictures();
+    // An undo puts them where they were before.
+    if (moved.length > 0) this.#siblings.settle();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
     this.placeTopics();

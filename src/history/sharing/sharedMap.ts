@@ -120,7 +120,7 @@ export class SharedMap implements SharingChannel {
   #sign(draft: Draft, kind: number): SharedValue {
     const { page } = this.others;
     const time = this.#values.nextTime(this.others.now());
-    const made = draft.aspect === ASPECT.is ? (this.#values.get(draft)?.made ?? time) : undefined;
+    const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
     return { time, page, kind, made, ...draft.content };
   }
 
@@ -197,6 +197,9 @@ export class SharedMap implements SharingChannel {
     }
   }
 }
+
+/** Items and pictures stand in the order in which they were made. */
+const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image]);
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));

@@ -55,7 +55,7 @@ export class NotesPanel {
 
   private async open(): Promise<void> {
     this.topic = backend.getLastSelectedTopicID() ?? '';
-    const text = make('div', 'note');
+    const text = make('div', 'note_text');
     text.tabIndex = 0;
     text.innerHTML = cleanHtml(this.note);
     this.holder.replaceChildren(text);

@@ -18,6 +18,8 @@ interface SlotOwner {
   changed(): void;
   /** Runs the work; an error is reported, gives false, and stops nobody else. */
   attempt(work: () => void): boolean;
+  /** No frames come that could move a tween on. */
+  isResting(): boolean;
 }
 
 /**
@@ -54,7 +56,10 @@ export class AnimationSlot {
     return this.#settling !== undefined;
   }
 
-  /** Settles the running tween and starts this one. A tween started while another is being cancelled is settled in its turn. */
+  /**
+   * Settles the running tween and starts this one. A tween started while another is being cancelled is settled in its
+   * turn, and one that no frame would move at once.
+   */
   start(tween: Tween): void {
     if (this.#settling) {
       this.#settling.push(tween);
@@ -63,6 +68,7 @@ export class AnimationSlot {
     this.#settle();
     this.#tween = tween;
     this.#elapsed = 0;
+    if (this.#owner.isResting()) this.#settle();
     this.#owner.changed();
   }
 

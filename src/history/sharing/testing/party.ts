@@ -85,16 +85,22 @@ export class Guest {
     // Before each frame, but for the hidden ones.
     calcBoundaries(map);
     for (const relationship of map.relationships) relationship.reCalc();
-    return new Map(valuesIn(toJson(mapSchema, getDB(map))));
+    const record = getDB(map);
+    // A map without a central topic gets another one for each file.
+    const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
+    return new Map(valuesIn(toJson(mapSchema, { ...record, topics })));
   }
 }
 
-/** Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. */
-const IS_ID_OF_PART = /\b(font|note|textNode)\.guid$/;
+/**
+ * Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. And where a callout stands
+ * from the middle of its line, the last digit depends on how that was calculated.
+ */
+const MAY_DIFFER = /\b(font|note|textNode)\.guid$|\.posDesired$/;
 
 function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
   if (typeof json !== 'object' || json === null) {
-    if (!IS_ID_OF_PART.test(path)) yield [path, json];
+    if (!MAY_DIFFER.test(path)) yield [path, json];
     return;
   }
   if (Array.isArray(json)) yield [`order of ${path}`, json.map(idOf).join(' ')];

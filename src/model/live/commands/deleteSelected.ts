@@ -1,5 +1,5 @@
 import { TRMainNameEnum } from '../../properties/edits.ts';
-import { edit, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectionClear } from '../selection.ts';
 import { forDestruction } from '../walks.ts';
@@ -10,7 +10,6 @@ const { method_Delete_Selected, method_Delete_Cut } = TRMainNameEnum;
 
 /** Deletes the selected items, with everything that hangs on them. */
 export function deleteSelected(map: PMapDocument, isCut = false): void {
-  settle(map);
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   const selected = [...selectedRelationships, ...selectedBoundaries, ...selectedTopics];
   if (selected.length === 0) return;

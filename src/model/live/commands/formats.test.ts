@@ -78,7 +78,6 @@ test('each command leaves one step with the changes of all selected items', () =
     const told = stack.last?.actions.flatMap((a) => ('property' in a ? [a.property.propertyName] : []));
     expect([name, stack.last?.kind, ...new Set(told)]).toEqual([name, kind, ...properties]);
     frames.run(400);
-    expect(stack.stillGoingForward, name).toBe(false);
   }
   expect(stack.steps).toHaveLength(COMMANDS.length);
 });

@@ -179,7 +179,6 @@ function changeTopics(
   changed: readonly PTopic[] = topics(map),
 ): void {
   edit(map, kind, () => changed.forEach(change));
-  map.needsRender();
 }
 
 /** The whole list of links of the selected topics, or of others; nothing takes them away. */
@@ -216,7 +215,6 @@ function changeOneTopic(
 ): void {
   if (!topic) return;
   edit(map, kind, () => cell(topic).changeValue(text));
-  map.needsRender();
 }
 
 export function changeImageSize(map: PMapDocument, size: Size): void {

@@ -31,5 +31,4 @@ export function changeHasRainbowStyle(map: PMapDocument, hasRainbow = false): vo
     if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
     settleFollowers(map, id);
   });
-  map.needsRender();
 }

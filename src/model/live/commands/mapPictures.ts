@@ -104,7 +104,7 @@ function startSliding(cell: Property<number>): void {
 /** Leaves no trace in the history. */
 function slide(map: PMapDocument, cell: Property<number>, percent: number): void {
   cell.setValue(percent);
-  showTransparency(map);
+  map.needsRender();
 }
 
 /** One step from where the slider stood at first. */
@@ -115,12 +115,6 @@ function endSliding(map: PMapDocument, cell: Property<number>, percent: number):
     if (before) cell.setValue(before.value, before.isAutomatic);
     cell.changeValue(percent);
   });
-  showTransparency(map);
-}
-
-function showTransparency({ ports: { frames } }: PMapDocument): void {
-  frames.skipCalc = true;
-  frames.needsRender();
 }
 
 type Start = (map: PMapDocument) => void;

@@ -36,5 +36,4 @@ export function polish(map: PMapDocument): void {
   map.mementoRelationshipStyle.polish();
   // Subtopics and boundaries follow other topics, which have to come first.
   for (const item of allItems(map)) item.polish();
-  map.needsRender();
 }

@@ -2,7 +2,7 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { edit, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
@@ -27,7 +27,6 @@ const typeOf = ({ topicType }: PTopic) => String(topicType.getValue());
 
 /** The selected topics float from now on, where they are. */
 export function detachSelectedTopics(map: PMapDocument): void {
-  settle(map);
   const topics = map.selectedTopics;
   if (topics.length === 0) return;
   edit(map, TRMainNameEnum.method_Switch_Topic_Detach, (step) => {
@@ -72,7 +71,6 @@ export function switch_Topic_Parent(
 
 /** Hangs a topic on another one, from where it stands; false when it cannot hang there. */
 export function full_Switch_Topic_Parent(topic: PTopic, parent: PTopic): boolean {
-  settle(topic.map);
   if (!canHangOn(topic, parent)) return false;
   const values: DragTopicValues = {
     lastSelected: topic,
