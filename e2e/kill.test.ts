@@ -27,9 +27,7 @@ test('a service killed while it saves leaves the last stored map or the next one
     await service.kill();
     await saves;
     await service.run();
-    const { result } = await post(`/UserSpace/ForceOpen?mapKey=${mapKey}&readOnly=true`, {});
-    const [, , , , readerId] = result.split('/');
-    const reply = await fetch(`${service.address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=${readerId}`);
+    const reply = await fetch(`${service.address}/Editor/Load?${ids}`);
     const { topics } = await reply.json();
     const found = Number.parseInt(topics[0].text, 10);
     expect([confirmed, confirmed + 1]).toContain(found);

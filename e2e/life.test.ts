@@ -49,28 +49,20 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await close(page);
 });
 
-test('a map that another window has taken cannot be overwritten, and the user gets the changes as a file', async () => {
-  const { page, context } = product;
-  await openNewMap(page, 'Shared');
-  const other = await context.newPage();
-  await other.goto('/UserSpace/Index');
-  await other.getByRole('listitem').filter({ hasText: 'Shared' }).getByRole('button').click();
-  await ready(other);
-  await call(other, 'addTopic');
-  await call(other, 'webSaveMap', 'false');
-  await ready(other);
-
+test('a map that can be saved no more is left, and the user gets the changes as a file', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Taken');
   await call(page, 'addTopic');
+  await page.route(/Editor\/Save\?/, (route) => route.fulfill({ json: { error: 3 } }));
   const copy = page.waitForEvent('download');
   await call(page, 'webSaveMap', 'false');
   await page.getByText('forced opening of another map instance').waitFor();
   await page.getByText('among your downloads').waitFor();
-  expect((await copy).suggestedFilename()).toBe('Shared.ovmx');
-  expect(await topicCount(other)).toBe(2);
+  expect((await copy).suggestedFilename()).toBe('Taken.ovmx');
   await page.waitForURL('**/UserSpace/Index');
 });
 
-test('a reloaded page shows its map again, and a closed one leaves it to others', async () => {
+test('a reloaded page shows its map again, and a closed one leaves what nobody has saved', async () => {
   const { page, context } = product;
   await openNewMap(page, 'Again');
   await page.goto('/UserSpace/Index');
@@ -82,14 +74,14 @@ test('a reloaded page shows its map again, and a closed one leaves it to others'
   await page.reload();
   await ready(page);
   expect(await call(page, 'getActiveMapName')).toBe('Again');
-  // What nobody saved is gone with the page.
   await call(page, 'addTopic');
+  await page.waitForTimeout(300);
   await page.close();
 
   const other = await context.newPage();
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
-  expect(await call(other, 'getActiveMapName')).toBe('Again');
+  expect(await topicCount(other)).toBe(2);
 });
 
 test('a file that was imported and saved is the map of the page from then on', async () => {

@@ -3,8 +3,8 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-test('a stored map opens by keyboard, and one that another window has opens anyway', async () => {
-  const { page, service } = product;
+test('a stored map opens by keyboard, also while another window has it open', async () => {
+  const { page, context } = product;
   const map = { name: 'Trip to Lisbon', topics: [{ text: 'Lisbon' }] };
   const saved = await page.request.post('/Editor/FirstSave?close=true', { data: map });
   const { mapKey } = await saved.json();
@@ -16,10 +16,8 @@ test('a stored map opens by keyboard, and one that another window has opens anyw
   await page.keyboard.press('Enter');
   await page.waitForURL(`**/Editor/Edit/${mapKey}/*/*`);
 
-  const taken = await page.request.post(`/UserSpace/ForceOpen?mapKey=${mapKey}&readOnly=false`);
-  await page.goto(`/UserSpace/Open/${mapKey}`);
-  expect(page.url()).toBe(`${service.address}/UserSpace/Index#${mapKey}`);
-  await page.getByRole('button', { name: 'Open here anyway' }).click();
-  await page.waitForURL(`**/Editor/Edit/${mapKey}/*/*`);
-  expect(page.url()).not.toContain((await taken.json()).result);
+  const other = await context.newPage();
+  await other.goto('/');
+  await other.getByRole('link', { name: 'Trip to Lisbon' }).click();
+  await other.waitForURL(`**/Editor/Edit/${mapKey}/*/*`);
 });

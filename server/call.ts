@@ -1,8 +1,11 @@
 // What every call of the editor gets, whatever its subject.
 import type { FastifyReply, FastifyRequest } from 'fastify';
+import { GuidD } from '../src/foundation/guid.ts';
 import { readId } from './ids.ts';
+import { type Person, personOf } from './person.ts';
 import { Refusal } from './refusal.ts';
 import type { ServiceSettings } from './settings.ts';
+import type { Rooms } from './sharing/rooms.ts';
 import type { Turns } from './store/files.ts';
 import type { MapStore } from './store/maps.ts';
 import type { PictureStore } from './store/pictures.ts';
@@ -16,6 +19,7 @@ export interface Service {
   pictures: PictureStore;
   /** Calls about one map run one after the other. */
   turns: Turns;
+  rooms: Rooms;
   suggestions: Suggestions;
 }
 
@@ -40,6 +44,12 @@ export class Call {
   /** The part of a page's address behind its route. */
   get rest(): string {
     return (this.request.params as { '*'?: string })['*'] ?? '';
+  }
+
+  /** Who asks. A program without cookies goes by the name in the settings. */
+  get person(): Person {
+    const name = this.service.settings.person || 'me';
+    return personOf(this.request) ?? { id: GuidD.from(name), name };
   }
 
   /** The key of a stored map, from the query. */

@@ -59,7 +59,6 @@ test.each([
 
 test('keys and names that are paths name nothing', async () => {
   expect(await send('GET', '/UserSpace/Open/..%2f..', local)).toBe(303);
-  expect(await send('POST', '/UserSpace/OpenAnyway/..%2f..', local)).toBe(303);
   expect(await service.call('/UserSpace/ForceOpen?mapKey=..%2f..')).toEqual({ result: '/UserSpace/Index' });
   expect(await service.call('/Editor/Discard?mapKey=..%2f..')).toEqual({ error: 0 });
   for (const call of ['GetTemplate?templateId=../../package', 'Load?mapKey=../../x&mapInstanceId=1']) {

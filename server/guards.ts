@@ -1,28 +1,32 @@
 // The service has no accounts: whoever reaches it may do everything. So it answers only to its own names, which
 // keeps out other sites that point a name of theirs at it, and takes changes only from its own pages.
 
+import type { IncomingHttpHeaders } from 'node:http';
 import { isIP } from 'node:net';
 import { hostname } from 'node:os';
-import type { FastifyRequest } from 'fastify';
 import { Refusal } from './refusal.ts';
 import type { ServiceSettings } from './settings.ts';
 
 const hostOf = (origin: string): string => (URL.canParse(origin) ? new URL(origin).host : '');
+/** Without the port, and without the brackets around some addresses. */
+const nameOf = (host: string): string => host.replace(/:\d*$/, '').replace(/^\[|\]$/g, '');
 
-export function guardFor({ host, names }: ServiceSettings): (request: FastifyRequest) => Promise<void> {
+/** Throws for a request that the service must not answer. */
+export type Guard = (headers: IncomingHttpHeaders, asks: { toChange: boolean }) => void;
+
+export function guardFor({ host, names }: ServiceSettings): Guard {
   const machine = hostname().toLowerCase();
   const known = new Set(['localhost', machine, `${machine}.local`, host.toLowerCase(), ...names]);
-  return async (request) => {
-    const name = request.hostname.toLowerCase();
-    if (!known.has(name) && !isIP(name.replace(/^\[|\]$/g, ''))) {
+  return ({ host: asked = '', origin }, { toChange }) => {
+    const own = asked.toLowerCase();
+    const name = nameOf(own);
+    if (!known.has(name) && !isIP(name)) {
       throw new Refusal(
         403,
         `This service does not go by the name "${name}". The setting HOST_NAMES can add it.`,
       );
     }
-    const { origin } = request.headers;
-    const changes = request.method !== 'GET' && request.method !== 'HEAD';
-    if (changes && origin !== undefined && hostOf(origin) !== request.host.toLowerCase()) {
+    if (toChange && origin !== undefined && hostOf(origin) !== own) {
       throw new Refusal(403, 'Other sites may not change anything here.');
     }
   };

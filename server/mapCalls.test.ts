@@ -26,10 +26,10 @@ const save = (ids: { mapKey: string; mapInstanceId: string }, map: unknown, clos
   service.call(`/Editor/Save?${query(ids)}&overwrite=false&close=${close}`, map);
 
 /** Follows a link of the list, and answers the ids that the editor finds in the page's address. */
-async function open(mapKey: string): Promise<{ mapKey: string; mapInstanceId: string } | undefined> {
+async function open(mapKey: string): Promise<{ mapKey: string; mapInstanceId: string }> {
   const { headers } = await service.get(`/UserSpace/Open/${mapKey}`);
-  const [, , route, key = '', id = ''] = (headers.get('location') ?? '').split('/');
-  return route === 'Edit' ? { mapKey: key, mapInstanceId: id } : undefined;
+  const [, , , key = '', id = ''] = (headers.get('location') ?? '').split('/');
+  return { mapKey: key, mapInstanceId: id };
 }
 
 const load = async (ids: { mapKey: string; mapInstanceId: string }) =>
@@ -47,55 +47,42 @@ test('a map is made with the title of its page, saved, closed, listed and opened
   expect(await (await service.get(`/UserSpace/Thumbnail/${ids.mapKey}`)).text()).toBe('a picture');
 
   const again = await open(ids.mapKey);
-  const { _metadata_, ...map } = await load(again ?? ids);
+  const { _metadata_, ...map } = await load(again);
   expect(map).toEqual({ ...changed, error: 0, _import_: 0 });
   expect(JSON.parse(_metadata_)).toMatchObject({
     ...again,
-    isShared: false,
+    isShared: true,
     userId: expect.stringMatching(/^\w{8}-/),
   });
   expect(await (await service.get('/Editor/SearchSuggestions?term=chan')).json()).toEqual(['Changed <b>']);
 });
 
-describe('a map that one window has open', () => {
+describe('a map that a page has open without sharing it', () => {
   test('is refused to others until forced; then the first can save no more', async () => {
     const first = await create();
-    expect(await open(first.mapKey)).toBeUndefined();
-    expect(await (await service.get('/UserSpace/Index')).text()).toContain('Open here anyway');
+    expect(await load(await open(first.mapKey))).toEqual({ error: 3 });
 
     const { result } = await service.call(`/UserSpace/ForceOpen?mapKey=${first.mapKey}&readOnly=false`);
     const second = { mapKey: first.mapKey, mapInstanceId: String(result).split('/')[4] ?? '' };
     expect(await load(second)).toMatchObject({ error: 0 });
     expect(await save(first, someMap('stale'))).toEqual({ error: 3 });
     expect(await save(second, someMap('fresh'))).toEqual({ error: 0 });
-    // An address opens its map once, so a copied tab cannot save beside the first.
-    expect(await load(second)).toEqual({ error: 3 });
   });
 
   test('is free to others after three silent minutes, and until then nothing is lost', async () => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const ids = await create();
+    const other = await open(ids.mapKey);
     const pass = (minutes: number) => vi.setSystemTime(Date.now() + minutes * 60_000);
     pass(2);
     await service.post('/Editor/IAmAlive', query({ ...ids, mapName: 'x', dt: 'now' }));
     pass(2);
-    expect(await open(ids.mapKey)).toBeUndefined();
+    expect(await load(other)).toEqual({ error: 3 });
     pass(1.1);
     expect(await save(ids, someMap('late, but alone'))).toEqual({ error: 0 });
     pass(3.1);
-    const other = await open(ids.mapKey);
-    expect(await load(other ?? ids)).toMatchObject({ error: 0, topics: [{ text: 'late, but alone' }] });
+    expect(await load(other)).toMatchObject({ error: 0, topics: [{ text: 'late, but alone' }] });
     expect(await save(ids, someMap('too late'))).toEqual({ error: 3 });
-  });
-
-  test('can be read meanwhile, without taking it', async () => {
-    const ids = await create();
-    const { result } = await service.call(`/UserSpace/ForceOpen?mapKey=${ids.mapKey}&readOnly=true`);
-    const [, , route, mapKey = '', mapInstanceId = ''] = String(result).split('/');
-    expect(route).toBe('Read');
-    expect(await load({ mapKey, mapInstanceId })).toMatchObject({ error: 0 });
-    expect(await save({ mapKey, mapInstanceId }, someMap('read only'))).toEqual({ error: 3 });
-    expect(await save(ids, someMap('still mine'))).toEqual({ error: 0 });
   });
 
   test('stays with its window when the service starts anew', async () => {
@@ -105,23 +92,21 @@ describe('a map that one window has open', () => {
     expect(reply).toEqual({ error: 0 });
     await next.stop();
   });
+
+  test('is free at once when it is closed', async () => {
+    const ids = await create();
+    const other = await open(ids.mapKey);
+    expect(await load(other)).toEqual({ error: 3 });
+    expect(await service.call(`/Editor/Discard?${query(ids)}`)).toEqual({ error: 0 });
+    expect(await load(other)).toMatchObject({ error: 0 });
+  });
 });
 
 test('a damaged file of who has a map keeps neither that map shut nor the list', async () => {
   const { mapKey } = await create('Damaged');
   await writeFile(join(service.dataFolder, 'maps', mapKey, 'window.json'), '');
   expect(await (await service.get('/UserSpace/Index')).text()).toContain('>Damaged</a>');
-  expect(await load((await open(mapKey)) ?? { mapKey, mapInstanceId: '' })).toMatchObject({ error: 0 });
-});
-
-test('a discarded map is free at once, and a kept address opens it anew', async () => {
-  const ids = await create();
-  const { headers } = await service.get(`/UserSpace/Open/${ids.mapKey}`);
-  expect(headers.get('location')).toBe(`/UserSpace/Index#${ids.mapKey}`);
-  expect(await service.call(`/Editor/Discard?${query(ids)}`)).toEqual({ error: 0 });
-  const kept = await service.get(`/Editor/Edit/${ids.mapKey}/${ids.mapInstanceId}/TXlNYXA_`);
-  const [, , , mapKey = '', mapInstanceId = ''] = (kept.headers.get('location') ?? '').split('/');
-  expect(await load({ mapKey, mapInstanceId })).toMatchObject({ error: 0 });
+  expect(await load(await open(mapKey))).toMatchObject({ error: 0 });
 });
 
 test('a page that creates a map creates it once, also when it is loaded again', async () => {

@@ -1,19 +1,26 @@
 // The life of a stored map. The numbers under `error` are those that the editor acts on.
 
 import { randomUUID } from 'node:crypto';
+import { toBase64 } from 'lib0/buffer';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
-import { parseObject, readMapText } from './store/mapText.ts';
+import { knows, readState, textOfState } from './sharing/states.ts';
+import { type MapText, parseObject, readMapText } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
 import { DEFAULT_NAME, readPageAddress } from './titles.ts';
+
+export const LIST = '/UserSpace/Index';
 
 /** The page goes back to the list of maps. */
 const NOT_THERE = { error: 2 };
 /** The map is open in another window, or was opened by force. */
 const HELD_ELSEWHERE = { error: 3 };
 const DONE = { error: 0 };
+
+/** The page lacks something that the stored map has: it saves again when it has got that. */
+const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
   const { service } = call;
@@ -22,83 +29,131 @@ export async function load(call: Call): Promise<unknown> {
   if (!key || !head) return NOT_THERE;
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
-    if (!(await service.windows.open(key, id))) return HELD_ELSEWHERE;
-    const record = await service.maps.read(key);
+    const isShared = call.query('share') === 'true';
+    const room = isShared ? await openShared(service, key) : undefined;
+    if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
+    const record = await (room ? service.rooms.beginning(key) : service.maps.read(key));
     if (!record) return NOT_THERE;
-    const meta = metaFor(service.settings.person, key, id, head.name);
-    const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_: JSON.stringify(meta) });
+    const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
+    const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
     call.reply.type('application/json; charset=utf-8');
     // Both are JSON objects with members; joining their texts spares reading a large map.
     return `${extras.slice(0, -1)},${record.slice(1)}`;
   });
 }
 
+/** What a page needs to follow a map that others edit, too; nothing while an old window has it for itself. */
+async function openShared({ rooms, windows }: Service, key: string) {
+  if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
+  await windows.release(key);
+  const room = await rooms.enter(key);
+  const saved = await rooms.savedState(key, room);
+  return { id: room.id, values: toBase64(room.values), saved: textOfState(saved) };
+}
+
+/** For a page that does not share: false when anybody else has the map. */
+async function holdAlone({ rooms, windows }: Service, key: string, id: string): Promise<boolean> {
+  const isTaken = (await windows.isHeld(key)) && !(await windows.isHolder(key, id));
+  if (isTaken || (await rooms.find(key))) return false;
+  await windows.hold(key, id);
+  return true;
+}
+
 export async function firstSave(call: Call): Promise<unknown> {
-  const { maps, windows, settings } = call.service;
+  const { service } = call;
+  const { maps, windows, turns } = service;
   const page = readPageAddress(call.request.headers.referer);
   const map = readMapText(call.text, (name) =>
     name === '' || name === DEFAULT_NAME ? (page.title ?? DEFAULT_NAME) : name,
   );
   const key = await maps.create(map, page.key);
   const id = randomUUID();
-  await windows.hold(key, id);
-  if (call.query('close') === 'true') await windows.close(key, id);
-  return metaFor(settings.person, key, id, map.name);
+  const meta = metaFor(call.person, key, id, map.name);
+  if (call.query('close') === 'true') return meta;
+  return turns.take(key, async () => {
+    if (call.query('share') === 'true') return { ...meta, _room_: await openShared(service, key) };
+    await windows.hold(key, id);
+    return meta;
+  });
 }
 
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
   const key = await call.storedMap();
   const id = call.query('mapInstanceId');
-  return turns.take(key, async () => {
-    if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
+  const read = async () => {
     const before = await maps.head(key);
-    await maps.replace(
-      key,
-      readMapText(call.text, (name) => name || before?.name || DEFAULT_NAME),
-    );
+    return readMapText(call.text, (name) => name || before?.name || DEFAULT_NAME);
+  };
+  return turns.take(key, async () => {
+    const shared = { room: call.query('room'), state: call.query('state') };
+    if (shared.room) return saveShared(call.service, key, shared, read);
+    if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
+    await maps.replace(key, await read());
     if (call.query('close') === 'true') await windows.close(key, id);
     else await windows.hold(key, id);
     return DONE;
   });
 }
 
-export async function discard(call: Call): Promise<unknown> {
-  const { windows, turns } = call.service;
-  const key = readId(call.query('mapKey'));
-  if (key) await turns.take(key, () => windows.close(key, call.query('mapInstanceId')));
+/** Never puts an older state in the place of a newer one: the stored map then has all that was to be saved. */
+async function saveShared(
+  { maps, rooms }: Service,
+  key: string,
+  shared: { room: string; state: string },
+  read: () => Promise<MapText>,
+): Promise<unknown> {
+  const room = await rooms.find(key);
+  const state = readState(shared.state);
+  if (room?.id !== shared.room || !knows(room.state, state)) return NOT_YET;
+  const saved = await rooms.savedState(key, room);
+  if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
+  const text = await read();
+  await rooms.keepBeginning(key);
+  await maps.replace(key, { ...text, shared });
   return DONE;
 }
 
-export async function forceOpen(call: Call): Promise<unknown> {
+/** A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part in it. */
+export async function discard(call: Call): Promise<unknown> {
+  const { rooms, windows, turns } = call.service;
   const key = readId(call.query('mapKey'));
-  const address = key && (await takeOver(call.service, key, call.query('readOnly') === 'true'));
-  return { result: address || '/UserSpace/Index' };
+  if (!key) return DONE;
+  return turns.take(key, async () => {
+    await windows.close(key, call.query('mapInstanceId'));
+    const room = call.query('room') && (await rooms.find(key));
+    if (!room || room.id !== call.query('room')) return DONE;
+    const writers = room.writersSince(await rooms.savedState(key, room));
+    if ([...room.pages, ...writers].every((page) => page.startsWith(call.person.id))) await rooms.end(key);
+    return DONE;
+  });
 }
 
-/** Takes the map from whichever window has it, and answers the address that opens it. */
-export async function takeOver(service: Service, key: string, readOnly = false): Promise<string | undefined> {
-  const opening = await newOpening(service, key, readOnly);
-  if (opening && !readOnly) await service.turns.take(key, () => service.windows.hold(key, opening.id));
-  return opening?.address;
+/** Takes a map from an old window, which can save it no more, and answers where it opens. */
+export async function forceOpen(call: Call): Promise<unknown> {
+  const { rooms, turns, windows } = call.service;
+  const key = readId(call.query('mapKey'));
+  const readOnly = call.query('readOnly') === 'true';
+  const address = key && (await addressToOpen(call.service, key, readOnly));
+  if (!address) return { result: LIST };
+  if (readOnly) return { result: address };
+  return turns.take(key, async () => {
+    // People who share a map cannot be locked out.
+    if (await rooms.find(key)) return { result: LIST };
+    await windows.release(key);
+    return { result: address };
+  });
 }
 
-/** The page address that opens a stored map, good for one opening. */
+/** The page address that opens a stored map. */
 export async function addressToOpen(
-  service: Service,
+  { maps }: Service,
   key: string,
   readOnly = false,
 ): Promise<string | undefined> {
-  return (await newOpening(service, key, readOnly))?.address;
-}
-
-/** The id of a window that is about to open a stored map, and the page address that holds it. */
-async function newOpening({ maps, windows }: Service, key: string, readOnly: boolean) {
   const head = await maps.head(key);
-  if (!head) return undefined;
-  const id = windows.ticket(key, readOnly);
-  const title = base64urlsafe.encode(head.name);
-  return { id, address: `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${id}/${title}` };
+  const title = head && base64urlsafe.encode(head.name);
+  return head && `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${title}`;
 }
 
 export async function isAlive(call: Call): Promise<unknown> {

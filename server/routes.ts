@@ -22,14 +22,12 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/UserSpace/Thumbnail/*', pages.thumbnail],
   ['GET', '/UserSpace/New', pages.newMap],
   ['GET', '/UserSpace/Open/*', pages.openMap],
-  ['POST', '/UserSpace/OpenAnyway/*', pages.openAnyway],
+  ['POST', '/UserSpace/Name', pages.changeName],
   ['GET', '/Account/*', pages.toList],
 
   ['GET', '/Editor', pages.editor],
   ['GET', '/Editor/*', pages.editor],
   ['GET', '/Editor/Create/*', pages.editorOnNewMap],
-  ['GET', '/Editor/Edit/*', pages.editorOnMap],
-  ['GET', '/Editor/Read/*', pages.editorOnMap],
 
   ['GET', '/Editor/Load', maps.load],
   ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],

@@ -8,6 +8,8 @@ import { addHeaders } from './headers.ts';
 import { refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
+import { Rooms } from './sharing/rooms.ts';
+import { openRooms } from './sharing/sockets.ts';
 import { prepareFolder, Turns } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
@@ -23,12 +25,14 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
   for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
+  const turns = new Turns();
   return {
     settings,
     maps,
     windows: new Windows((key) => maps.folderOf(key)),
     pictures: new PictureStore(folders.pictures),
-    turns: new Turns(),
+    turns,
+    rooms: new Rooms(maps, turns),
     suggestions: new Suggestions(maps),
   };
 }
@@ -41,7 +45,11 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     routerOptions: { caseSensitive: false, ignoreTrailingSlash: true },
   });
 
-  app.addHook('onRequest', guardFor(settings));
+  const guard = guardFor(settings);
+  app.addHook('onRequest', async ({ headers, method }) =>
+    guard(headers, { toChange: method !== 'GET' && method !== 'HEAD' }),
+  );
+  openRooms(app, service, guard);
   app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {
     const { status, message } = refusalFor(error);

@@ -5,7 +5,7 @@ export interface ServiceSettings {
   /** Further names under which the service is reached, besides this machine's own. */
   names: string[];
   dataFolder: string;
-  /** The one local person; the editor shows this name. */
+  /** What people are called until they change their names; empty for a name of one's own. */
   person: string;
   /** The built product: `page/`, `scripts/` and `pictures/` stand in it. */
   builtFolder: string;
@@ -22,7 +22,7 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): ServiceSetti
     port,
     names: (env.HOST_NAMES ?? '').split(',').flatMap((name) => name.trim().toLowerCase() || []),
     dataFolder: env.DATA_DIR || 'data',
-    person: env.USER_NAME || 'me',
+    person: env.USER_NAME || '',
     builtFolder: 'dist',
     templateFolder: 'server/templates',
   };

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { idOf } from '../../src/model/records/testing/fullMap.ts';
-import { call } from '../testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { MapOnPage } from './mapOnPage.ts';
 
@@ -47,4 +47,31 @@ test('a note belongs to the topic that it was opened for, whatever is selected b
   expect((await map.topic('B')).note?.html).toBeFalsy();
   await call(page, 'undo');
   expect((await map.topic('A')).note?.html).toBeFalsy();
+});
+
+test('an open note shows what others write there, and keeps its topic from being taken away', async () => {
+  const { page, context } = product;
+  await openNewMap(page);
+  await call(page, 'webSaveMap', 'false');
+  await ready(page);
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await ready(other);
+  const texts = () => page.locator('.jodit-wysiwyg').innerText();
+
+  await call(other, 'function', 'selectCentralTopic', 'false');
+  await call(other, 'addTopic');
+  const id = await call(other, 'getLastSelectedTopicID');
+  const select = () => call<{ ok: number }>(page, 'function', 'selectItemByID', id);
+  await expect.poll(async () => (await select()).ok).toBe(1);
+  await page.click('#icon_notes');
+  await page.waitForSelector('.jodit-wysiwyg');
+  await call(other, 'submitNotes', '<p>Ours</p>');
+  await expect.poll(texts).toContain('Ours');
+
+  await call(other, 'undo');
+  await call(other, 'undo');
+  await page.keyboard.type('Mine');
+  await page.click('#notes_close');
+  await expect.poll(() => topicTexts(other)).toHaveLength(2);
 });

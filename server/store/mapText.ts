@@ -6,12 +6,14 @@ export interface MapText {
   name: string;
   /** PNG of the whole map, in Base64; empty when the map could not be drawn. */
   thumb64: string;
+  /** For a map that people edit together: what of the values in their room it holds. */
+  shared?: { room: string; state: string } | undefined;
   /** The record as JSON text. */
   record: string;
 }
 
 /** Members that travel with a reply and are no part of the map. */
-const OF_REPLIES = ['error', '_import_', '_metadata_', 'met'];
+const OF_REPLIES = ['error', '_import_', '_metadata_', '_room_', 'met'];
 
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -14,7 +14,10 @@ export interface MapSummary {
   hasThumbnail: boolean;
 }
 
-type Head = Pick<MapText, 'name' | 'thumb64'>;
+type Head = Pick<MapText, 'name' | 'thumb64' | 'shared'>;
+
+/** The record in the text of a map's file. */
+export const recordOf = (text: string): string => text.slice(text.indexOf('\n') + 1).trimEnd();
 
 /**
  * The stored maps: one folder each, named by the map's key. Its file has two lines of JSON:
@@ -44,8 +47,8 @@ export class MapStore {
     return key;
   }
 
-  async replace(key: string, { name, thumb64, record }: MapText): Promise<void> {
-    const head: Head = { name, thumb64 };
+  async replace(key: string, { name, thumb64, shared, record }: MapText): Promise<void> {
+    const head: Head = { name, thumb64, shared };
     await replaceFile(this.fileOf(key), `${JSON.stringify(head)}\n${record}\n`);
   }
 
@@ -53,8 +56,7 @@ export class MapStore {
   async read(key: string): Promise<string | undefined> {
     if (!readId(key)) return undefined;
     try {
-      const text = await readFile(this.fileOf(key), 'utf8');
-      return text.slice(text.indexOf('\n') + 1).trimEnd();
+      return recordOf(await readFile(this.fileOf(key), 'utf8'));
     } catch (error) {
       if (isMissing(error)) return undefined;
       throw error;
@@ -98,7 +100,7 @@ export class MapStore {
     return found.flat();
   }
 
-  private fileOf(key: string): string {
+  fileOf(key: string): string {
     return join(this.folderOf(key), 'map.jsonl');
   }
 }

@@ -1,14 +1,12 @@
-// Which window may save a map. A window is known by the instance id under which it opened the map.
-import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+// Pages that do not share maps, such as windows from before an update, still hold a map each for themselves. Such a
+// window is known by the instance id under which it opened the map.
+import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { diskFault } from '../refusal.ts';
 import { isMissing, replaceFile } from './files.ts';
 
 /** A window that has been silent for so long may be replaced by another. */
-export const SILENCE = 3 * 60_000;
-
-const MOST_TICKETS = 1000;
+const SILENCE = 3 * 60_000;
 
 interface Holder {
   id: string;
@@ -18,40 +16,10 @@ interface Holder {
 
 /** Calls about one map must take turns, since each reads who holds the map and then acts on it. */
 export class Windows {
-  /** Ids that stand in a page address and have not opened their map yet. */
-  private readonly tickets = new Map<string, { key: string; readOnly: boolean }>();
   /** By map, while the disk is full or locked: its maps can be opened all the same. */
   private readonly unwritten = new Map<string, Holder>();
 
   constructor(private readonly folderOf: (key: string) => string) {}
-
-  /** An id for a page that is about to open the map. It opens it once, so a copied address opens nothing. */
-  ticket(key: string, readOnly = false): string {
-    const id = randomUUID();
-    this.tickets.set(id, { key, readOnly });
-    for (const oldest of this.tickets.keys()) {
-      if (this.tickets.size <= MOST_TICKETS) break;
-      this.tickets.delete(oldest);
-    }
-    return id;
-  }
-
-  hasTicket(key: string, id: string): boolean {
-    return this.tickets.get(id)?.key === key;
-  }
-
-  /** Lets the window open the map, unless another one has it. */
-  async open(key: string, id: string): Promise<boolean> {
-    const ticket = this.tickets.get(id);
-    if (ticket?.key !== key) return false;
-    if (!ticket.readOnly) {
-      const mine = await this.isHolder(key, id);
-      if (!mine && (await this.isHeld(key))) return false;
-      await this.hold(key, id);
-    }
-    this.tickets.delete(id);
-    return true;
-  }
 
   /** Makes the window the map's only one: whichever had it can save no more. Also a sign of life. */
   async hold(key: string, id: string): Promise<void> {
@@ -70,6 +38,12 @@ export class Windows {
 
   async close(key: string, id: string): Promise<void> {
     if (await this.isHolder(key, id)) await this.write(key, { id, seen: 0 });
+  }
+
+  /** The map is shared from now on: no window can save it as its own. */
+  async release(key: string): Promise<void> {
+    this.unwritten.delete(key);
+    await rm(this.fileOf(key), { force: true });
   }
 
   private async holder(key: string): Promise<Holder | undefined> {

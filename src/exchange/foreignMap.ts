@@ -81,7 +81,8 @@ export function fillMap(
 
 function dress(context: ImportingContext, source: ForeignTopic, iconSet?: ForeignMap['iconSet']): void {
   const { text, note, link, icons = [], image, formats, font, position } = source;
-  context.text(text).note(note).position(position).image(image, EImageType.pngImage);
+  context.text(text).note(note).image(image, EImageType.pngImage);
+  if (!source.parent) context.position(position);
   if (typeof link === 'string') context.link(link);
   if (formats) context.change('topic', formats);
   if (font) context.change('font', font);

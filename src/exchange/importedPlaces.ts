@@ -4,7 +4,6 @@ import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
 import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
 import { layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
-import { settle } from '../model/live/edit.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { branchWithCallouts, rootsOf } from '../model/live/walks.ts';
@@ -23,13 +22,19 @@ const IN_THE_WAY = 4;
 /** Floating topics of which nothing tells where they stand come somewhere into a square of this size. */
 const FLOAT_RANGE = 1400;
 
+/** No map reaches further, in map units. */
+const FARTHEST = 1_000_000;
+
+/** A place that a file tells, unless it is no number or so far away that nobody would find it. */
+export const placeOnMap = (place?: MapPoint): MapPoint | undefined =>
+  place && Math.abs(place.x) + Math.abs(place.y) < FARTHEST ? place : undefined;
+
 interface Floats {
   readonly spreadsFloats: boolean;
 }
 
 /** Topics with a parent get new places; floating ones keep theirs as far as there is room. Leaves no record. */
 export function placeTopics(map: PMapDocument, { spreadsFloats }: Floats): void {
-  settle(map);
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
   layoutBalanceMain(map);
   for (const root of rootsOf(map)) for (const { topics } of sidesOf(root)) partBranches(root, topics);

@@ -4,14 +4,14 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
 import { settleFollowers } from '../model/live/commands/followers.ts';
-import { finishIcons } from '../model/live/commands/icons.ts';
+import { addIcons } from '../model/live/commands/icons.ts';
 import { changeHasRainbowStyle } from '../model/live/commands/mapFormats.ts';
 import { changeBgImage, changeFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { balanceThis, growsLeft } from '../model/live/commands/oneSidedLayout.ts';
 import { changeLineColorsByRainbow } from '../model/live/commands/rainbow.ts';
-import { changeOneTopicImage, showTopicImages } from '../model/live/commands/topicImages.ts';
-import { edit, settle } from '../model/live/edit.ts';
+import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
+import { edit } from '../model/live/edit.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
@@ -114,8 +114,7 @@ export class ImportingContext {
     const { map, topic } = this;
     if (!icon || !topic) return this;
     edit(map, Kind.method_Add_Topic_Icon, (step) => {
-      const adding = [[topic, map.mapIcons.addIcon(icon).clone()]] as const;
-      finishIcons(map, { removing: [], adding, animate: false, step });
+      addIcons(step, [[topic, map.mapIcons.addIcon(icon).clone()]]);
     });
     return this;
   }
@@ -133,8 +132,7 @@ export class ImportingContext {
     const image = id && map.ports.library.imageFromId(id, type, map);
     if (!image || !topic || topic.imageId.getValue() === image.guID) return this;
     edit(map, Kind.property_Change_Topic_image, (step) => {
-      const entry = changeOneTopicImage(topic, image, step);
-      showTopicImages(map, new Map([[topic, entry]]), { animate: false });
+      changeOneTopicImage(topic, image, step);
     });
     return this;
   }
@@ -156,14 +154,14 @@ export class ImportingContext {
   background(id: string | undefined, type: EImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (image && image.guID !== map.backgroundImage.guID) changeBgImage(map, image, { animate: false });
+    if (image && image.guID !== map.backgroundImage.guID) changeBgImage(map, image);
     return this;
   }
 
   foreground(id: string | undefined, type: EImageType): this {
     const { map } = this;
     const image = id && map.ports.library.imageFromId(id, type, map);
-    if (image && image.guID !== map.foregroundImage.guID) changeFgImage(map, image, { animate: false });
+    if (image && image.guID !== map.foregroundImage.guID) changeFgImage(map, image);
     return this;
   }
 
@@ -212,7 +210,6 @@ export class ImportingContext {
 
   /** Many topics in one step. */
   positions(places: Iterable<readonly [PTopic, MapPoint]>): this {
-    settle(this.map);
     const centers = Array.from(places, ([topic, point]) => {
       const before = topic.box.center;
       topic.box.setPosition(point);
@@ -224,7 +221,6 @@ export class ImportingContext {
   /** Stands everything below the topic beside it, to one side. */
   balanceFromTopic(extraGapX = 0): this {
     if (!this.topic) return this;
-    settle(this.map);
     const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX });
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;

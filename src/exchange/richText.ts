@@ -48,7 +48,9 @@ export function plainTextOf(element: XmlElement): string {
   const lines = read(element)
     .split('\n')
     .map((line) => line.replace(/ +/g, ' ').trim());
-  return lines.filter(Boolean).join('\n') || (pictures[0]?.split(/[\\/]/).at(-1) ?? '');
+  return (
+    lines.filter(Boolean).join('\n') || (pictures[0]?.split(/[\\/]/).at(-1)?.replaceAll('%20', ' ') ?? '')
+  );
 }
 
 /** As `plainTextOf`, for HTML as text. Needs a browser's parser. */
@@ -81,6 +83,11 @@ export const noteAsXml = (html: string): string => markupIn(parseHtml(cleanHtml(
 export const htmlOfPlainText = (text: string): string =>
   escapeXml(text.replace(/\r\n?/g, '\n')).replaceAll('&#10;', '<br>');
 
-/** A note that may be either. */
-export const noteFromText = (text: string): string =>
-  /<[a-z!/][^<>]*>/i.test(text) ? text : htmlOfPlainText(text);
+/** Whoever writes one of these breaks the lines with them too. */
+const LINE_TAG = /<(?:br|p|div|ul|ol|li|table|pre|h[1-6]|html|body)\b/i;
+
+/** A note that may be plain text, or HTML in which line breaks may still count. */
+export function noteFromText(text: string): string {
+  if (!/<[a-z!/][^<>]*>/i.test(text)) return htmlOfPlainText(text);
+  return LINE_TAG.test(text) ? text : text.replace(/\r\n?|\n/g, '<br>');
+}

@@ -2,6 +2,7 @@
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { pushReversed } from '../model/live/walks.ts';
 import { attributeText, escapeXml, parseXml, type XmlElement } from '../model/records/xml.ts';
+import { placeOnMap } from './importedPlaces.ts';
 
 export interface FileElement {
   readonly name: string;
@@ -41,14 +42,9 @@ export function readRoot(text: string, name: string): XmlElement {
   return root;
 }
 
-/** No map reaches further, in map units. */
-const FARTHEST = 1_000_000;
-
 /** The place that the attribute `position` tells, if it tells one. */
-export function positionOf(element: XmlElement | undefined): MapPoint | undefined {
-  const position = Point.parseN(element?.getAttribute('position'));
-  return position && Math.abs(position.x) + Math.abs(position.y) < FARTHEST ? position : undefined;
-}
+export const positionOf = (element: XmlElement | undefined): MapPoint | undefined =>
+  placeOnMap(Point.parseN(element?.getAttribute('position')));
 
 export function writeFile(root: FileElement): string {
   const lines: string[] = [];

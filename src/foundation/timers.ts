@@ -7,12 +7,6 @@ export const pageClock: Clock = { now: () => performance.now() };
 
 /** Delayed calls. None can be taken back: who must be able to give up keeps a flag and tests it in the call. */
 export const TimeStuff = {
-  /**
-   * Up while the icons or pictures of a map change over several frames. Meanwhile further changes of icons
-   * and pictures are dropped.
-   */
-  globalAsyncLock: false,
-
   /** 0 ms runs the action at once, before this returns. */
   later(ms: number, action: () => void): void {
     if (ms === 0) action();

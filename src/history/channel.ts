@@ -2,7 +2,7 @@
 import type { TRMain } from './changeRecords.ts';
 
 export interface SharingChannel {
-  /** While off, nothing is sent and no item shows who changed it. */
+  /** Others are in the map, or have changed it since it was saved: items show who changed them. */
   readonly isOngoing: boolean;
   /** One record, or a group that belongs together. */
   send(edit: TRMain | readonly TRMain[]): void;
@@ -17,6 +17,27 @@ export const notShared: SharingChannel = {
   clearAfterSave: (onCleared) => onCleared?.(),
 };
 
+/** The way from a map that may be shared later on. Until then it leads nowhere. */
+export class LateChannel implements SharingChannel {
+  #channel = notShared;
+
+  lead(channel: SharingChannel): void {
+    this.#channel = channel;
+  }
+
+  get isOngoing(): boolean {
+    return this.#channel.isOngoing;
+  }
+
+  send(edit: TRMain | readonly TRMain[]): void {
+    this.#channel.send(edit);
+  }
+
+  clearAfterSave(onCleared?: () => void): void {
+    this.#channel.clearAfterSave(onCleared);
+  }
+}
+
 /** Passes on what one undo or redo applied: a single record at once, a glued group when it is complete. */
 export class Grouper {
   #group: TRMain[] = [];
@@ -24,7 +45,6 @@ export class Grouper {
   constructor(private readonly channel: SharingChannel) {}
 
   maybeGroupOrSend(record: TRMain): void {
-    if (!this.channel.isOngoing) return;
     if (!record.gluedBackward && !record.gluedForward) {
       this.channel.send(record);
       return;

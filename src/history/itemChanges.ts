@@ -3,7 +3,7 @@ import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
 import { PolarPoint } from '../foundation/point.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
-import { changeOneTopicImage, showTopicImages } from '../model/live/commands/topicImages.ts';
+import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
@@ -33,8 +33,7 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
   [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }) => {
     const { map } = topic;
     const record = readStored(imageSchema, value);
-    const image = record && changeOneTopicImage(topic, new PImage(map, record));
-    if (image) showTopicImages(map, new Map([[topic, image]]), { animate: false });
+    if (record) changeOneTopicImage(topic, new PImage(map, record));
   },
 
   [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {

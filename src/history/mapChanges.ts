@@ -23,7 +23,7 @@ const replacePicture =
   (replace: typeof replaceBgImage): Replacement =>
   (map, value) => {
     const record = readStored(imageSchema, value);
-    if (record) replace(map, new PImage(map, record), { animate: false });
+    if (record) replace(map, new PImage(map, record));
   };
 
 const REPLACEMENTS: Readonly<Record<number, Replacement>> = {

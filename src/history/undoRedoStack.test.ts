@@ -122,7 +122,6 @@ describe('the edit history', () => {
     const next = stack.begin(1001);
     waiting.addMethod(item, ['late'], 141);
     waiting.flush();
-    expect(stack.stillGoingForward).toBe(true);
     next.flush();
     stack.undo();
     stack.undo();

@@ -67,10 +67,6 @@ export class UndoRedoStack implements EditStack, IReplay {
     return this.#index === 0 && !this.#open;
   }
 
-  get stillGoingForward(): boolean {
-    return this.#open !== undefined;
-  }
-
   get reach(): HistoryReach {
     const isOpen = this.#open !== undefined;
     this.#reach ??= {

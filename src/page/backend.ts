@@ -152,7 +152,15 @@ export interface Backend {
   viewResetSkewRotate: Command;
 
   // Presentations
+  globalPresentationEnter: Command;
+  globalPresentationLeave: Command;
   presentationStop: Command;
+  presentation3DEnter: TextCommand;
+  presentation3DLeave: Command;
+  presentation3DCapture: Command;
+  presentation3DPlay: Command;
+  presentation3DStop: Command;
+  presentation3DClear: Command;
   creationLeave: Command;
 }
 

@@ -29,9 +29,11 @@ import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
 import { launchPhotoEditor } from './photo/photoDialog.ts';
+import { show3Dmenus, showFlight } from './presenting/space.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
+import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
 /** An error is read before the page leaves. */
@@ -71,11 +73,12 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_photos: mapPictures,
     icon_photos_2d: mapPictures,
     icon_notes: notes.prepare,
-    icon_link: new LinksPanel(panels).prepare,
+    icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, page.device.isMobile);
   bindToolbar(page, panels);
+  bindCompany();
   connectUploads(page);
 
   const controls = byId('controls');
@@ -123,6 +126,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
   window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
 
   const closeEverything = () => {
+    hideNames();
     parts?.colours.close();
     parts?.panels.closeAll();
   };
@@ -150,7 +154,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       parts = buildParts(page, mapGetsKeys);
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
-      for (const surface of ['myCanvas', 'myCanvasQT']) {
+      for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
         find(surface)?.addEventListener('contextmenu', (event) => event.preventDefault());
       }
     },
@@ -173,7 +177,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     kBEnter() {},
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
     wheelMe: () => true,
-    show3Dmenus() {},
+    show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
       parts?.textBox.show(text, selectAll ?? true);
@@ -197,12 +201,13 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
     onCollaborators(names) {
-      show('collab_many', names !== null && names.length > 1);
-      show('collab_one', names !== null && names.length <= 1);
+      showCompany(names);
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
+      if (name === 'onStartedPresentation3D') showFlight(true);
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
@@ -213,10 +218,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       for (const id of ['icon_play_presentation_2d', 'icon_photos_2d', 'icon_transform_2d']) show(id, true);
       backend.presentationStop();
     },
-    onEndedPresentation3D() {
-      show('icon_stop_presentation_3d', false);
-      show('icon_play_presentation_3d', true);
-    },
+    onEndedPresentation3D: () => showFlight(false),
     onEndedCreation() {
       find('icon_creation_presentation')?.classList.remove('mebutton_active');
       backend.creationLeave();

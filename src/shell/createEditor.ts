@@ -3,9 +3,10 @@ import { dropHandlers } from '../exchange/drops.ts';
 import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
+import { createSpace } from './createSpace.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
@@ -21,6 +22,7 @@ import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
+import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
@@ -51,22 +53,31 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     data: shared,
     activeMap,
+    channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
   let madeHands: Hands | undefined;
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
-    madeHands ??= createHands({
-      settings,
-      view,
-      frontEnd,
-      host,
-      hooks: shared,
-      animation: ports.frames.animation,
-    });
+    if (madeHands) return madeHands;
+    const { animation } = ports.frames;
+    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, animation });
+    madeHands.machina.add(space.states);
     return madeHands;
   };
+  const sharing = new Sharing({
+    identity,
+    frontEnd,
+    flags: shared,
+    person: personInCookie(document.cookie),
+    isReading: () => isForReading(settings),
+    hand: {
+      isBusy: () => madeHands?.machina.holds() ?? false,
+      holds: (item) => madeHands?.machina.holds(item) ?? false,
+    },
+  });
+  const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -75,6 +86,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
+      if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
       machina.setStateIdle();
     },
@@ -122,7 +134,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
   });
   Object.assign(services.research, drops);
-  const savedMaps = new SavedMaps({ controller, service, answers, navigator, frontEnd, settings });
+  const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
@@ -139,7 +151,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     photos,
     imageEditor,
     view,
+    space,
     controller,
+    sharing,
     services,
     importing,
     hands,
@@ -155,6 +169,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       importing,
       ports,
       saved: savedMaps,
+      sharing,
       page: window,
     }),
   };

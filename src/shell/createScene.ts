@@ -1,5 +1,6 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
 import { pageClock } from '../foundation/timers.ts';
+import type { SharingChannel } from '../history/channel.ts';
 import { createHistory } from '../history/history.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/library.ts';
@@ -20,11 +21,12 @@ interface SceneParts extends EditorParts {
   /** The libraries that the page brings along. */
   readonly data: Orvella;
   activeMap(): PMapDocument | null;
+  channelFor(map: PMapDocument): SharingChannel;
 }
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
-export function createScene({ settings, host, errors, identity, data, activeMap }: SceneParts) {
+export function createScene({ settings, host, errors, identity, data, activeMap, channelFor }: SceneParts) {
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
   const view = new MindMapView({
@@ -48,10 +50,10 @@ export function createScene({ settings, host, errors, identity, data, activeMap 
     report: (error) => errors.report(error),
   });
   let toldReach: HistoryReach | undefined;
-  /** Once a change has come to rest on the map, the page can show what is now. */
+  /** The page shows whether there is something to undo or redo. */
   const tellOfHistory = () => {
     const reach = activeMap()?.stack.reach;
-    if (reach === toldReach || frames.animation.changesMap) return;
+    if (reach === toldReach) return;
     toldReach = reach;
     frontEnd.onBackendEvent('onChangedHistory', reach);
   };
@@ -76,10 +78,16 @@ export function createScene({ settings, host, errors, identity, data, activeMap 
     styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,
-    partsFor: (map) => ({
-      stack: createHistory(map, { alert: (text) => alert(text) }),
-      screen: view.viewportOf(map),
-    }),
+    partsFor(map) {
+      // An open panel shows also what others have changed, although that is nobody's step here.
+      map.journal.onChange(({ cause }) => {
+        if (cause === 'others') toldReach = undefined;
+      });
+      return {
+        stack: createHistory(map, { alert: (text) => alert(text), channel: channelFor(map) }),
+        screen: view.viewportOf(map),
+      };
+    },
   };
   return { view, pictures, ports };
 }

@@ -2,6 +2,7 @@ import type { ImageEditor } from '../exchange/photoEditing.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { MapPorts } from '../model/live/ports.ts';
 import type { PageHooks } from '../page/hooks.ts';
+import type { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { PictureStore } from '../view2d/pictureStore.ts';
 import type { Hands } from './hands.ts';
@@ -10,6 +11,7 @@ import type { HostMaps } from './maps/hostMaps.ts';
 import type { Importing } from './maps/importing.ts';
 import type { MainController } from './maps/mainController.ts';
 import type { SavedMaps } from './maps/savedMaps.ts';
+import type { Sharing } from './maps/sharing/sharing.ts';
 import type { WebMaps } from './maps/webMaps.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import type { PhotoEditor } from './photoEditor.ts';
@@ -23,6 +25,7 @@ export interface Editor {
   readonly ports: MapPorts;
   readonly pictures: PictureStore;
   readonly view: MindMapView;
+  readonly space: Space;
   readonly png: PngExporter;
   readonly photos: PhotoEditor;
   readonly imageEditor: ImageEditor;
@@ -31,6 +34,7 @@ export interface Editor {
   readonly hostMaps: HostMaps;
   readonly importing: Importing;
   readonly savedMaps: SavedMaps;
+  readonly sharing: Sharing;
   readonly webMaps: WebMaps;
   /** Made with the first map. */
   hands(): Hands;

@@ -9,6 +9,12 @@ export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   ovglobal_StyleLibrary?: unknown;
   frontend?: FrontEnd;
   core?: PageServices;
+  /** Others are in the map, or have changed it since it was saved. */
+  global_CollaborationOngoing?: boolean;
+  /** How the 3D view is shown; its buttons set these before it is entered. */
+  global_The3DStereo?: boolean;
+  global_The3DLoop?: boolean;
+  global_The3DAugmented?: boolean;
   /** Base64 of a map in XML that the page brings along. */
   file_ToLoad?: string;
 }

@@ -96,8 +96,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     needsRender: () => shownMap().needsRender(),
     /** For changes that lie over the map or move the view: the map's items are not asked again. */
     needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),
-    /** An edit is still gliding to its end. */
-    isStackStillGoingForward: () => shownMap().stack.stillGoingForward,
 
     /** Calls back at every change of the selection, until the result is called. */
     onSelectionChanged(listener: () => void): () => void {

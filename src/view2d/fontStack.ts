@@ -5,14 +5,17 @@ const KINDS: readonly [kind: string, names: RegExp][] = [
   ['cursive', /Comic/i],
 ];
 
+/** Takes the name of a font, or a font text. */
+export const kindOfFont = (font: string): string =>
+  KINDS.find(([, names]) => names.test(font))?.[0] ?? 'sans-serif';
+
 const stacks = new Map<string, string>();
 
 /** A font text with a font of the same kind behind it, for computers that lack the map's font. */
 export function withStandIn(font: string): string {
   const known = stacks.get(font);
   if (known) return known;
-  const [kind = 'sans-serif'] = KINDS.find(([, names]) => names.test(font)) ?? [];
-  const stack = `${font}, ${kind}`;
+  const stack = `${font}, ${kindOfFont(font)}`;
   stacks.set(font, stack);
   return stack;
 }

@@ -2,13 +2,17 @@ import type { PMapDocument } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
+import type { Notes } from '../model/live/notes.ts';
+import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { Stage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
+import { arrive } from './motion/newPictures.ts';
 import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
 
 interface Running {
-  readonly changes: NotedChanges;
+  /** None when something is shown that is no change of the map. */
+  readonly notes?: Notes;
   readonly stages: readonly Stage[];
   /** Milliseconds since the change. */
   elapsed: number;
@@ -21,11 +25,17 @@ interface Running {
 export class MapDisplay implements DisplayLayer {
   readonly #map: PMapDocument;
   #running: Running | undefined;
+  #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
 
-  constructor(map: PMapDocument) {
+  /** People may have asked for less motion: then every change shows at once. */
+  constructor(
+    map: PMapDocument,
+    private readonly isStill = () => false,
+  ) {
     this.#map = map;
     map.journal.onChange((changes) => this.#follow(changes));
+    map.eventPictureCame.add((owner, layer) => this.#welcome(owner, layer));
   }
 
   /** The next frame shows something else than the map as it is. */
@@ -38,25 +48,44 @@ export class MapDisplay implements DisplayLayer {
     this.#map.needsRender();
   }
 
+  /** From now on the map shows as it is. */
+  rest(): void {
+    if (this.#running) this.#map.ports.frames.animation.stop();
+    this.#fill = null;
+  }
+
   #follow(changes: NotedChanges): void {
-    const map = this.#map;
-    const { animation } = map.ports.frames;
-    map.needsRender();
-    const stages = stagesOf(changes, map);
-    if (stages.length > 0) {
-      const running: Running = { changes, stages, elapsed: 0 };
-      this.#running = running;
-      animation.start({
-        duration: stages.reduce((sum, { duration }) => sum + duration, 0),
-        isForShow: true,
-        frame: (elapsed) => {
-          running.elapsed = elapsed;
-        },
-        end: () => {
-          if (this.#running === running) this.#running = undefined;
-        },
-      });
-    } else if (this.#running?.changes.notes.overlap(changes.notes)) animation.stop();
+    const { notes } = changes;
+    this.#map.needsRender();
+    const stages = this.isStill() ? [] : stagesOf(changes, this.#map);
+    if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
+    else if (this.#running?.notes?.overlap(notes)) this.#map.ports.frames.animation.stop();
+  }
+
+  /** Pictures that come late fade in, unless something else is moving: then they are just there. */
+  #welcome(owner: IAlphaville, layer: number): void {
+    // Several topics may wait for the same one.
+    if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
+      this.#arriving.owners.push(owner);
+    } else if (!this.isStill() && !this.#map.ports.frames.animation.onGoingAnimation) {
+      const owners = [owner];
+      this.#arriving = { owners, stages: arrive(owners, layer), elapsed: 0 };
+      this.#run(this.#arriving);
+    }
+  }
+
+  #run(running: Running): void {
+    this.#running = running;
+    this.#map.ports.frames.animation.start({
+      duration: running.stages.reduce((sum, { duration }) => sum + duration, 0),
+      isForShow: true,
+      frame: (elapsed) => {
+        running.elapsed = elapsed;
+      },
+      end: () => {
+        if (this.#running === running) this.#running = undefined;
+      },
+    });
   }
 
   /** Runs the work, which draws the map, while the map is as the frame shows it. */
@@ -67,7 +96,7 @@ export class MapDisplay implements DisplayLayer {
     }
     const map = this.#map;
     const stage = this.#running && stageAt(this.#running);
-    const before = stage?.isBefore ? this.#running?.changes.notes : undefined;
+    const before = stage?.isBefore ? this.#running?.notes : undefined;
     const values = new PassingValues();
     before?.exchange();
     let haveMoved = before?.haveMoved ?? false;

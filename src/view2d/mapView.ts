@@ -16,6 +16,8 @@ const BLUR_RADIUS = 20;
 const BELOW_MAP = '1999';
 const ABOVE_MAP = '2001';
 
+const wantsLessMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
 export interface MapViewParts {
   settings: Pick<Settings, 'useDevicePixelRatio'>;
   canvas: HTMLCanvasElement;
@@ -64,6 +66,11 @@ export class MindMapView {
     return this.#parts.canvas;
   }
 
+  /** The surface of the 3D scene, which sizes it. Some pages have none. */
+  get canvas3D(): HTMLCanvasElement | null {
+    return this.#parts.canvas3D ?? null;
+  }
+
   /** Surface pixels for each page pixel: events on the map count in these. */
   get ratio(): number {
     return this.#pane.ratio;
@@ -78,13 +85,14 @@ export class MindMapView {
 
   /** What of a map is on its way. */
   displayOf(map: PMapDocument): MapDisplay {
-    const display = this.#displays.get(map) ?? new MapDisplay(map);
+    const display = this.#displays.get(map) ?? new MapDisplay(map, wantsLessMotion);
     this.#displays.set(map, display);
     return display;
   }
 
   /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
   activate(map: PMapDocument): void {
+    if (this.#map) this.displayOf(this.#map).rest();
     this.#map = map;
     this.displayOf(map);
     this.toolTip.hide();
@@ -104,7 +112,7 @@ export class MindMapView {
     display.draw(() => {
       const picture = known ?? pictureOf(map);
       // One of things on their way serves for a single frame.
-      this.#picture = display.isPassing || frames.skipCalc ? undefined : picture;
+      this.#picture = display.isPassing ? undefined : picture;
       drawMap(pen, map, view, picture);
       drawOverlays(pen, map, view, this.toolTip);
     });
@@ -133,15 +141,10 @@ export class MindMapView {
   }
 
   #fitSurfaces(): Pane {
-    const { settings, tourCanvas, canvas3D } = this.#parts;
+    const { settings, tourCanvas } = this.#parts;
     const pane = windowPane(settings);
     this.#surface.resize(pane);
     if (tourCanvas) resizeCanvas(tourCanvas, pane);
-    // The 3D scene has a density of its own.
-    if (canvas3D) {
-      canvas3D.width = pane.width;
-      canvas3D.height = pane.height;
-    }
     return pane;
   }
 }

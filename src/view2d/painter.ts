@@ -36,7 +36,7 @@ export interface View {
 
 /** Settles all that depends on where the topics stand, and takes the map as it is then. */
 export function pictureOf(map: PMapDocument): MapPicture {
-  if (!map.ports.frames.skipCalc) calcBoundaries(map);
+  calcBoundaries(map);
   calcRelationships(map);
   return new MapPicture(map);
 }

@@ -3,10 +3,11 @@ import type { RectF } from '../foundation/rect.ts';
 import type { Picture } from '../model/live/ports.ts';
 import type { Alpha } from '../presentation/liveliness/fades.ts';
 
-/** Takes filled figures: the drawing surface, or the 3D scene, which gives them depth. */
+/** Takes figures and lines: the drawing surface, or the 3D scene, which gives them depth. */
 export interface FigureTarget {
   /** The figure is moved by (dx, dy). */
   fillPath(path: BBPath, color: string, dx?: number, dy?: number): void;
+  strokePath(path: BBPath, color: string, width: number, dx?: number, dy?: number): void;
 }
 
 /**
@@ -16,7 +17,6 @@ export interface FigureTarget {
  * Whoever changes opacity, dashes, joins, caps, shadow or rotation puts them back before the next item is drawn.
  */
 export interface Pen extends FigureTarget {
-  strokePath(path: BBPath, color: string, width: number, dx?: number, dy?: number): void;
   /** Fills the figure, then draws its outline on top; either is left out without a colour. */
   drawPath(
     path: BBPath,

@@ -1,9 +1,11 @@
-/** Every picture that the built-in libraries promise: its address below the resource root, and how it is made. */
+/** Every picture that the built-in libraries and the 3D view promise: its address below the resource root, and how it is made. */
+import { readdirSync, readFileSync } from 'node:fs';
 import { type PictureLibraries, pictureLibraries } from '../../src/model/properties/library/libraries.ts';
 import { styleLibrary } from '../../src/model/properties/styles/library.ts';
 import { CANVAS_SPRITES } from '../../src/page/pictures/canvasSprites.ts';
 import { background } from './backgrounds.ts';
 import { firstSetIcon, secondSetIcon, thirdSetIcon } from './iconPictures.ts';
+import { skies } from './panoramas/skies.ts';
 import { drawPng } from './render.ts';
 import { stylePreview } from './stylePreviews.ts';
 import { topicPicture } from './topicPictures.ts';
@@ -132,6 +134,22 @@ const themes = () =>
     drawn(`ui/themes/${style.guid}.png`, stylePreview(style), SIZES.theme),
   );
 
+/** Fonts that the 3D view makes into letters in space; only this form of them can be read there. */
+const FAMILIES = ['noto-sans', 'noto-sans-mono', 'noto-serif'];
+
+const letters = () =>
+  FAMILIES.flatMap((family) => {
+    const folder = `node_modules/@fontsource/${family}`;
+    const version = readFileSync(`${folder}/package.json`, 'utf8');
+    const copy = (file: string, name: string) => ({
+      path: `fonts/${name}`,
+      recipe: `${name} ${version}`,
+      make: () => readFileSync(`${folder}/${file}`),
+    });
+    const fonts = readdirSync(`${folder}/files`).filter((file) => /-(400|700)-normal\.woff$/.test(file));
+    return [copy('LICENSE', `${family}.txt`), ...fonts.map((file) => copy(`files/${file}`, file))];
+  });
+
 export function allPictures(): Picture[] {
   const libraries = pictureLibraries();
   return [
@@ -141,5 +159,7 @@ export function allPictures(): Picture[] {
     ...backgrounds(libraries),
     ...uiPictures(),
     ...themes(),
+    ...skies(),
+    ...letters(),
   ];
 }

@@ -1,4 +1,5 @@
 import { Point } from '../../foundation/point.ts';
+import { pushReversed } from '../../model/live/walks.ts';
 import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
@@ -34,12 +35,11 @@ export function readFreeMind(text: string): ForeignMap {
     const id = attribute(element, 'ID');
     if (id !== undefined) named.set(id, topic);
     const inherited = handedDown(node);
-    const below = Array.from(elementsIn(element, 'node'), (child) => ({
-      element: child,
-      parent: topic,
-      inherited,
-    }));
-    waiting.push(...below.reverse());
+    const below = [...elementsIn(element, 'node')];
+    pushReversed(
+      waiting,
+      below.map((child) => ({ element: child, parent: topic, inherited })),
+    );
   }
   for (const topic of topics.keys()) {
     const { link } = topic;

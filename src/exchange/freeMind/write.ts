@@ -1,5 +1,4 @@
 import { OVColor } from '../../foundation/colors.ts';
-import { isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -13,26 +12,27 @@ import { arrowOf, styleOf, widthOf } from './values.ts';
 /** FreeMind's curves bend more than those of this editor. */
 const INCLINATION = 0.65;
 
-interface Node extends FileElement {
-  readonly children: FileElement[];
-}
-
 /** The file has a single root: the central topic, or else the first floating one. The other trees hang on it. */
 export function writeFreeMind(map: PMapDocument): string {
-  const roots = rootsOf(map);
+  const [root, ...others] = rootsOf(map);
+  const topics = root ? [root, ...others].flatMap(branchOf) : [];
+  const written = new Set<unknown>(topics);
   const now = String(Date.now());
-  const nodes = new Map(roots.flatMap(branchOf).map((topic) => [topic, nodeOf(topic, now)]));
-  const [first] = nodes.values();
-  for (const [topic, node] of nodes) {
-    node.children.push(
-      ...arrowsFrom(topic, nodes),
-      ...topic.children.flatMap((child) => nodes.get(child) ?? []),
-    );
+  const nodes = new Map<PTopic, FileElement>();
+  // From the last one up, so that each finds those below it written.
+  for (const topic of topics.toReversed()) {
+    const below = topic === root ? [...topic.children, ...others] : topic.children;
+    const children = [
+      ...partsOf(topic),
+      ...arrowsFrom(topic)
+        .filter(({ ref2 }) => written.has(ref2))
+        .map(arrowLink),
+      ...below.flatMap((other) => nodes.get(other) ?? []),
+    ];
+    nodes.set(topic, { name: 'node', attributes: attributesOf(topic, now), children });
   }
-  for (const other of roots.slice(1)) first?.children.push(...[nodes.get(other) ?? []].flat());
-  return asciiOf(
-    writeFile({ name: 'map', attributes: { version: '1.0.1' }, children: first ? [first] : [] }),
-  );
+  const node = root && nodes.get(root);
+  return asciiOf(writeFile({ name: 'map', attributes: { version: '1.0.1' }, children: node ? [node] : [] }));
 }
 
 /** Without a declaration FreeMind doesn't know the encoding of a file, so it has no other letters. */
@@ -48,32 +48,30 @@ function webColor(cell: Property<string>): string | undefined {
   return isSeen ? OVColor.convertOVColorToWebColor(color) : undefined;
 }
 
-function nodeOf(topic: PTopic, now: string): Node {
+function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {} {
   const { guID, text, collapsed, fontColor, fillColor, shape, link } = topic;
   return {
-    name: 'node',
-    attributes: {
-      ID: guID,
-      CREATED: now,
-      MODIFIED: now,
-      FOLDED: whenTrue(collapsed.getValue()),
-      POSITION: sideOf(topic),
-      TEXT: text.getValue(),
-      COLOR: webColor(fontColor),
-      BACKGROUND_COLOR: webColor(fillColor),
-      STYLE: styleOf(shape.getValue()),
-      LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,
-    },
-    children: [
-      extraOf({ floating: String(topic.isFloat), position: String(topic.box.position) }),
-      ...edgeOf(topic),
-      fontOf(topic),
-      ...noteOf(topic),
-      ...cloudOf(topic),
-      ...iconsOf(topic),
-    ],
+    ID: guID,
+    CREATED: now,
+    MODIFIED: now,
+    FOLDED: whenTrue(collapsed.getValue()),
+    POSITION: sideOf(topic),
+    TEXT: text.getValue(),
+    COLOR: webColor(fontColor),
+    BACKGROUND_COLOR: webColor(fillColor),
+    STYLE: styleOf(shape.getValue()),
+    LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,
   };
 }
+
+const partsOf = (topic: PTopic): FileElement[] => [
+  extraOf({ floating: String(topic.isFloat), position: String(topic.box.position) }),
+  ...edgeOf(topic),
+  fontOf(topic),
+  ...noteOf(topic),
+  ...cloudOf(topic),
+  ...iconsOf(topic),
+];
 
 /** An element of this editor's own, which FreeMind leaves alone. */
 const extraOf = (attributes: FileElement['attributes'] & {}): FileElement => ({ name: '_extra', attributes });
@@ -92,7 +90,7 @@ function edgeOf({ lineColor, tieWidth }: PTopic): FileElement[] {
   return [{ name: 'edge', attributes }];
 }
 
-function fontOf({ font: { name, size, bold, italic } }: PTopic): FileElement {
+function fontOf({ shownFont: { name, size, bold, italic } }: PTopic): FileElement {
   return {
     name: 'font',
     attributes: {
@@ -121,13 +119,14 @@ function iconsOf({ icons, map }: PTopic): FileElement[] {
   });
 }
 
-/** To topics that are in the file; a loop stands twice in the list of its topic. */
-function arrowsFrom(topic: PTopic, nodes: ReadonlyMap<PTopic, Node>): FileElement[] {
-  const starting = new Set(topic.relationships.filter(({ ref1 }) => ref1 === topic));
-  return [...starting].filter(({ ref2 }) => isTopic(ref2) && nodes.has(ref2)).map(arrowLink);
-}
+/** A loop stands twice in the list of its topic. */
+const arrowsFrom = (topic: PTopic): PRelationship[] => [
+  ...new Set(topic.relationships.filter(({ ref1 }) => ref1 === topic)),
+];
 
 function arrowLink(line: PRelationship): FileElement {
+  // Its ends may have moved since the last frame.
+  line.reCalc();
   const inclination = (cp: number) => {
     const { x, y } = line.bezier.getCP(cp).times(INCLINATION);
     return `${Math.trunc(x)};${Math.trunc(y)};`;

@@ -1,6 +1,8 @@
 import { Point } from '../../foundation/point.ts';
+import { pushReversed } from '../../model/live/walks.ts';
 import { EPenPattern } from '../../model/properties/enums.ts';
 import type { ForeignMap, ForeignRelationship, ForeignTopic } from '../foreignMap.ts';
+import { placeOnMap } from '../importedPlaces.ts';
 import {
   type MMMap,
   type MMStyle,
@@ -43,7 +45,7 @@ export function readMindMaster({ root, theme, images, connections }: MMMap): For
     topics.push(topic);
     if (source.id) named.set(source.id, topic);
     const below = present(source.children, readTopic).map((child) => ({ source: child, parent: topic }));
-    waiting.push(...below.reverse());
+    pushReversed(waiting, below);
   }
   const relationships = present(connections, readConnection).flatMap((connection): ForeignRelationship[] => {
     const [from, to] = [named.get(connection.from_id), named.get(connection.to_id)];
@@ -57,7 +59,7 @@ const present = <T>(items: readonly unknown[] = [], read: (json: unknown) => T |
   items.flatMap((item) => read(item) ?? []);
 
 function positionOf({ pos: [x, y] = [] }: MMTopic): Point | undefined {
-  return typeof x === 'number' && typeof y === 'number' ? new Point(x, y) : undefined;
+  return typeof x === 'number' && typeof y === 'number' ? placeOnMap(new Point(x, y)) : undefined;
 }
 
 /** That of the topic's place, in which its own style replaces all but missing colours. */

@@ -7,7 +7,6 @@ const ENTITIES: ReadonlyMap<string, string> = new Map([
   ['lt', '<'],
   ['gt', '>'],
   ['quot', '"'],
-  ['#39', "'"],
   ['nbsp', ' '],
 ]);
 
@@ -16,5 +15,8 @@ export function plainTextOfInline(text: string): string {
   return text
     .replace(BREAK, '\n')
     .replace(TAGS, '')
-    .replace(/&(\w+|#39);/g, (entity, name: string) => ENTITIES.get(name) ?? entity);
+    .replace(/&(?:#(\d+)|(\w+));/g, (entity, code?: string, name = '') => {
+      const isLetter = Number(code) <= 0x10ffff;
+      return isLetter ? String.fromCodePoint(Number(code)) : (ENTITIES.get(name) ?? entity);
+    });
 }

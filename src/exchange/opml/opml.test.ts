@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { attributeText } from '../../model/records/xml.ts';
 import { writeOutline } from '../outline.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
 import { opml } from './opml.ts';
@@ -50,24 +51,29 @@ test.each([
   [
     'version 2 has formatted texts',
     documentOf(
-      '<outline text="a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D List&lt;T&gt; 1 &lt; 2"/>',
+      '<outline text="a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D&amp;#8217;s &amp;#99999999; List&lt;T&gt; 1 &lt; 2"/>',
       '2.0',
     ),
-    'a b R&D List<T> 1 < 2\r\n',
+    'a b R&D’s &#99999999; List<T> 1 < 2\r\n',
   ],
 ])('%s', (_, file, outline) => {
   expect(writeOutline(open(file))).toBe(outline);
 });
 
-test('notes are plain text or HTML; links get a scheme', () => {
-  const [first, second] = open(
-    documentOf(
-      '<outline text="C" _note="a &lt; b&#10;c" url="example.org"/><outline text="F" _note="no" note="&lt;i&gt;d&lt;/i&gt;"/>',
-    ),
-  ).topics;
-  expect(first?.note.html.getValue()).toBe('<html><body>a &lt; b<br>c</body></html>');
-  expect(first?.link.getValue()).toBe('http://example.org');
-  expect(second?.note.html.getValue()).toBe('<html><body><i>d</i></body></html>');
+test.each([
+  ['a < b\nc', 'a &lt; b<br>c'],
+  ['a <b>b</b>\nc', 'a <b>b</b><br>c'],
+  ['<p>a\nb</p>', '<p>a\nb</p>'],
+])('the note %j is plain text or HTML', (note, html) => {
+  const outline = `<outline text="C"${attributeText('_note', note)}/>`;
+  const [topic] = open(documentOf(outline)).topics;
+  expect(topic?.note.html.getValue()).toBe(`<html><body>${html}</body></html>`);
+});
+
+test('links get a scheme, and one name of the note counts before the other', () => {
+  const [topic] = open(documentOf('<outline text="C" url="example.org" _note="no" note="yes"/>')).topics;
+  expect(topic?.link.getValue()).toBe('http://example.org');
+  expect(topic?.note.html.getValue()).toBe('<html><body>yes</body></html>');
 });
 
 test('floating topics keep their places as soon as one place is told', () => {

@@ -1,4 +1,5 @@
 import { Point } from '../../foundation/point.ts';
+import { pushReversed } from '../../model/live/walks.ts';
 import { elementIn, elementsIn, type XmlElement } from '../../model/records/xml.ts';
 import type { ForeignMap, ForeignTopic } from '../foreignMap.ts';
 import { noteFromText } from '../richText.ts';
@@ -34,7 +35,7 @@ export function readOpml(text: string): ForeignMap {
     };
     topics.push(topic);
     const below = Array.from(elementsIn(element, 'outline'), (child) => ({ element: child, parent: topic }));
-    waiting.push(...below.reverse());
+    pushReversed(waiting, below);
   }
   return { topics, spreadsFloats: !isPlaced };
 }

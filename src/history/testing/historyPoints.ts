@@ -32,11 +32,11 @@ export class HistoryPoints {
 
   async play(turn: Turn): Promise<void> {
     const draw = new Draw(turn.seed);
-    const before = this.#steps;
+    const before = this.#closed;
     takeTurn(this.#opened, turn, draw);
     if (turn.name === 'undo') this.#point = Math.max(0, this.#point - 1);
     else if (turn.name === 'redo') this.#point = Math.min(this.#last, this.#point + 1);
-    else this.#goOn(this.#steps - before);
+    else this.#goOn(this.#closed - before);
     // Half of the time the next turn interrupts the animation of this one.
     await letTimePass(this.#opened, draw.below(2) ? 1000 : draw.below(300));
     this.#compare();
@@ -50,16 +50,11 @@ export class HistoryPoints {
   }
 
   #compare(): void {
-    const { map, loop, stack } = this.#opened;
-    if (loop.animation.onGoingAnimation || stack.stillGoingForward) return;
+    const { map, loop } = this.#opened;
+    if (loop.animation.onGoingAnimation) return;
     const now = stateOf(map);
     const before = this.#known[this.#point];
     if (before) expect(differences(before, now, 3)).toEqual([]);
     this.#known[this.#point] = now;
-  }
-
-  /** Closed ones and the open one. */
-  get #steps(): number {
-    return this.#closed + Number(this.#opened.stack.stillGoingForward);
   }
 }

@@ -41,7 +41,11 @@ export class Keys implements HeldKeys {
   }
 
   get space(): boolean {
-    return this.#down.has('space');
+    return this.isHeld('space');
+  }
+
+  isHeld(key: KeyName): boolean {
+    return this.#down.has(key);
   }
 
   /** Listens last of all, so that whoever answers a key in the page comes first. */

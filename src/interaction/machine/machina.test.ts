@@ -1,4 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
+import { selectOnly } from '../../model/live/selection.ts';
 import type { ArgsOfEvent, GestureArgs, WheelArgs } from './events.ts';
 import { AState } from './state.ts';
 import { createHands, gestureArgs, RestingState } from './testing/hands.ts';
@@ -178,6 +179,18 @@ describe('Machina', () => {
     machina.unblock();
     machina.block();
     expect(machina.isIt('BlockedState')).toBe(true);
+  });
+
+  it('keeps others from taking the selected topic away while a panel works on it', () => {
+    const { machina, map, topic } = createHands({}, 'C\n  A\n  B');
+    selectOnly(map, topic('A'));
+    expect(machina.holds(topic('A'))).toBe(false);
+    machina.block();
+    expect([topic('A'), topic('B'), undefined].map((item) => machina.holds(item))).toEqual([
+      true,
+      false,
+      false,
+    ]);
   });
 
   it('returns to rest when a press is taken away', () => {

@@ -1,3 +1,4 @@
+import type { IMapItem } from '../../model/live/item.ts';
 import {
   type ArgsByEvent,
   CommandArgs,
@@ -115,6 +116,11 @@ export class Machina {
   /** Asks the current state to give up what it is doing. */
   quit(): boolean {
     return this.invoke('quit', 'quit');
+  }
+
+  /** Whether the user works on an item, or moves anything, so that others have to wait. */
+  holds(item?: IMapItem): boolean {
+    return this.#current?.holds(item) ?? false;
   }
 
   /** The press that is under way was taken away: no release will come. */

@@ -2,14 +2,16 @@
 import type { Settings } from '../../foundation/settings.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
+import type { KeyName } from '../input/keyNames.ts';
 import type { AState } from './state.ts';
 
-/** Which of these keys are held now. */
+/** Which keys are held now. */
 export interface HeldKeys {
   readonly shift: boolean;
   readonly ctrl: boolean;
   readonly super: boolean;
   readonly space: boolean;
+  isHeld(key: KeyName): boolean;
 }
 
 export interface MachinaParts {

@@ -1,4 +1,5 @@
 import type { Settings } from '../../foundation/settings.ts';
+import type { IMapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import { type GestureArgs, KeyArgs, type ShortcutArgs, type WheelArgs } from './events.ts';
@@ -118,6 +119,13 @@ export abstract class AState {
   }
 
   quit(): void {}
+
+  /**
+   * Whether an item must stay as it is while this state lasts, or any item at all: what others do to the map then waits.
+   */
+  holds(_item?: IMapItem): boolean {
+    return false;
+  }
 
   /** For the machine only. */
   enter(machina: Machina): void {

@@ -27,9 +27,8 @@ export class AlternateMenuInteractionState extends AState {
   override release(args: GestureArgs): void {
     super.release(args);
     const action = this.mapVC.hitTestAlternateMenu(args.center);
-    const isBusy = this.mapVC.isStackStillGoingForward();
     this.goIdle();
-    if (action === none || isBusy) return;
+    if (action === none) return;
     const { webCloud } = this.machina.parts;
     if (action === lookUp) webCloud.lookup();
     else webCloud.explore(action);

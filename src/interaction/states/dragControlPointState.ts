@@ -41,7 +41,6 @@ export class DragControlPointState extends MovingState {
   readonly #bendTo = (place: MapPoint): void => {
     const { relationship, controlPoint } = this.handle;
     relationship.setCP(controlPoint, place);
-    this.map.ports.frames.skipCalc = true;
   };
 
   drag({ center }: GestureArgs): void {

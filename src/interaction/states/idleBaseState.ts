@@ -78,7 +78,7 @@ export abstract class IdleBaseState extends AState {
 
   drag(args: GestureArgs): void {
     const { press, mapVC } = this;
-    if (!press || mapVC.isStackStillGoingForward()) return;
+    if (!press) return;
     const topic = mapVC.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);

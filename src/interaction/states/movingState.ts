@@ -28,6 +28,10 @@ export abstract class MovingState extends AState {
     return this.#isGliding;
   }
 
+  override holds(): boolean {
+    return this.#isMoved || this.#isGliding;
+  }
+
   /** To be called before each move. */
   protected move(): void {
     if (this.#isMoved) return;

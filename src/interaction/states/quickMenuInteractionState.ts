@@ -43,7 +43,7 @@ export class QuickMenuInteractionState extends AState {
   drag(): void {
     this.#isDragged = true;
     const { item } = this;
-    if (this.mapVC.isStackStillGoingForward() || !isMapItem(item)) return;
+    if (!isMapItem(item)) return;
     if (this.action === createTopicByDrag) this.go('DragCreateTopicState', item);
     if (this.action === createRelationshipByDrag) this.go('DragCreateRelationshipState', item);
   }

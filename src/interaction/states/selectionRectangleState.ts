@@ -26,7 +26,6 @@ export class SelectionRectangleState extends AState {
     const { x, y } = this.mapVC.inverseTransform(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
     setSelectionRectangle(this.map, RectF.ofEdges(left, top, x, y));
-    this.map.ports.frames.skipCalc = true;
     this.mapVC.needsRender();
   }
 

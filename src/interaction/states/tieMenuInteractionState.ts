@@ -27,7 +27,7 @@ export class TieMenuInteractionState extends AState {
 
   override release(args: GestureArgs): void {
     super.release(args);
-    if (this.#isArmed && !this.mapVC.isStackStillGoingForward()) detachSelectedTopics(this.map);
+    if (this.#isArmed) detachSelectedTopics(this.map);
     this.goIdle();
   }
 }

@@ -23,6 +23,7 @@ export abstract class TopicMoveState extends MovingState {
   /** The step of the new parent tells of the move too. */
   protected reParent(values: DragTopicValues, target: PTopic): void {
     this.handMoveOver();
-    this.glide((onEnd) => switch_Topic_Parent(values, target, { animate: true }, onEnd));
+    switch_Topic_Parent(values, target);
+    this.finish();
   }
 }

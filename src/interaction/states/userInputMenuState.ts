@@ -1,6 +1,6 @@
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit } from '../../model/live/edit.ts';
-import { isAlive, isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
@@ -39,6 +39,10 @@ export class UserInputMenuState extends AState {
     if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
     else changeTopicText(this.item, this.#text, this.machina.parts);
     if (!this.#stays) this.mapVC.panMapBackFromText();
+  }
+
+  override holds(item?: IMapItem): boolean {
+    return item === this.item;
   }
 
   /** Typing goes on when the press or the window goes elsewhere. */

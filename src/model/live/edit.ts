@@ -1,11 +1,8 @@
-/**
- * The one way to edit a map. A running animation is brought to its end first, so an edit always starts from settled
- * values; everything that the work changes and records is one undo step.
- */
+/** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
-/** Brings a running animation to its end: what it makes or deletes is then done, and can be asked about. */
+/** What still flies on after a swipe comes to its place, and into the history: edits and saved maps find it there. */
 export function settle(map: PMapDocument): void {
   map.ports.frames.animation.maybeFlushOnGoingAnimation();
 }
@@ -23,25 +20,6 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
   });
 }
 
-/**
- * For a change that its animation makes, or finishes: the work starts the animation and calls `done` at its end,
- * which closes the step.
- */
-export function editDuring(
-  map: PMapDocument,
-  kind: number,
-  work: (step: OpenStep, done: () => void) => void,
-): void {
-  settle(map);
-  const step = map.stack.begin(kind);
-  try {
-    work(step, () => step.flush());
-  } catch (error) {
-    step.flush();
-    throw error;
-  }
-}
-
 /** Joins all steps of the work into one undo. They also show as one when it is told as what kind of edit. */
 export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   settle(map);
@@ -50,8 +28,6 @@ export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   try {
     return work();
   } finally {
-    // The last step may still wait for its animation; else that goes on.
-    if (map.stack.stillGoingForward) settle(map);
     map.stack.endBigGlue();
   }
 }

@@ -1,5 +1,5 @@
 import type { GuidD } from '../../foundation/guid.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
+import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../properties/edits.ts';
@@ -53,6 +53,8 @@ export class PMapDocument extends IMapItem {
   readonly selectedItems: IMapItem[] = [];
   /** Called at every change of the selection, before the page is told. */
   readonly eventSelectionChanged = new Set<() => void>();
+  /** Called when a picture has come that was not there when the map got it; with the owner of the fading layer. */
+  readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   readonly overlays = new MapOverlays();
@@ -128,6 +130,10 @@ export class PMapDocument extends IMapItem {
   noteFields(): void {
     const { central, mapStyles, backgroundImage, foregroundImage } = this;
     this.notes?.fields<PMapDocument>(this, { central, mapStyles, backgroundImage, foregroundImage });
+  }
+
+  pictureCame(owner: IAlphaville, layer: number): void {
+    for (const listener of this.eventPictureCame) listener(owner, layer);
   }
 
   needsRender(): void {

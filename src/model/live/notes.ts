@@ -21,7 +21,13 @@ export class Notes implements CellNotes {
   constructor(readonly withReads = false) {}
 
   cell(cell: Property<unknown>): void {
-    if (!this.cells.has(cell)) this.cells.set(cell, cell.state);
+    // Some fonts and notes are made when they are first read. They stay, and with them what they are made with.
+    const isNew = this.withReads && cell.isAutomatic() && !cell.isPolished();
+    if (!isNew && !this.cells.has(cell)) this.cells.set(cell, cell.state);
+  }
+
+  read(cell: Property<unknown>): void {
+    if (this.withReads && !this.cells.has(cell)) this.cells.set(cell, cell.state);
   }
 
   box(topic: PTopic): void {

@@ -70,8 +70,6 @@ export interface EditStack extends ChangeRecorder {
   endBigGlue(): number;
   /** Nothing to undo, and no step open. */
   readonly isOnZero: boolean;
-  /** A step is open: an edit is still gliding to its end. */
-  readonly stillGoingForward: boolean;
   /** Another object after every change of the history. */
   readonly reach: HistoryReach;
   undo(): void;

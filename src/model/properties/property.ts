@@ -38,9 +38,9 @@ export interface CellState<T = unknown> {
 
 /** Is told of cells before they change. */
 export interface CellNotes {
-  /** Also before an automatic value is computed because somebody reads it. */
-  readonly withReads: boolean;
   cell(cell: Property<unknown>): void;
+  /** An automatic value is about to be computed because somebody reads it. */
+  read(cell: Property<unknown>): void;
 }
 
 /** What a cell asks of the item that it belongs to. */
@@ -73,7 +73,7 @@ export class Property<T> {
 
   getValue(): T {
     if (this.automatic && !this.polished) {
-      if (this.owner.notes?.withReads) this.owner.notes.cell(this);
+      this.owner.notes?.read(this);
       // Nobody is told of a value that only came to light by being read.
       this.value = this.owner.automaticValue(this.name, this.field);
       this.polished = true;

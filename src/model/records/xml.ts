@@ -73,7 +73,7 @@ export interface XmlParser {
 }
 
 /** It may name the encoding of the file that the text came from, which some parsers would go by. */
-const DECLARATION = /^\s*(<\?xml[^>]*>)?/;
+const DECLARATION = /^\s*(<\?xml\s[^>]*>)?/;
 
 /** Makes gigabytes of a few letters. No program writes it into the documents that are read here. */
 const EXPANDING = '<!ENTITY';

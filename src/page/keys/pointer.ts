@@ -7,7 +7,7 @@ export function keepPresses(controls: HTMLElement): void {
   }
   // A click on a button leaves the keyboard where it is, mostly with the map.
   controls.addEventListener('mousedown', (event) => {
-    if (event.target instanceof Element && !event.target.closest(`${TEXT}, select, option, .note`)) {
+    if (event.target instanceof Element && !event.target.closest(`${TEXT}, select, option, .note_text`)) {
       event.preventDefault();
     }
   });

@@ -1,5 +1,6 @@
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
+import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { type IconName, icon } from '../pictures/icons.ts';
 import {
@@ -39,7 +40,7 @@ export class LinksPanel {
   private topics = '';
   private problemTimer = 0;
 
-  constructor(panels: Panels) {
+  constructor({ device }: Page, panels: Panels) {
     const handIn = () => this.write((links) => links);
     // When the panel closes on a phone, nothing takes the focus from the field.
     panels.whenWritten('link_panel', handIn);
@@ -48,7 +49,10 @@ export class LinksPanel {
     panels.whenOpened('link_panel', () => {
       const selected = backend.function('getSelectedTopicIDs', '');
       this.topics = selected.ok === 1 ? selected.ids.join() : '';
-      this.elements.at(-1)?.field.focus({ preventScroll: true });
+      // On a phone the keyboard would cover what may only be opened.
+      if (!device.isMobile || this.links.length === 0) {
+        this.elements.at(-1)?.field.focus({ preventScroll: true });
+      }
     });
   }
 

@@ -65,6 +65,7 @@ test('a map that is only read shows its notes without anything that can act', as
   core.select({ topics: 1 });
   frontEnd.triggerStartNotes();
   expect(byId('notes_holder').textContent).toBe('Read');
+  expect(byId('notes_holder').offsetHeight).toBeGreaterThan(20);
   expect(byId('notes_holder').innerHTML).not.toContain('hit');
   expect(text()).toBeNull();
 });

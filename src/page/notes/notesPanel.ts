@@ -55,7 +55,7 @@ export class NotesPanel {
 
   private async open(): Promise<void> {
     this.topic = backend.getLastSelectedTopicID() ?? '';
-    const text = make('div', 'note');
+    const text = make('div', 'note_text');
     text.tabIndex = 0;
     text.innerHTML = cleanHtml(this.note);
     this.holder.replaceChildren(text);
@@ -88,7 +88,8 @@ export class NotesPanel {
       keepPicture: (picture) => keepPicture(this.page, picture),
     });
     this.load(this.editor);
-    this.editor.focusEnd();
+    // On a phone the keyboard would cover what may only be read.
+    if (!this.page.device.isMobile || this.note === '') this.editor.focusEnd();
   }
 
   private load(editor: RichText): void {

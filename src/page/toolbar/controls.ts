@@ -10,6 +10,8 @@ import { chooseFile, chooseImport } from '../files/opening.ts';
 import { saveMap } from '../files/saving.ts';
 import type { Page } from '../page.ts';
 import type { IconName } from '../pictures/icons.ts';
+import { edit, present } from '../presenting/bars.ts';
+import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/space.ts';
 import type { SelectionNotice } from '../states.ts';
 import { closeMap, saveAndClose } from './closing.ts';
 
@@ -94,17 +96,17 @@ export const CONTROLS = {
   icon_lines: { name: 'Lines', shows: (s) => s.hasDiverseItemSelection, opens: 'lines_panel' },
   icon_ties: { name: 'Tie style', shows: (s) => s.onlyTopics, opens: 'tie_style_panel' },
   icon_font: { name: 'Text format', shows: (s) => s.canHasText, opens: 'font_panel' },
-  icon_presentation: { name: 'Present' },
+  icon_presentation: { name: 'Present', does: present, closes: 'panel' },
 
   // The bars that take their place while presenting
-  icon_back_presentation: { name: 'Back' },
+  icon_back_presentation: { name: 'Back', does: edit },
   icon_creation_presentation: { name: 'Replay the creation' },
   icon_focus_lens_presentation: { name: 'Focus lens' },
   icon_2d_presentation: { name: 'Slides' },
   icon_speaker: { name: 'Text to Speech' },
-  icon_3d_VR: { name: 'Virtual reality' },
-  icon_3d_AR: { name: 'Augmented reality' },
-  icon_3d_presentation: { name: '3D' },
+  icon_3d_VR: { name: 'Virtual reality', does: enterVR },
+  icon_3d_AR: { name: 'Augmented reality', does: enterAR },
+  icon_3d_presentation: { name: '3D', does: enter3D },
   icon_back_presentation_2d: { name: 'Back', icon: 'icon_back_presentation' },
   icon_capture_presentation_2d: { name: 'Record slide', icon: 'icon_capture_presentation' },
   icon_play_presentation_2d: { name: 'Play', icon: 'icon_play_presentation' },
@@ -117,13 +119,27 @@ export const CONTROLS = {
     blocksMap: true,
   },
   icon_transform_2d: { name: 'Rotate and skew', icon: 'icon_transform', opens: 'transform_panel' },
-  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation' },
-  icon_capture_presentation_3d: { name: 'Record view', icon: 'icon_capture_presentation' },
-  icon_play_presentation_3d: { name: 'Play', icon: 'icon_play_presentation' },
-  icon_stop_presentation_3d: { name: 'Stop', icon: 'icon_stop_presentation' },
-  icon_clear_presentation_3d: { name: 'Remove all views', icon: 'icon_clear_presentation' },
+  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation', does: leave3D },
+  icon_capture_presentation_3d: {
+    name: 'Record view',
+    icon: 'icon_capture_presentation',
+    does: recordPlace,
+  },
+  icon_play_presentation_3d: {
+    name: 'Play',
+    icon: 'icon_play_presentation',
+    does: 'presentation3DPlay',
+  },
+  icon_stop_presentation_3d: { name: 'Stop', icon: 'icon_stop_presentation', does: stop3D },
+  icon_clear_presentation_3d: {
+    name: 'Remove all views',
+    icon: 'icon_clear_presentation',
+    does: clearPlaces,
+  },
 
   // The map and its view
+  collab_one: { name: 'Who is here' },
+  collab_many: { name: 'Who is here' },
   icon_save: { name: 'Save to a file', opens: 'filesave_panel' },
   undo: { name: 'Undo', does: 'undo' },
   redo: { name: 'Redo', does: 'redo' },

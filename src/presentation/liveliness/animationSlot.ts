@@ -18,6 +18,8 @@ interface SlotOwner {
   changed(): void;
   /** Runs the work; an error is reported, gives false, and stops nobody else. */
   attempt(work: () => void): boolean;
+  /** No frames come that could move a tween on. */
+  isResting(): boolean;
 }
 
 /**
@@ -44,12 +46,20 @@ export class AnimationSlot {
     return this.#tween !== undefined && !this.#tween.movesView;
   }
 
+  /** Something is still seen on its way, although the map has changed already. */
+  get isShowing(): boolean {
+    return this.#tween?.isForShow === true;
+  }
+
   /** True while a cancelled tween runs its end: a chain that should stop there starts no further step. */
   get animationCancellationHappening(): boolean {
     return this.#settling !== undefined;
   }
 
-  /** Settles the running tween and starts this one. A tween started while another is being cancelled is settled in its turn. */
+  /**
+   * Settles the running tween and starts this one. A tween started while another is being cancelled is settled in its
+   * turn, and one that no frame would move at once.
+   */
   start(tween: Tween): void {
     if (this.#settling) {
       this.#settling.push(tween);
@@ -58,6 +68,7 @@ export class AnimationSlot {
     this.#settle();
     this.#tween = tween;
     this.#elapsed = 0;
+    if (this.#owner.isResting()) this.#settle();
     this.#owner.changed();
   }
 

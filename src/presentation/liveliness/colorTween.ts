@@ -1,7 +1,5 @@
 import { HSLColor } from '../../foundation/colors.ts';
 import { EasingEquations } from '../../foundation/easing.ts';
-import type { FrameLoop } from './frameLoop.ts';
-import { CHANGE_MS } from './tweens.ts';
 
 const { linear } = EasingEquations;
 
@@ -22,27 +20,4 @@ export function interpolatedColor(from: HSLColor, to: HSLColor, elapsed: number,
   const darkening = duration - white;
   const luminosity = darkening > 0 ? linear(elapsed - white, 1, to.luminosity - 1, darkening) : 1;
   return new HSLColor(to.hue, saturation, luminosity, alpha);
-}
-
-/** Colours are colour texts; the last one is the very text that was handed in. */
-export function animateColor(
-  loop: FrameLoop,
-  from: string,
-  to: string,
-  update: (color: string) => void,
-  onEnd?: () => void,
-): void {
-  const fromHsl = HSLColor.fromOVColor(from);
-  const toHsl = HSLColor.fromOVColor(to);
-  loop.animation.start({
-    duration: CHANGE_MS,
-    frame: (elapsed) => {
-      update(interpolatedColor(fromHsl, toHsl, elapsed, CHANGE_MS).toOVColor());
-      loop.skipCalc = true;
-    },
-    end: () => {
-      update(to);
-      onEnd?.();
-    },
-  });
 }

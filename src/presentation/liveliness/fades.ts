@@ -1,6 +1,4 @@
 import { EasingEquations } from '../../foundation/easing.ts';
-import type { FrameLoop } from './frameLoop.ts';
-import { CHANGE_MS } from './tweens.ts';
 
 const { cubicEaseIn, cubicEaseOut, expoEaseIn, expoEaseOut, quadEaseInOut } = EasingEquations;
 
@@ -47,10 +45,6 @@ export function setAlphas(item: IAlphaville, rest: Alpha, tie: Alpha): void {
   for (const layer of ITEM_LAYERS) item.alphas[layer] = layer === ITEM_LAYER.tie ? tie : rest;
 }
 
-function setAllAlphas(items: readonly IAlphaville[], rest: Alpha, tie: Alpha): void {
-  for (const item of items) setAlphas(item, rest, tie);
-}
-
 /** How opaque things are, and the ties to them, some milliseconds after they have begun to change. */
 type Opacities = (elapsed: number, duration: number) => readonly [rest: number, tie: number];
 
@@ -59,128 +53,3 @@ export const going: Opacities = (t, d) => [quadEaseInOut(t, 1, -1, d), cubicEase
 /** For an old look that gives way to a new one. */
 export const turningAway: Opacities = (t, d) => [cubicEaseOut(t, 1, -1, d), expoEaseOut(t, 1, -1, d)];
 export const turningBack: Opacities = (t, d) => [cubicEaseIn(t, 0, 1, d), expoEaseIn(t, 0, 1, d)];
-
-/** Takes both opacities; `frame` counts from 0 (before the fade starts) and is -1 at the end. */
-export type FadeInUpdate = (rest: Alpha, tie: Alpha, frame: number) => void;
-
-export function fadeIn(
-  loop: FrameLoop,
-  update: FadeInUpdate,
-  onEnd?: () => void,
-  duration = CHANGE_MS,
-): void {
-  let frame = 0;
-  update(0, 0, 0);
-  loop.animation.start({
-    duration,
-    frame: (t) => {
-      frame += 1;
-      update(...coming(t, duration), frame);
-    },
-    end: () => {
-      update(null, null, -1);
-      onEnd?.();
-    },
-  });
-}
-
-export function fadeOut(
-  loop: FrameLoop,
-  update: (rest: Alpha, tie: Alpha) => void,
-  onEnd?: () => void,
-): void {
-  loop.animation.start({
-    duration: CHANGE_MS,
-    frame: (t) => update(...going(t, CHANGE_MS)),
-    end: () => {
-      update(null, null);
-      onEnd?.();
-    },
-  });
-}
-
-/** Fades items in. Only the first frame recalculates outlines, since the items are new in it. */
-export function animateAlphaIn(
-  loop: FrameLoop,
-  items: readonly IAlphaville[],
-  onEnd?: () => void,
-  duration?: number,
-): void {
-  const update: FadeInUpdate = (rest, tie, frame) => {
-    setAllAlphas(items, rest, tie);
-    loop.skipCalc = frame > 1;
-  };
-  fadeIn(loop, update, onEnd, duration);
-}
-
-/** Fades items out; `onEnd` hides or removes them before the next picture. */
-export function animateAlphaOutEnd(loop: FrameLoop, items: readonly IAlphaville[], onEnd: () => void): void {
-  const update = (rest: Alpha, tie: Alpha) => {
-    setAllAlphas(items, rest, tie);
-    loop.skipCalc = rest !== null;
-  };
-  fadeOut(loop, update, onEnd);
-}
-
-export function animateAlphaOutDelete(
-  loop: FrameLoop,
-  items: readonly (IAlphaville & { delete(): void })[],
-): void {
-  animateAlphaOutEnd(loop, items, () => {
-    for (const item of items) item.delete();
-  });
-}
-
-/** Fades out, makes a change that cannot be blended, and fades in again. The change is made exactly once. */
-export function fadeOutFadeIn(
-  loop: FrameLoop,
-  update: (rest: Alpha, tie: Alpha) => void,
-  inMiddle: () => void,
-  onEnd?: () => void,
-): void {
-  const half = CHANGE_MS / 2;
-  let isChanged = false;
-  const change = () => {
-    if (isChanged) return;
-    isChanged = true;
-    inMiddle();
-    loop.skipCalc = false;
-  };
-  loop.animation.start({
-    duration: CHANGE_MS,
-    frame: (elapsed) => {
-      const t = elapsed - half;
-      update(...(t < 0 ? turningAway(elapsed, half) : turningBack(t, half)));
-      loop.skipCalc = true;
-      if (t >= 0) change();
-    },
-    end: () => {
-      update(null, null);
-      change();
-      onEnd?.();
-    },
-  });
-}
-
-export function animateFadeOutFadeIn(
-  loop: FrameLoop,
-  items: readonly IAlphaville[],
-  inMiddle: () => void,
-  onEnd?: () => void,
-): void {
-  fadeOutFadeIn(loop, (rest, tie) => setAllAlphas(items, rest, tie), inMiddle, onEnd);
-}
-
-/** Fades one layer only. */
-export function animateLayerOutIn(
-  loop: FrameLoop,
-  item: IAlphaville,
-  layer: number,
-  inMiddle: () => void,
-  onEnd?: () => void,
-): void {
-  const update = (alpha: Alpha) => {
-    item.alphas[layer] = alpha;
-  };
-  fadeOutFadeIn(loop, update, inMiddle, onEnd);
-}

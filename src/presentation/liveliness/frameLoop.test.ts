@@ -17,10 +17,8 @@ describe('FrameLoop', () => {
     expect(draw).not.toHaveBeenCalled();
     loop.needsRender();
     loop.needsRender();
-    loop.skipCalc = true;
     frames.run(160);
     expect(draw).toHaveBeenCalledTimes(1);
-    expect(loop.skipCalc).toBe(false);
   });
 
   it('steps a 300 ms animation in 19 frames and draws its end state in the last', () => {
@@ -32,20 +30,6 @@ describe('FrameLoop', () => {
     frames.run(480);
     expect(log.filter((entry) => entry === 'draw')).toHaveLength(19);
     expect(log.slice(-3)).toEqual(['304', 'end false', 'draw']);
-  });
-
-  it('recalculates outlines in the first and the last picture of an animation that needs none in between', () => {
-    const skipped: boolean[] = [];
-    const { loop, frames } = fakeLoop({ draw: () => skipped.push(loop.skipCalc) });
-    const skip = () => {
-      loop.skipCalc = true;
-    };
-    loop.animation.start(tween({ frame: skip }));
-    frames.run(480);
-    expect(skipped.flatMap((isSkipped, picture) => (isSkipped ? [] : picture))).toEqual([
-      0,
-      skipped.length - 1,
-    ]);
   });
 
   it('tells whoever draws when only the view has moved', () => {
@@ -115,15 +99,34 @@ describe('FrameLoop', () => {
     expect(log.at(-1)).toBe('draw');
   });
 
-  it('moves animations only in frames that something else wants, where they do not draw by themselves', () => {
-    const frame = vi.fn();
-    const { loop, frames } = fakeLoop({ animationsDraw: false });
-    loop.animation.start(tween({ frame }));
+  it('goes on when it is started while it comes to a stop', () => {
+    const draw = vi.fn();
+    const stopped = vi.fn();
+    const { loop, frames } = fakeLoop({ draw });
+    loop.stopAsync(stopped);
+    frames.run(16);
+    loop.start();
     frames.run(48);
-    expect(frame).not.toHaveBeenCalled();
     loop.needsRender();
+    frames.run(16);
+    expect([stopped, draw].map((told) => told.mock.calls.length)).toEqual([0, 2]);
+  });
+
+  it('ends an animation at once that is started while it rests', () => {
+    const { loop } = fakeLoop();
+    const end = vi.fn();
+    loop.stop();
+    loop.animation.start(tween({ end }));
+    expect([end.mock.calls.length, loop.animation.onGoingAnimation]).toEqual([1, false]);
+  });
+
+  it('tells its update callback how much time has passed', () => {
+    const update = vi.fn();
+    const { loop, frames } = fakeLoop();
     frames.run(48);
-    expect(frame).toHaveBeenCalledTimes(1);
+    loop.registerUpdateCallback(update);
+    frames.run(50, 25);
+    expect(update.mock.calls).toEqual([[25], [25]]);
   });
 });
 

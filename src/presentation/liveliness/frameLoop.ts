@@ -14,9 +14,10 @@ export interface FrameLoopParts {
   draw(): void;
   /** Told of an error inside a frame, once for as long as it keeps coming back. */
   report(error: unknown): void;
-  /** Whether a running animation by itself keeps the loop drawing (true when not given). */
-  animationsDraw?: boolean;
 }
+
+/** Told the milliseconds since the last frame. */
+type UpdateCallback = (milliseconds: number) => void;
 
 export const pageFrames: FrameScheduler = {
   request: (frame) => requestAnimationFrame(frame),
@@ -29,8 +30,6 @@ export const pageFrames: FrameScheduler = {
  */
 export class FrameLoop {
   readonly animation: AnimationSlot;
-  /** The next picture skips the recalculation of boundary outlines; every picture clears it. */
-  skipCalc = false;
   /** Nothing is drawn with a shadow. */
   skipShadow = true;
 
@@ -38,13 +37,10 @@ export class FrameLoop {
   onlyViewMoved = false;
 
   readonly #parts: FrameLoopParts;
-  readonly #animationsDraw: boolean;
   readonly #faults = new Set<string>();
   #isWanted = false;
-  /** An animation has begun or ended: what it or the one before has changed may have moved an outline. */
-  #mustCalc = false;
   #hasChanged = true;
-  #update: (() => void) | undefined;
+  #update: UpdateCallback | undefined;
   #pending: number | undefined;
   #lastFrame: number;
   #framesToStop = 0;
@@ -52,14 +48,11 @@ export class FrameLoop {
 
   constructor(parts: FrameLoopParts) {
     this.#parts = parts;
-    this.#animationsDraw = parts.animationsDraw ?? true;
     this.#lastFrame = parts.clock.now();
     this.animation = new AnimationSlot({
-      changed: () => {
-        this.#mustCalc = true;
-        if (this.#animationsDraw) this.needsRender();
-      },
+      changed: () => this.needsRender(),
       attempt: (work) => this.#attempt(work),
+      isResting: () => !this.isRunning,
     });
   }
 
@@ -67,8 +60,9 @@ export class FrameLoop {
     return this.#pending !== undefined;
   }
 
-  /** Runs a frame at once and goes on from there. */
+  /** Runs a frame at once and goes on from there. A stop that was asked for is called off. */
   start(): void {
+    this.#framesToStop = 0;
     if (!this.isRunning) this.#frame();
   }
 
@@ -99,7 +93,7 @@ export class FrameLoop {
   }
 
   /** Calls back in every frame, and keeps the loop drawing, until cleared. */
-  registerUpdateCallback(callback: () => void): void {
+  registerUpdateCallback(callback: UpdateCallback): void {
     this.#update = callback;
     this.needsRender();
   }
@@ -122,16 +116,13 @@ export class FrameLoop {
   #render(sinceLast: number): void {
     if (this.animation.changesMap || this.#update) this.#hasChanged = true;
     this.animation.step(sinceLast);
-    const updated = !this.#update || this.#attempt(this.#update);
+    const update = this.#update;
+    const updated = !update || this.#attempt(() => update(sinceLast));
     this.onlyViewMoved = !this.#hasChanged;
     this.#hasChanged = false;
-    if (this.#mustCalc) this.skipCalc = false;
-    this.#mustCalc = false;
     const drawn = this.#attempt(() => this.#parts.draw());
     if (updated && drawn) this.#faults.clear();
-    const isMoving = this.#animationsDraw && this.animation.onGoingAnimation;
-    this.#isWanted = isMoving || this.#update !== undefined;
-    this.skipCalc = false;
+    this.#isWanted = this.animation.onGoingAnimation || this.#update !== undefined;
   }
 
   #approachStop(): void {

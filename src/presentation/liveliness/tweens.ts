@@ -51,7 +51,6 @@ const tweenBy =
 
 export const animateDouble = tweenBy(interpolatedNumber);
 export const animatePoint = tweenBy(interpolatedP);
-export const animatePolarPoint = tweenBy(interpolatedPP);
 /** Runs a tenth too far and settles back: a topic or the map let go in a swipe. */
 export const animatePointFlickOutBack = tweenBy(pointBy(EasingEquations.backEaseOut));
 /** Swings about the target until it rests: a control point let go in a swipe. */

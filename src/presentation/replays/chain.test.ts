@@ -5,6 +5,7 @@ import { type ChainStep, runChain } from './chain.ts';
 function play() {
   const slot = new AnimationSlot({
     changed: () => {},
+    isResting: () => false,
     attempt: (work) => {
       work();
       return true;

@@ -14,7 +14,6 @@ type Later =
   | 'change2DorISO'
   // With presentations
   | 'presentationPlay'
-  | `presentation3D${'Enter' | 'Leave' | 'Capture' | 'Play' | 'Stop'}`
   | `focusLens${'Enter' | 'Leave'}`
   | `creation${'Enter' | 'Leave'}`
   // With what other services do with the map

@@ -15,6 +15,7 @@ export const lifeCommands = ({
   ports: { frames },
   savedMaps,
   settings,
+  sharing,
   webMaps,
 }: Editor) => {
   /** What a native host wants of the editor. Without a word on shadows they are drawn. */
@@ -58,8 +59,7 @@ export const lifeCommands = ({
       return (map?.central ?? map?.floats[0])?.text.getValue() ?? 'MindMap';
     },
     getNewGuid: () => GuidD.create(),
-    /** Nobody but the user works on the map as long as maps are not shared. */
-    getCollaborators: () => null,
+    getCollaborators: () => sharing.names,
     stackIsOnZero() {
       takeWritten();
       return !controller.hasChanges;

@@ -4,7 +4,7 @@ import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
-export const viewCommands = ({ controller, hands, ports: { frames }, view }: Editor) =>
+export const viewCommands = ({ controller, hands, ports: { frames }, space, view }: Editor) =>
   ({
     viewCenter: (map) => view.viewportOf(map).resetMatrix(),
     viewReset(map) {
@@ -26,14 +26,13 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
     },
     render() {
       frames.animation.stop();
-      frames.skipCalc = false;
       controller.activeMap?.needsRender();
     },
     skipShadows(isOn) {
       frames.skipShadow = isOn;
     },
 
-    enterMultiSimpleSelectState: () => hands().machina.go('MultiSimpleSelectState'),
+    enterMultiSimpleSelectState: () => void hands().machina.go('MultiSimpleSelectState'),
     enterBlockedState: () => hands().machina.block(),
     leaveBlockedState: () => hands().machina.unblock(),
     machinaQuit: () => void hands().machina.quit(),
@@ -45,5 +44,11 @@ export const viewCommands = ({ controller, hands, ports: { frames }, view }: Edi
     presentationStop: () => hands().mapVC.stopMatrices(),
     presentationCapture: recMatrix,
     presentationClear: clearMatrices,
+
+    presentation3DEnter: (_, steering) => void hands().machina.go('LoadingState3D', steering ?? ''),
+    presentation3DLeave: () => hands().machina.setStateIdle(),
+    presentation3DCapture: (map) => space.record(map),
+    presentation3DPlay: (map) => space.play(map),
+    presentation3DStop: () => space.stop(),
     presentation3DClear: clearCamera3DFrames,
   }) satisfies Partial<Commands>;

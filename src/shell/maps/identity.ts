@@ -1,5 +1,6 @@
 /** What the hosting service knows the open map by, and who works on it. */
 import { GuidD } from '../../foundation/guid.ts';
+import { personColor } from '../../foundation/personColor.ts';
 import type { MapUser } from '../../model/live/ports.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { CREATION_ID } from './route.ts';
@@ -44,7 +45,8 @@ export class MapIdentity implements ServiceIds {
   }
 
   takeUser(meta: JsonMeta): void {
-    this.user = { ...this.user, id: GuidD.from(meta.userId ?? ''), name: userName(meta) };
+    const name = userName(meta);
+    this.user = { id: GuidD.from(meta.userId ?? ''), name, color: personColor(name) };
   }
 }
 

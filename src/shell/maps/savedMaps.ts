@@ -7,6 +7,10 @@ import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
 import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
 import { letGo, type ServiceClient } from './service/client.ts';
+import type { Sharing } from './sharing/sharing.ts';
+
+/** How often a save is tried that meets others. */
+const ATTEMPTS = 5;
 
 export interface SavedMapsParts {
   readonly controller: MainController;
@@ -15,6 +19,7 @@ export interface SavedMapsParts {
   readonly navigator: AppNavigator;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'onBackendEvent'>;
   readonly settings: Settings;
+  readonly sharing: Sharing;
 }
 
 export class SavedMaps {
@@ -52,10 +57,13 @@ export class SavedMaps {
   }
 
   async #saveFirst(map: PMapDocument, close: boolean): Promise<void> {
-    const { answers, controller, frontEnd, navigator, service } = this.parts;
-    const reply = await service.call('firstSave', { close }, controller.textOf(map));
+    const { answers, controller, frontEnd, navigator, service, sharing } = this.parts;
+    // What changes while the map is on its way is told to whoever opens it then.
+    const session = close ? undefined : await sharing.begin(map);
+    const text = controller.textOf(map);
+    const reply = await service.call('firstSave', { close, share: true }, text);
     if (!answers.isDone('firstSave', 'creating', reply)) return;
-    const { mapKey, mapInstanceId, name } = reply.record;
+    const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string') {
       answers.warn('creating', { message: [NOT_SAVED, NO_PLACE] });
       return;
@@ -63,19 +71,32 @@ export class SavedMaps {
     Object.assign(controller.identity, { mapKey, mapInstanceId });
     if (typeof name === 'string') map.name.setValue(name);
     navigator.stayAt({ mapKey, mapInstanceId }, map.name.getValue());
-    takeMeta(controller.identity, frontEnd, JSON.stringify(reply.record));
+    takeMeta(controller.identity, frontEnd, JSON.stringify({ ...reply.record, _room_: undefined }));
+    if (session && sharing.sessionOf(map) === session) {
+      session.takeOver(text);
+      sharing.enter(session, room);
+    }
     void service.call('mapCreated', {});
     this.#finish('creating', close);
   }
 
   async #saveAgain(map: PMapDocument, close: boolean): Promise<void> {
-    const { answers, controller, service } = this.parts;
+    const { answers, controller, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
-    const query = { mapKey, mapInstanceId, overwrite: false, close };
-    const reply = await service.call('save', query, controller.textOf(map));
-    if (!answers.isDone('save', 'saving', reply)) return;
-    // Others who edit the map may still be reading what this window has sent them.
-    map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
+    const session = sharing.sessionOf(map);
+    for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+      if (session && !(await session.prepareSave())) break;
+      const { room, state } = session?.held ?? { room: '', state: '' };
+      const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
+      const reply = await service.call('save', query, controller.textOf(map));
+      if (!answers.isDone('save', 'saving', reply)) return;
+      // Somebody has just stored changes that have not come here yet.
+      if (reply.record.again) continue;
+      session?.isSaved(state);
+      map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
+      return;
+    }
+    answers.warn('saving', { noconnection: true });
   }
 
   #finish(progress: ProgressKind, close: boolean): void {
@@ -83,16 +104,20 @@ export class SavedMaps {
     else this.parts.frontEnd.onProgressFinishing(progress, false);
   }
 
-  /** Gives the map back to the service as it was saved last, and leaves. */
+  /** Gives the map back to the service, without what was changed here since it was saved, and leaves. */
   async webCleanMap(): Promise<void> {
-    const { answers, controller, navigator, service } = this.parts;
+    const { answers, controller, navigator, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     if (!controller.activeMap) {
       this.letGo();
       navigator.goTo('userSpace');
       return;
     }
-    const reply = await service.call('discard', { mapKey, mapInstanceId });
+    const session = sharing.sessionOf(controller.activeMap);
+    // Who closes a map without having changed it drops nothing.
+    const room = (controller.hasChanges && session?.held.room) || '';
+    sharing.leave();
+    const reply = await service.call('discard', { mapKey, mapInstanceId, room });
     if (reply.kind === 'failed') answers.refuse('discard', 'closing', reply);
     else navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }

@@ -18,7 +18,8 @@ test('a stored map opens under the key of the page, with the user who opened it'
   const shell = openShell(EDIT, { Load: { ...stored('Plan'), _metadata_ } });
   await shell.web.beginFromQuery();
   expect(nameOf(shell)).toBe('Plan');
-  expect(shell.requests).toEqual([{ call: 'Load', query: { mapKey: 'k1', mapInstanceId: 'i1' } }]);
+  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true' };
+  expect(shell.requests).toEqual([{ call: 'Load', query }]);
   expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: 'i1', user: { name: 'ada' } });
   expect(shell.page).toMatchObject({ name: 'i1', document: { title: 'Plan' } });
   expect(shell.progress).toEqual(['loading', 'end']);
@@ -161,7 +162,8 @@ test.each([
   const shell = openShell(EDIT, { Load: stored('Plan'), Discard: reply });
   await shell.web.beginFromQuery();
   await shell.saved.webCleanMap();
-  expect(shell.requests.at(-1)).toEqual({ call: 'Discard', query: { mapKey: 'k1', mapInstanceId: 'i1' } });
+  const query = { mapKey: 'k1', mapInstanceId: 'i1' };
+  expect(shell.requests.at(-1)).toMatchObject({ call: 'Discard', query });
   expect(shell.visited).toEqual(places);
   expect(shell.warnings).toHaveLength(warnings);
 });

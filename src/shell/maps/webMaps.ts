@@ -15,6 +15,7 @@ import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
 import type { ReplyRecord, ServiceClient } from './service/client.ts';
+import type { Sharing } from './sharing/sharing.ts';
 
 /** Another window has the map. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
@@ -35,10 +36,13 @@ export interface WebMapsParts {
     'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning' | 'onBackendEvent'
   >;
   readonly settings: Settings;
+  readonly sharing: Sharing;
 }
 
 export class WebMaps {
-  constructor(private readonly parts: WebMapsParts) {}
+  constructor(private readonly parts: WebMapsParts) {
+    parts.sharing.onGone = (unsent) => void this.#uncovering(this.#load(unsent));
+  }
 
   /** Opens what the page's address names. The service's answers come later. */
   beginFromQuery(): Promise<void> {
@@ -99,17 +103,26 @@ export class WebMaps {
     return answers.isDone('template', 'creating', reply) && this.#show('creating', reply.record);
   }
 
-  async #load(): Promise<void> {
-    const { answers, controller, frontEnd, service, page, settings } = this.parts;
+  async #load(unsent: ReadonlyMap<string, string> = new Map()): Promise<void> {
+    const { answers, controller, frontEnd, service, page, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     frontEnd.onProgressStarting('loading', true);
-    const reply = await service.call('load', { mapKey, mapInstanceId });
+    const [reply] = await Promise.all([
+      service.call('load', { mapKey, mapInstanceId, share: true }),
+      sharing.ready(),
+    ]);
     if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen();
     if (!answers.isDone('load', 'loading', reply)) return;
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
     if (!this.#show('loading', reply.record)) return;
+    // With all that others have changed since it was stored, before anything shows.
+    if (controller.activeMap) {
+      const session = await sharing.begin(controller.activeMap);
+      sharing.enter(session, reply.record._room_);
+      session.repeat(unsent);
+    }
     page.name = mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);

@@ -31,12 +31,15 @@ function mobileTests(): MobileTests {
   return { ...Object.fromEntries(tests), any: () => readDevice(navigator).isMobile } as MobileTests;
 }
 
-/** A browser may refuse, since it was not the user who asked; the page then stays as it is. */
+/**
+ * A browser may refuse, since it was not the user who asked, and some phones know no full screen for pages; the page then
+ * stays as it is.
+ */
 function toggleFullScreen(): void {
   const change = document.fullscreenElement
     ? document.exitFullscreen()
-    : document.documentElement.requestFullscreen();
-  change.catch(() => {});
+    : document.documentElement.requestFullscreen?.();
+  change?.catch(() => {});
 }
 
 export function createPageServices(usesClipboard: boolean, drags: DragSurroundings): PageServices {

@@ -11,6 +11,7 @@ import { AppNavigator, type PageWindow } from '../maps/navigator.ts';
 import { SavedMaps } from '../maps/savedMaps.ts';
 import { Answers } from '../maps/service/answers.ts';
 import { ServiceClient } from '../maps/service/client.ts';
+import { Sharing } from '../maps/sharing/sharing.ts';
 import { WebMaps } from '../maps/webMaps.ts';
 
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
@@ -57,6 +58,7 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     onProgressFinishing: () => void progress.push('end'),
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
     onBackendEvent: () => true,
+    onCollaborators: () => {},
   };
 
   const { ports } = fakePorts({ settings: createSettings(undefined, path) });
@@ -72,7 +74,9 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
   const navigator = new AppNavigator(page, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(fetch);
-  const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports };
+  const hand = { isBusy: () => false, holds: () => false };
+  const sharing = new Sharing({ identity, frontEnd, hand, person: 'ada', flags: {}, isReading: () => false });
+  const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
   const importing = new Importing({
     controller,
     ports,

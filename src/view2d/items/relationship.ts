@@ -8,7 +8,7 @@ import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.t
 import { ERelationshipShape } from '../../model/properties/enums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import type { FigureTarget, Pen } from '../pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
 
 /** The one green of everything that can be dragged. */
@@ -36,6 +36,16 @@ export function drawRelationshipPreview(pen: Pen, bezier: Bezier, style: MRelati
   pen.endShadow();
 }
 
+/** The line alone, as the 3D scene gives it depth. */
+export function strokeRelationship(
+  target: FigureTarget,
+  { bezier, ref1, ref2, relationshipShape, lineWidth: pen }: PRelationship,
+  color: string,
+): void {
+  const points = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+  target.strokePath(points ? polylinePath(points) : curvePath(bezier), color, lineWidth(pen.getValue()));
+}
+
 type LineLook = Pick<
   PRelationship & MRelationshipStyle,
   'lineColor' | 'lineWidth' | 'linePattern' | 'relationshipShape' | 'ref1PointShape' | 'ref2PointShape'
@@ -46,9 +56,8 @@ function drawLine(pen: Pen, bezier: Bezier, look: LineLook, slope1: number, slop
   const color = inkOf(look.lineColor.getValue()).web;
   const width = lineWidth(look.lineWidth.getValue());
   const points = cornersOf(look.relationshipShape.getValue(), bezier, slope1, slope2);
-  const path = points ? polylinePath(points) : curvePath(bezier);
   pen.setDash(lineDash(look.linePattern.getValue()));
-  pen.strokePath(path, color, width);
+  pen.strokePath(points ? polylinePath(points) : curvePath(bezier), color, width);
   pen.setDash();
 
   const line = points ?? bezier.get4Points();

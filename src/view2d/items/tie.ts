@@ -8,7 +8,7 @@ import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
-import type { Pen } from '../pen.ts';
+import type { FigureTarget, Pen } from '../pen.ts';
 
 interface Band {
   readonly tie: TopicTie;
@@ -22,22 +22,24 @@ const bands = new WeakMap<PTopic, Band>();
 
 /** The line from a topic to its parent. */
 export function drawTie(pen: Pen, topic: PTopic): void {
-  const { tie } = topic.box;
-  if (!tie) return;
-  const width = lineWidth(topic.tieWidth.getValue());
-  const path = pathOf(topic, tie, width);
-  if (!path) return;
+  if (!topic.box.tie) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   pen.castShadow();
   pen.fade(topic.alphas[ITEM_LAYER.tie], alpha);
-  if (path.close) pen.fillPath(path, web);
-  else {
-    pen.setCap('round');
-    pen.strokePath(path, web, width);
-    pen.setCap();
-  }
+  pen.setCap('round');
+  fillTie(pen, topic, web);
+  pen.setCap();
   pen.resetAlpha();
   pen.endShadow();
+}
+
+/** The figure alone, as the 3D scene gives it depth. Thin ties, and those with round corners, are lines. */
+export function fillTie(target: FigureTarget, topic: PTopic, color: string): void {
+  const { tie } = topic.box;
+  const width = lineWidth(topic.tieWidth.getValue());
+  const path = tie && pathOf(topic, tie, width);
+  if (path?.close) target.fillPath(path, color);
+  else if (path) target.strokePath(path, color, width);
 }
 
 function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {

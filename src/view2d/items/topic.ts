@@ -69,22 +69,22 @@ function drawFigure(pen: Pen, topic: PTopic): void {
 
 /** Lines, bars and dots that some shapes have besides their outline. */
 function drawMarks(pen: Pen, topic: PTopic, castShadow: boolean): void {
-  const { outline, rect } = topic.box;
-  const marks = outline.shape.overStroke ? marksOf(topic, outline) : null;
-  if (!marks) return;
+  if (!topic.box.outline.shape.overStroke) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
-  const { path, width } = marks;
   if (castShadow) pen.castShadow();
   pen.fade(topic.alphas[ITEM_LAYER.outline], alpha);
-  pen.drawPath(
-    path,
-    path.close ? web : null,
-    web,
-    width,
-    (rect.left + rect.right) / 2,
-    (rect.top + rect.bottom) / 2,
-  );
+  markTopic(pen, topic, web);
   if (castShadow) pen.endShadow();
+}
+
+/** Those lines, bars and dots alone. */
+export function markTopic(target: FigureTarget, topic: PTopic, color: string): void {
+  const { outline, center } = topic.box;
+  const marks = outline.shape.overStroke ? marksOf(topic, outline) : null;
+  if (!marks) return;
+  const { path, width } = marks;
+  if (path.close) target.fillPath(path, color, center.x, center.y);
+  target.strokePath(path, color, width, center.x, center.y);
 }
 
 /** As long as a topic keeps its size, so do its marks. */

@@ -30,10 +30,9 @@ it('hands a topic to the 3D scene line by line and picture by picture', () => {
   // The first icon has not come yet, but keeps its place.
   expect(pictures.map(([, w, h]) => [w, h])).toEqual([
     [100, 50],
-    [48, 48],
+    [20, 20],
   ]);
-  const line = box.outline.lineThick;
-  const iconPlace = (box.measures.icons?.LT ?? new Point()).plus(new Point(2 + 20 + line, 2 + line));
+  const iconPlace = (box.measures.icons?.LT ?? new Point()).plus(new Point(2 + 20, 2));
   expect(pictures[1]?.[0].equals(box.position.plus(iconPlace))).toBe(true);
   expect(icons).toHaveLength(2);
 });

@@ -71,25 +71,23 @@ export function drawIndicators(pen: Pen, { box, alphas }: PTopic): void {
 /** Takes a topic's pictures one by one, as the 3D scene does, with the size in which each is shown. */
 export type ImageRunner = (picture: Picture, position: MapPoint, width: number, height: number) => void;
 
-/** Icons and indicators keep their natural size here, and everything stands inside the topic's line. */
+/** Each where and as large as it is drawn. */
 export function runImageRunner({ box, icons, myIImage }: PTopic, runImage: ImageRunner): void {
-  const { measures, rect } = box;
-  const { image, icons: iconArea, indicators, indicatorKinds, outline } = measures;
-  const base = rect.LT.plus(new Point(outline.lineThick, outline.lineThick));
+  const { image, icons: iconArea, indicators, indicatorKinds } = box.measures;
+  const corner = box.rect.LT;
   const margin = new Point(ELEMENT_MARGIN, ELEMENT_MARGIN);
   if (image && myIImage?.picture) {
-    const size = image.getSize().grownBy(-ELEMENT_MARGIN);
-    runImage(myIImage.picture, base.plus(image.LT).plus(margin), size.width, size.height);
+    const { width, height } = image.getSize().grownBy(-ELEMENT_MARGIN);
+    runImage(myIImage.picture, corner.plus(image.LT).plus(margin), width, height);
   }
-  const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, step: number) => {
+  const runRow = (pictures: readonly (Picture | undefined)[], start: MapPoint, size: number) => {
     pictures.forEach((picture, i) => {
-      if (!picture) return;
-      runImage(picture, start.plus(new Point(i * step, 0)), picture.naturalWidth, picture.naturalHeight);
+      if (picture) runImage(picture, start.plus(new Point(i * size, 0)), size, size);
     });
   };
   if (iconArea) {
     const pictures = icons.map(({ picture }) => picture);
-    runRow(pictures, base.plus(iconArea.LT).plus(margin), ICON_SIZE);
+    runRow(pictures, corner.plus(iconArea.LT).plus(margin), ICON_SIZE);
   }
-  if (indicators) runRow(indicatorKinds.map(indicatorPicture), base.plus(indicators.LT), INDICATOR_SIZE);
+  if (indicators) runRow(indicatorKinds.map(indicatorPicture), corner.plus(indicators.LT), INDICATOR_SIZE);
 }

@@ -36,14 +36,14 @@ export function drawText(pen: Pen, topic: PTopic): void {
   }
 }
 
-/** Takes a topic's text line by line, as the 3D scene does; offsets count from where the text starts. */
-export type TextRunner = (offset: Point, text: string) => void;
+/** Takes a topic's text line by line with its width, as the 3D scene does; offsets count from where the text starts. */
+export type TextRunner = (offset: Point, text: string, width: number) => void;
 
 /** Answers where the text starts, and how wide its widest line is. */
 export function runTextRunner(topic: PTopic, runOne: TextRunner): { start: MapPoint; width: number } {
   const { lines, lineHeight, text } = topic.box.measures;
   lines.forEach((line, row) => {
-    runOne(new Point(0, (row + 1) * lineHeight), line.text);
+    runOne(new Point(0, (row + 1) * lineHeight), line.text, line.width);
   });
   return { start: textPosition(topic), width: text.width };
 }

@@ -6,7 +6,7 @@ import { appear, fold, vanish } from './comeAndGo.ts';
 import { blend, glide, grow } from './gliding.ts';
 import type { Motion, Stage } from './motion.ts';
 import * as newLooks from './newLooks.ts';
-import * as newPictures from './newPictures.ts';
+import { exchangeBackground, exchangeForeground, exchangeIcons, exchangeImages } from './newPictures.ts';
 
 /** The table of edits says which one belongs to which edit. */
 const MOTIONS: Readonly<Record<Showing, Motion>> = {
@@ -18,7 +18,10 @@ const MOTIONS: Readonly<Record<Showing, Motion>> = {
   blend,
   glide,
   ...newLooks,
-  ...newPictures,
+  exchangeIcons,
+  exchangeImages,
+  exchangeBackground,
+  exchangeForeground,
 };
 
 export const stagesOf = (changes: NotedChanges, map: PMapDocument): readonly Stage[] =>

@@ -27,51 +27,55 @@ export const exchangeIcons: Motion = ({ notes, cause }) => {
     gone.push(...before.filter((icon) => !icons.includes(icon)));
     come.push(...icons.filter((icon) => !before.includes(icon)));
   }
-  const fade = (values: PassingValues, icons: readonly PIcon[], alpha: Alpha) => {
+  const show = (values: PassingValues, icons: readonly PIcon[], alpha: Alpha) => {
     for (const icon of icons) values.fadeIcon(icon, alpha);
   };
   const out: Stage = {
     duration,
     isBefore: true,
-    show: (values, elapsed) => fade(values, gone, going(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, gone, going(elapsed, duration)[0]),
   };
-  const pause: Stage = { duration: PAUSE, show: (values) => fade(values, come, 0) };
+  const pause: Stage = { duration: PAUSE, show: (values) => show(values, come, 0) };
   const back: Stage = {
     duration,
-    show: (values, elapsed) => fade(values, come, coming(elapsed, duration)[0]),
+    show: (values, elapsed) => show(values, come, coming(elapsed, duration)[0]),
   };
   const arrival = cause === 'edit' ? [pause, back] : [back];
   return [...(gone.length > 0 ? [out] : []), ...(come.length > 0 ? arrival : [])];
 };
 
-function exchange(items: readonly IAlphaville[], layer: number, hadPicture: boolean): readonly Stage[] {
-  if (items.length === 0) return [];
-  const stage = (opacities: typeof coming, isBefore: boolean): Stage => ({
-    duration,
-    isBefore,
-    show(values, elapsed) {
-      // Images follow the steeper of the two curves.
-      const [, alpha] = opacities(elapsed, duration);
-      for (const item of items) values.fadeLayer(item, layer, alpha);
-    },
-  });
-  return hadPicture ? [stage(going, true), stage(coming, false)] : [stage(coming, false)];
-}
+const fade = (
+  items: readonly IAlphaville[],
+  layer: number,
+  opacities: typeof coming,
+  isBefore = false,
+): Stage => ({
+  duration,
+  isBefore,
+  show(values, elapsed) {
+    // Images follow the steeper of the two curves.
+    const [, alpha] = opacities(elapsed, duration);
+    for (const item of items) values.fadeLayer(item, layer, alpha);
+  },
+});
+
+export const arrive = (owners: readonly IAlphaville[], layer: number): readonly Stage[] => [
+  fade(owners, layer, coming),
+];
 
 /** The old images fade out while the new ones load. */
 export const exchangeImages: Motion = ({ notes, cells }) => {
   const topics: PTopic[] = [...notes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
-  return exchange(topics, ITEM_LAYER.image, true);
+  if (topics.length === 0) return [];
+  return [fade(topics, ITEM_LAYER.image, going, true), fade(topics, ITEM_LAYER.image, coming)];
 };
 
 const exchangeBehindMap =
   (layer: number, pictureOf: (map: PMapDocument) => unknown): Motion =>
-  ({ notes }: NotedChanges, map) =>
-    exchange(
-      [map],
-      layer,
-      notes.asBefore(() => pictureOf(map) !== undefined),
-    );
+  ({ notes }: NotedChanges, map) => {
+    const hadPicture = notes.asBefore(() => pictureOf(map) !== undefined);
+    return [...(hadPicture ? [fade([map], layer, going, true)] : []), fade([map], layer, coming)];
+  };
 
 export const exchangeBackground = exchangeBehindMap(
   MAP_LAYER.background,

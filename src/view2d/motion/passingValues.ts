@@ -44,6 +44,8 @@ export class PassingValues implements PassingFrame {
   }
 
   value<T>(cell: Property<T>, value: T): void {
+    // Only what has been read is taken back.
+    cell.getValue();
     cell.setValue(value, cell.isAutomatic(), false);
   }
 

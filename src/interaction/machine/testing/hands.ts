@@ -9,6 +9,7 @@ import { createCommands } from '../../../view2d/commands.ts';
 import { ToolTip } from '../../../view2d/tooltip.ts';
 import { Viewport } from '../../../view2d/viewport.ts';
 import type { Gesture, GestureName } from '../../input/gesture.ts';
+import type { KeyName } from '../../input/keyNames.ts';
 import { KEY_TABLE, type Shortcut } from '../../keyTable.ts';
 import {
   type ArgsByEvent,
@@ -41,7 +42,11 @@ const nothing = () => {};
  */
 export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocument | string = '') {
   const log: string[] = [];
-  const keys = { shift: false, ctrl: false, super: false, space: false };
+  const held = new Set<KeyName>();
+  const keys = {
+    ...{ shift: false, ctrl: false, super: false, space: false },
+    isHeld: (name: KeyName) => held.has(name),
+  };
   const pane = { width: 1000, height: 700, ratio: 1 };
   /** The kinds of what was recorded; each entry is one undo. */
   const steps: number[][] = [];
@@ -132,7 +137,7 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
   /** Lets everything that glides come to its end. */
   const settle = () => frames.run(1000, 100);
 
-  return { ...opened, machina, keys, log, steps, gesture, hover, key, type, stack, viewport, settle };
+  return { ...opened, machina, keys, held, log, steps, gesture, hover, key, type, stack, viewport, settle };
 }
 
 export type Hands = ReturnType<typeof createHands>;

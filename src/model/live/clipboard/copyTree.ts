@@ -2,7 +2,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { recordOf } from '../commands/itemRecords.ts';
-import { settle } from '../edit.ts';
 import { isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -13,7 +12,6 @@ import { withNewIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
 export function copySelected(map: PMapDocument): void {
-  settle(map);
   clipboard.object = getADataCopyOfTree(map);
   clipboard.lastActionWasCut = false;
 }

@@ -5,7 +5,7 @@ import { expandAlong } from '../commands/collapse.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
 import { type PastedGroup, placerOfPasted } from '../commands/placement.ts';
 import { mayBeChangeLineColorByRainbow } from '../commands/rainbow.ts';
-import { edit, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -28,7 +28,6 @@ const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
 
 /** Makes new items each time; the copied content stays as it is. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
-  settle(map);
   const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
   const paste = prepareForPaste(data, target, map.ports.settings);
   if (!paste) return;

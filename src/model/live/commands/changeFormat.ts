@@ -1,15 +1,6 @@
-/**
- * Changes one value of the selected items: one step for all of them, and one animation. The items have the new value
- * at once, since the page reads it back; from the first frame on they show how they get there.
- */
-import type { FADING_LAYERS } from '../../../presentation/liveliness/fades.ts';
-import {
-  fadeLayersOutIn,
-  multiAnimateColor,
-  registerAnimateColor,
-} from '../../../presentation/liveliness/itemAnimations.ts';
+/** Changes one value of the selected items: one step for all of them. */
 import type { Property } from '../../properties/property.ts';
-import { editDuring } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import type { MRelationshipStyle } from '../styles/creationStyle.ts';
@@ -28,13 +19,6 @@ export interface Format<T, Item extends MapItem> {
   readonly forNextAnyway?: true;
 }
 
-/** For what cannot be blended. */
-export interface FadedFormat<T, Item extends MapItem> extends Format<T, Item> {
-  readonly layers: keyof typeof FADING_LAYERS;
-  /** All that fades, where this is not just the changed items. */
-  readonly fading?: (map: PMapDocument) => readonly MapItem[];
-}
-
 /** An item's cell, and what it held before. */
 interface Change<T> {
   readonly item: MapItem;
@@ -43,60 +27,20 @@ interface Change<T> {
   readonly isAutomatic: boolean;
 }
 
-export function changeColor<Item extends MapItem>(
+export function changeFormat<T, Item extends MapItem>(
   map: PMapDocument,
-  format: Format<string, Item>,
-  color: string,
-): void {
-  editDuring(map, format.kind, (_, done) => {
-    const changes = changeAll(map, format, color);
-    for (const change of changes) {
-      const update = (passing: string) => write(change, passing);
-      registerAnimateColor(change.item, { from: change.value, to: color, update });
-    }
-    const items = changes.map(({ item }) => item);
-    multiAnimateColor(map.ports.frames, items, done);
-  });
-}
-
-export function changeInFade<T, Item extends MapItem>(
-  map: PMapDocument,
-  format: FadedFormat<T, Item>,
+  { kind, items, cell: cellOf, remembered, forNextAnyway }: Format<T, Item>,
   value: T,
 ): void {
-  editDuring(map, format.kind, (_, done) => {
-    const changes = changeAll(map, format, value);
-    const look = {
-      atStart: () => {
-        for (const change of changes) write(change, change.value, change.isAutomatic);
-      },
-      inMiddle: () => {
-        for (const change of changes) write(change, value);
-      },
-    };
-    const items = format.fading?.(map) ?? changes.map(({ item }) => item);
-    fadeLayersOutIn(map.ports.frames, items, format.layers, look, done);
+  edit(map, kind, () => {
+    const changes = items(map).map((item) => {
+      const cell = cellOf(item);
+      return { item, cell, value: cell.getValue(), isAutomatic: cell.isAutomatic() };
+    });
+    for (const change of changes) recordChange(change, value);
+    if (forNextAnyway || changes.some(({ item }) => isRelationship(item)))
+      remembered?.(map.mementoRelationshipStyle).setValue(value);
   });
-}
-
-function write<T>({ item, cell }: Change<T>, value: T, isAutomatic = false): void {
-  cell.setValue(value, isAutomatic);
-  settleFollowers(item, cell.field.id);
-}
-
-function changeAll<T, Item extends MapItem>(
-  map: PMapDocument,
-  { items, cell: cellOf, remembered, forNextAnyway }: Format<T, Item>,
-  value: T,
-): Change<T>[] {
-  const changes = items(map).map((item) => {
-    const cell = cellOf(item);
-    return { item, cell, value: cell.getValue(), isAutomatic: cell.isAutomatic() };
-  });
-  for (const change of changes) recordChange(change, value);
-  if (forNextAnyway || changes.some(({ item }) => isRelationship(item)))
-    remembered?.(map.mementoRelationshipStyle).setValue(value);
-  return changes;
 }
 
 function recordChange<T>({ item, cell, value: oldValue, isAutomatic }: Change<T>, value: T): void {

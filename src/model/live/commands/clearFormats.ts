@@ -12,12 +12,11 @@ export function clearSelectedFormats(map: PMapDocument): void {
     for (const item of [...selectedTopics, ...selectedRelationships, ...selectedBoundaries]) {
       item.clearFormats();
     }
+    for (const topic of selectedTopics) {
+      settleFollowers(topic, property_Change_Topic_lineColor);
+      settleFollowers(topic, property_Change_Topic_tieWidth);
+    }
   });
-  for (const topic of selectedTopics) {
-    settleFollowers(topic, property_Change_Topic_lineColor);
-    settleFollowers(topic, property_Change_Topic_tieWidth);
-  }
-  map.needsRender();
 }
 
 /** Fonts and text colours only. */
@@ -26,5 +25,4 @@ export function clearTextFormating(map: PMapDocument): void {
   edit(map, TRMainNameEnum.method_Clear_TextNode_TextFormating, () => {
     for (const item of [...map.selectedTopics, ...relationships]) item.clearTextFormating();
   });
-  map.needsRender();
 }

@@ -1,6 +1,6 @@
 /** New relationships and boundaries at a user's request. The caller selects what it gets back. */
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
-import { edit, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import { canCreateBoundary, PBoundary } from '../items/boundary.ts';
 import { PRelationship } from '../items/relationship.ts';
@@ -16,7 +16,6 @@ export function createRelation(
   ref1: MapItem | null | undefined,
   ref2: MapItem | null | undefined,
 ): PRelationship | null {
-  settle(map);
   if (!ref1 || !ref2 || !isAlive(ref1) || !isAlive(ref2)) return null;
   return edit(map, TRMainNameEnum.method_Create_Relation, (step) => {
     const relationship = new PRelationship(map, ref1, ref2);
@@ -30,7 +29,6 @@ export function createRelation(
 
 /** Around one topic or around siblings; nothing for others. */
 export function createBoundary(map: PMapDocument, topics: readonly PTopic[]): PBoundary | null {
-  settle(map);
   if (!topics.every(isAlive) || !canCreateBoundary(topics)) return null;
   return edit(map, TRMainNameEnum.method_Create_Boundary, (step) => {
     const boundary = new PBoundary(map, topics);

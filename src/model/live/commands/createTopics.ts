@@ -3,7 +3,7 @@ import type { MapPoint } from '../../../foundation/point.ts';
 import { TRMainNameEnum, TRMethodAliasEnum } from '../../properties/edits.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
-import { edit, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { type IBalloonable, isTopic, type MapItem } from '../item.ts';
 import { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -27,8 +27,6 @@ export function createTopicByUser(
   kind: PUserWantedTopicType,
   point?: MapPoint | null,
 ): PTopic | null {
-  // What is fading away may still be selected.
-  settle(map);
   const { lastSelected, selectedItems, selectedTopics } = map;
   if (kind === callout && selectedItems.length > 1)
     return createMultiTopics(map, selectedItems.filter(isMapItem), kind);

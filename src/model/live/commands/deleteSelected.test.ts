@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { lastStep, select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { topicsFromBottom } from '../walks.ts';
 import { createBoundary, createRelation } from './createLines.ts';
 import { deleteSelected } from './deleteSelected.ts';
 
@@ -11,13 +13,13 @@ test('what hangs on an item goes before it, when all has faded out', () => {
   const { map, topic, frames, stack } = openTestMap(MAP);
   const relationship = createRelation(map, topic('B'), topic('A'));
   select(map, 'A');
+  const [A, shown] = [topic('A'), shownOf(map)];
   deleteSelected(map);
   expect(map.selectedItems).toEqual([]);
-  frames.run(200);
-  expect(map.topics).toContain(topic('A'));
-  // Somebody may still click what is fading.
-  select(map, 'A');
-  frames.run(200);
+  for (const isSeen of [true, false]) {
+    frames.run(200);
+    expect(shown(() => topicsFromBottom(map).includes(A))).toBe(isSeen);
+  }
   const gone = stack.last?.actions.map(({ item }) => item.guID);
   expect(gone).toEqual([idOf('A1'), idOf('K'), relationship?.guID, idOf('A')]);
   expect(stack.last?.isOpen).toBe(false);

@@ -1,6 +1,5 @@
-import { animateAlphaOutEnd } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
-import { editDuring, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectionClear } from '../selection.ts';
 import { forDestruction } from '../walks.ts';
@@ -9,20 +8,15 @@ import { deleteItems } from './itemRecords.ts';
 
 const { method_Delete_Selected, method_Delete_Cut } = TRMainNameEnum;
 
-/** Deletes the selected items, with everything that hangs on them, when they have faded out. */
+/** Deletes the selected items, with everything that hangs on them. */
 export function deleteSelected(map: PMapDocument, isCut = false): void {
-  settle(map);
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   const selected = [...selectedRelationships, ...selectedBoundaries, ...selectedTopics];
   if (selected.length === 0) return;
   // Before the step, since listeners may have something to finish that is an edit itself.
   selectionClear(map);
-  editDuring(map, isCut ? method_Delete_Cut : method_Delete_Selected, (step, done) => {
+  edit(map, isCut ? method_Delete_Cut : method_Delete_Selected, (step) => {
     for (const topic of selectedTopics) leaveSharedBoundaries(step, topic);
-    const going = forDestruction(selected);
-    animateAlphaOutEnd(map.ports.frames, going, () => {
-      deleteItems(step, going);
-      done();
-    });
+    deleteItems(step, forDestruction(selected));
   });
 }

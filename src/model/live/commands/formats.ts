@@ -1,6 +1,6 @@
 /**
  * The commands that change how the selected items look: mostly a row each, with the kind of edit, what it takes when
- * no value is given, the items in their order, and how the change shows.
+ * no value is given, and the items in their order. How a change shows stands in the table of edits.
  */
 import { OVColor } from '../../../foundation/colors.ts';
 import type { Size } from '../../../foundation/point.ts';
@@ -13,8 +13,7 @@ import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { fixUrlPrefix } from '../pictures/addresses.ts';
-import { branchOf, isMapItem } from '../walks.ts';
-import { changeColor, changeInFade, type FadedFormat, type Format } from './changeFormat.ts';
+import { changeFormat, type Format } from './changeFormat.ts';
 
 const {
   property_Change_Font_font_name,
@@ -45,53 +44,48 @@ type Command<T> = (map: PMapDocument, value?: T) => void;
 const colored =
   <Item extends MapItem>(format: Format<string, Item>): Command<string> =>
   (map, color = OVColor.randomOVColor()) =>
-    changeColor(map, format, color);
+    changeFormat(map, format, color);
 
-const faded =
-  <T, Item extends MapItem>(usual: NoInfer<T>, format: FadedFormat<T, Item>): Command<T> =>
+const formatted =
+  <T, Item extends MapItem>(usual: NoInfer<T>, format: Format<T, Item>): Command<T> =>
   (map, value = usual) =>
-    changeInFade(map, format, value);
+    changeFormat(map, format, value);
 
 const topics = (map: PMapDocument) => map.selectedTopics;
 const relationships = (map: PMapDocument) => map.selectedRelationships;
 const boundaries = (map: PMapDocument) => map.selectedBoundaries;
-const all = (map: PMapDocument) => map.selectedItems.filter(isMapItem);
 const linesAndBoundaries = (map: PMapDocument) => [...relationships(map), ...boundaries(map)];
 
 /** A relationship without a label has no text to format. */
 const texts = (map: PMapDocument) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
 const textOf = (item: PTopic | PRelationship) => (isRelationship(item) ? item.textNode : item);
 
-export const changeFontName = faded('Verdana', {
+export const changeFontName = formatted('Verdana', {
   kind: property_Change_Font_font_name,
   items: texts,
   cell: (item) => textOf(item).font.name,
   remembered: (style) => style.name,
-  layers: 'text',
 });
 
-export const changeFontSize = faded(12, {
+export const changeFontSize = formatted(12, {
   kind: property_Change_Font_font_size,
   items: texts,
   cell: (item) => textOf(item).font.size,
   remembered: (style) => style.size,
-  layers: 'text',
 });
 
-export const changeFontBold = faded(false, {
+export const changeFontBold = formatted(false, {
   kind: property_Change_Font_font_bold,
   items: texts,
   cell: (item) => textOf(item).font.bold,
   remembered: (style) => style.bold,
-  layers: 'text',
 });
 
-export const changeFontItalic = faded(false, {
+export const changeFontItalic = formatted(false, {
   kind: property_Change_Font_font_italic,
   items: texts,
   cell: (item) => textOf(item).font.italic,
   remembered: (style) => style.italic,
-  layers: 'text',
 });
 
 export const changeFontColor = colored({
@@ -114,79 +108,67 @@ export const changeLineColor = colored({
   remembered: (style) => style.lineColor,
 });
 
-export const changeLineWidth = faded(0, {
+export const changeLineWidth = formatted(0, {
   kind: property_Change_Line_lineWidth,
   items: (map) => [...linesAndBoundaries(map), ...topics(map)],
   cell: (item) => item.lineWidth,
   remembered: (style) => style.lineWidth,
-  layers: 'outline',
 });
 
-export const changeLinePattern = faded(0, {
+export const changeLinePattern = formatted(0, {
   kind: property_Change_Line_linePattern,
   items: linesAndBoundaries,
   cell: (item) => item.linePattern,
   remembered: (style) => style.linePattern,
-  layers: 'outline',
-  fading: all,
 });
 
-export const changeTopicShape = faded(0, {
+export const changeTopicShape = formatted(0, {
   kind: property_Change_Topic_shape,
   items: topics,
   cell: (topic) => topic.shape,
-  layers: 'all',
 });
 
-export const changeBoundaryShape = faded(0, {
+export const changeBoundaryShape = formatted(0, {
   kind: property_Change_Boundary_shape,
   items: boundaries,
   cell: (boundary) => boundary.boundaryShape,
-  layers: 'all',
 });
 
-export const changeRelationshipShape = faded(0, {
+export const changeRelationshipShape = formatted(0, {
   kind: property_Change_Relation_relationshipShape,
   items: relationships,
   cell: (relationship) => relationship.relationshipShape,
   remembered: (style) => style.relationshipShape,
   forNextAnyway: true,
-  layers: 'all',
 });
 
-export const changeRelationshipRef1PointShape = faded(0, {
+export const changeRelationshipRef1PointShape = formatted(0, {
   kind: property_Change_Relation_ref1PointShape,
   items: relationships,
   cell: (relationship) => relationship.ref1PointShape,
   remembered: (style) => style.ref1PointShape,
   forNextAnyway: true,
-  layers: 'all',
 });
 
-export const changeRelationshipRef2PointShape = faded(0, {
+export const changeRelationshipRef2PointShape = formatted(0, {
   kind: property_Change_Relation_ref2PointShape,
   items: relationships,
   cell: (relationship) => relationship.ref2PointShape,
   remembered: (style) => style.ref2PointShape,
   forNextAnyway: true,
-  layers: 'all',
 });
 
-export const changeTieWidth = faded(0, {
+export const changeTieWidth = formatted(0, {
   kind: property_Change_Topic_tieWidth,
   items: topics,
   cell: (topic) => topic.tieWidth,
-  layers: 'tie',
-  fading: (map) => topics(map).flatMap(branchOf),
 });
 
 /** The ties to the subtopics. */
-export const changeTieShape = faded(0, {
+export const changeTieShape = formatted(0, {
   kind: property_Change_Topic_tieShape,
   items: topics,
   cell: (topic) => topic.tieShape,
-  layers: 'tie',
-  fading: (map) => topics(map).flatMap((topic) => topic.children),
 });
 
 /** Makes a change of these topics that shows at once. */
@@ -197,7 +179,6 @@ function changeTopics(
   changed: readonly PTopic[] = topics(map),
 ): void {
   edit(map, kind, () => changed.forEach(change));
-  map.needsRender();
 }
 
 /** The whole list of links of the selected topics, or of others; nothing takes them away. */
@@ -234,7 +215,6 @@ function changeOneTopic(
 ): void {
   if (!topic) return;
   edit(map, kind, () => cell(topic).changeValue(text));
-  map.needsRender();
 }
 
 export function changeImageSize(map: PMapDocument, size: Size): void {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectAll, selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -34,18 +34,21 @@ test('icons of a marker replace each other, and others come and go', () => {
 test('icons come with a pause after those that go, and all of them can go at once', () => {
   const { map, topic, frames, stack } = openTestMap('C');
   const { icons } = topic('C');
+  const shown = shownOf(map);
+  const gammas = () => shown(() => icons.map((icon) => icon.gammas[0]));
   selectOnly(map, topic('C'));
   for (const name of ['1', 'black1', 'black2']) {
     addIcon(map, iconNamed(map, name));
-    frames.run(400);
+    frames.run(250);
   }
   addIcon(map, iconNamed(map, '2'));
   frames.run(330);
-  expect(icons.map(({ gammas }) => gammas[0])).toEqual([null, null, 0]);
+  expect(gammas()).toEqual([null, null, 0]);
   // The second click of a double click does not take it off again.
   addIcon(map, iconNamed(map, '2'));
-  expect(icons.map(({ gammas }) => gammas[0])).toEqual([null, null, null]);
-  expect([stack.steps.length, stack.stillGoingForward, TimeStuff.globalAsyncLock]).toEqual([4, false, false]);
+  expect([gammas(), stack.steps.length]).toEqual([[null, null, 0], 4]);
+  frames.run(400);
+  expect(gammas()).toEqual([null, null, null]);
 
   const left = icons.map(({ guID }) => guID);
   removeOneIcon(map);

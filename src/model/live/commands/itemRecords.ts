@@ -15,7 +15,7 @@ export function recordOf(item: MapItem): MapItemRecord {
   return { kind: 'relationship', record: item.getDB() };
 }
 
-function jsonOf(item: MapItemRecord): string {
+export function jsonOf(item: MapItemRecord): string {
   if (item.kind === 'topic') return toJsonText(topicSchema, item.record);
   if (item.kind === 'boundary') return toJsonText(boundarySchema, item.record);
   return toJsonText(relationshipSchema, item.record);
@@ -48,7 +48,6 @@ export function deleteItems(
   for (const item of items) {
     const json = jsonOf(recordOf(item));
     step.addMethod(item, isPlain ? [json, 'true'] : [json], toDeleteEnum(item.itemType));
-    // It may have been selected while it was fading out.
     if (item.isSelected) selectionRemove(item.map, item);
     item.delete();
   }

@@ -1,46 +1,26 @@
 /** The commands that change how the map itself looks. */
 import { OVColor } from '../../../foundation/colors.ts';
-import { animateColor } from '../../../presentation/liveliness/colorTween.ts';
-import { animateLayerOutIn, MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
 import type { Property } from '../../properties/property.ts';
-import { edit, editDuring } from '../edit.ts';
+import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { chooseValue } from './chooseValue.ts';
 import { settleFollowers } from './followers.ts';
 import { changeLineColorByRainbow } from './rainbow.ts';
 
-const { background, foreground } = MAP_LAYER;
+const changeCell =
+  <T>(cellOf: (map: PMapDocument) => Property<T>, usual: NoInfer<T>) =>
+  (map: PMapDocument, value = usual): void => {
+    const cell = cellOf(map);
+    edit(map, cell.field.id, () => cell.changeValue(value));
+  };
 
-/** Changes how one of the pictures lies while that is faded out. */
-function changeLayer<T>(map: PMapDocument, layer: number, cell: Property<T>, value: T): void {
-  editDuring(map, cell.field.id, (_, done) =>
-    animateLayerOutIn(map.ports.frames, map, layer, () => cell.changeValue(value), done),
-  );
-}
-
-export function changeBgImagePlacement(map: PMapDocument, placement = 0): void {
-  changeLayer(map, background, map.bgImagePlacement, placement);
-}
-
-export function changeBgIsTransformable(map: PMapDocument, turns = false): void {
-  changeLayer(map, background, map.bgIsTransformable, turns);
-}
-
-export function changeFgImageTransform(map: PMapDocument, transform = 0): void {
-  changeLayer(map, foreground, map.fgImageTransform, transform);
-}
-
-export function changeFgIsTransformable(map: PMapDocument, turns = false): void {
-  changeLayer(map, foreground, map.fgIsTransformable, turns);
-}
+export const changeBgImagePlacement = changeCell((map) => map.bgImagePlacement, 0);
+export const changeBgIsTransformable = changeCell((map) => map.bgIsTransformable, false);
+export const changeFgImageTransform = changeCell((map) => map.fgImageTransform, 0);
+export const changeFgIsTransformable = changeCell((map) => map.fgIsTransformable, false);
 
 export function changeBgColor(map: PMapDocument, color = OVColor.randomOVColor()): void {
-  const { bgColor } = map;
-  editDuring(map, bgColor.field.id, (_, done) => {
-    const before = bgColor.getValue();
-    chooseValue(bgColor, color);
-    animateColor(map.ports.frames, before, color, (passing) => bgColor.setValue(passing), done);
-  });
+  edit(map, map.bgColor.field.id, () => chooseValue(map.bgColor, color));
 }
 
 /** Gives every main branch a colour of its own. Switched off, the branches keep theirs. */
@@ -51,5 +31,4 @@ export function changeHasRainbowStyle(map: PMapDocument, hasRainbow = false): vo
     if (hasRainbow) map.topics.forEach(changeLineColorByRainbow);
     settleFollowers(map, id);
   });
-  map.needsRender();
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import { PImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -13,44 +14,46 @@ import {
 
 test('the old background stays in sight until it has faded out', async () => {
   const { map, frames, pictures, stack } = openTestMap('C');
-  const show = async (name: string) => {
+  const shown = shownOf(map);
+  const choose = async (name: string) => {
     pictures.picture = { naturalWidth: name.length, naturalHeight: 1 };
     changeBgImage(map, name ? new PImage(map, { guid: idOf(name), name }) : GuidD.empty);
     await pictures.arrive();
   };
   const width = () => map.backgroundImage.picture?.naturalWidth;
-  await show('one');
-  expect(width()).toBe(3);
-  expect(map.alphas[1]).toBe(0);
+  const opacity = () => map.alphas[1];
+  await choose('one');
+  expect([shown(width), shown(opacity)]).toEqual([3, 0]);
   frames.run(350);
 
-  await show('second');
+  await choose('second');
   frames.run(100);
-  expect([width(), stack.stillGoingForward]).toEqual([3, true]);
-  expect(map.alphas[1]).toBeLessThan(1);
+  expect([width(), shown(width)]).toEqual([6, 3]);
+  expect(shown(opacity)).toBeLessThan(1);
   frames.run(250);
-  expect(width()).toBe(6);
+  expect(shown(width)).toBe(6);
   frames.run(350);
-  expect([map.alphas[1], stack.stillGoingForward]).toEqual([null, false]);
+  expect(shown(opacity)).toBeNull();
   expect(map.bgImageId.getValue()).toBe(idOf('second'));
 
-  await show('');
-  frames.run(350);
-  expect([width(), map.backgroundImage.hasImage, stack.stillGoingForward]).toEqual([undefined, false, false]);
+  await choose('');
+  expect([shown(width), width(), map.backgroundImage.hasImage]).toEqual([6, undefined, false]);
   expect(stack.steps.map(({ kind, actions }) => [kind, actions.length])).toEqual(Array(3).fill([6010, 1]));
 });
 
-test('a late foreground does not replace the one that came after it', async () => {
+test('a late foreground does not replace the one that came after it, and fades in', async () => {
   const { map, frames, pictures } = openTestMap('C');
+  const shown = shownOf(map);
   pictures.onDemand = true;
   for (const name of ['first', 'second']) {
     changeFgImage(map, new PImage(map, { guid: idOf(name), name }));
-    frames.run(100);
+    frames.run(400);
   }
   await pictures.arrive();
-  frames.run(350);
   expect(map.foregroundImage.guID).toBe(idOf('second'));
-  expect([map.foregroundImage.picture, map.alphas[2]]).toEqual([pictures.picture, null]);
+  expect([map.foregroundImage.picture, shown(() => map.alphas[2])]).toEqual([pictures.picture, 0]);
+  frames.run(350);
+  expect(shown(() => map.alphas[2])).toBeNull();
 });
 
 test('a slider leaves one step, from where it stood at first', () => {

@@ -4,13 +4,12 @@ import { MAP_LAYER } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { Property } from '../../properties/property.ts';
 import { backgroundImageSchema, type DBackgroundImage } from '../../records/pictureRecords.ts';
-import { edit, editDuring } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { addReplacedPart } from '../items/replacedPart.ts';
 import type { PMapDocument } from '../map.ts';
-import { loadPicture, pictureOf } from '../pictures/loadPicture.ts';
+import { loadPicture } from '../pictures/loadPicture.ts';
 import { noImage, PBackgroundImage, PForegroundImage, type PImage } from '../pictures/resources.ts';
-import type { Picture } from '../ports.ts';
-import { appearAtRest, type BuiltIn, chosenPicture, exchangeInFade, type Fade } from './pictureChange.ts';
+import { type BuiltIn, chosenPicture } from './chosenPicture.ts';
 
 type MapPicture = PBackgroundImage | PForegroundImage;
 
@@ -54,79 +53,34 @@ const FOREGROUND: Place = {
   },
 };
 
-interface Showing {
-  animate: boolean;
-}
-
 const change =
   (place: Place) =>
-  (map: PMapDocument, choice: GuidD | PImage, showing: Showing = { animate: true }): void => {
+  (map: PMapDocument, choice: GuidD | PImage): void => {
     const image = chosenPicture(map, choice, place.builtIn);
-    if (image) changePicture(map, place, image, showing);
+    if (!image) return;
+    edit(map, place.kind, (step) => {
+      const before = place.current(map).getDB();
+      putPicture(map, place, image);
+      const after = place.current(map).getDB();
+      addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
+    });
   };
 
 export const changeBgImage = change(BACKGROUND);
 export const changeFgImage = change(FOREGROUND);
 
 /** As `changeBgImage`, without a trace in the history. */
-export const replaceBgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
-  showPicture(map, BACKGROUND, putPicture(map, BACKGROUND, image), showing);
-
+export const replaceBgImage = (map: PMapDocument, image: PImage) => putPicture(map, BACKGROUND, image);
 /** As `changeFgImage`, without a trace in the history. */
-export const replaceFgImage = (map: PMapDocument, image: PImage, showing: Showing) =>
-  showPicture(map, FOREGROUND, putPicture(map, FOREGROUND, image), showing);
+export const replaceFgImage = (map: PMapDocument, image: PImage) => putPicture(map, FOREGROUND, image);
 
-function changePicture(map: PMapDocument, place: Place, image: PImage, showing: Showing): void {
-  editDuring(map, place.kind, (step, done) => {
-    const old = putPicture(map, place, image);
-    const [before, after] = [old.getDB(), place.current(map).getDB()];
-    addReplacedPart(step, map, { id: place.kind, schema: backgroundImageSchema, before, after });
-    showPicture(map, place, old, showing, done);
-  });
-}
-
-/** Answers the old one. */
-function putPicture(map: PMapDocument, place: Place, image: PImage): MapPicture {
-  const old = place.current(map);
+function putPicture(map: PMapDocument, place: Place, image: PImage): void {
   map.noteFields();
   place.put(map, map.mapImages.addImage(image).getDB());
-  return old;
-}
-
-function showPicture(
-  map: PMapDocument,
-  place: Place,
-  old: MapPicture,
-  { animate }: Showing,
-  done?: () => void,
-): void {
   const next = place.current(map);
-  if (!animate) {
-    void loadMapPicture(next);
-    done?.();
-    return;
-  }
-  const { frames } = map.ports;
-  const fade: Fade = (_, alpha) => {
-    map.alphas[place.layer] = alpha;
-  };
-  const loading = pictureOf(next);
-  let arrived: Picture | undefined;
-  void loading.then((picture) => {
-    arrived = picture;
+  void loadMapPicture(next).then(() => {
+    if (next.picture && place.current(map) === next) map.pictureCame(map, place.layer);
   });
-  const showLate = async () => {
-    next.picture = await loading;
-    if (next.picture && place.current(map) === next) appearAtRest(frames, fade);
-  };
-  // The old picture stays in sight until it has faded out.
-  next.picture = old.picture;
-  const exchange = () => {
-    next.picture = arrived;
-    if (!arrived) void showLate();
-    return arrived && fade;
-  };
-  exchangeInFade(frames, { fade: old.picture && fade, exchange, done });
 }
 
 /** The map does without the picture until it comes. */
@@ -150,7 +104,7 @@ function startSliding(cell: Property<number>): void {
 /** Leaves no trace in the history. */
 function slide(map: PMapDocument, cell: Property<number>, percent: number): void {
   cell.setValue(percent);
-  showTransparency(map);
+  map.needsRender();
 }
 
 /** One step from where the slider stood at first. */
@@ -161,12 +115,6 @@ function endSliding(map: PMapDocument, cell: Property<number>, percent: number):
     if (before) cell.setValue(before.value, before.isAutomatic);
     cell.changeValue(percent);
   });
-  showTransparency(map);
-}
-
-function showTransparency({ ports: { frames } }: PMapDocument): void {
-  frames.skipCalc = true;
-  frames.needsRender();
 }
 
 type Start = (map: PMapDocument) => void;

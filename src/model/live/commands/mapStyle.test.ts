@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { EBackgroundPlacement } from '../../properties/enums.ts';
 import { getDB } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -11,11 +12,12 @@ test('another style shows in the middle of a fade, on everything that the user h
   topic('A1').lineColor.setValue('0x123456');
   const look = () => ['C', 'A', 'A1', 'A11'].map((name) => topic(name).lineColor.getValue());
   const before = look();
+  const shown = shownOf(map);
   changeMapStyle(map, 3);
   frames.run(100);
-  expect(look()).toEqual(before);
+  expect(shown(look)).toEqual(before);
   frames.run(300);
-  const after = look();
+  const after = shown(look);
   expect(after.slice(2)).toEqual(['0x123456', '0x123456']);
   expect(after.slice(0, 2)).not.toEqual(before.slice(0, 2));
   expect(map.bgColor.getValue()).toBe(map.ports.styles.getStyle(3)?.bgColor);

@@ -1,8 +1,7 @@
 /** The map's style: it decides the look of everything that the user has not formatted. */
-import { animateFadeOutFadeIn } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { type DMapStyle, mapStyleSchema } from '../../records/styleRecords.ts';
-import { editDuring } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { addReplacedPart } from '../items/replacedPart.ts';
 import type { PMapDocument } from '../map.ts';
 import { PMapStyle } from '../styles/styles.ts';
@@ -15,16 +14,11 @@ const { property_Change_Map_mapStyles: id } = TRMainNameEnum;
 export function changeMapStyle(map: PMapDocument, index: number): void {
   const style = map.ports.styles.getStyle(index);
   if (!style) return;
-  editDuring(map, id, (step, done) => {
+  edit(map, id, (step) => {
     const before = map.mapStyles.getDB();
-    const inMiddle = () => {
-      setMapStyle(map, style);
-      changeLineColorsByRainbow(map);
-    };
-    animateFadeOutFadeIn(map.ports.frames, map.allMapItems, inMiddle, () => {
-      addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
-      done();
-    });
+    setMapStyle(map, style);
+    changeLineColorsByRainbow(map);
+    addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
   });
 }
 
@@ -42,5 +36,4 @@ export function polish(map: PMapDocument): void {
   map.mementoRelationshipStyle.polish();
   // Subtopics and boundaries follow other topics, which have to come first.
   for (const item of allItems(map)) item.polish();
-  map.needsRender();
 }

@@ -1,6 +1,5 @@
 /** Moves a topic and what goes with it as one piece: for drags, for new parents, and for undo and redo of both. */
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { animatePoint } from '../../../presentation/liveliness/tweens.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
@@ -46,29 +45,12 @@ export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, del
     topic.box.setCenter(point.plus(deltas.get(topic) ?? Point.empty));
 }
 
-interface Glide {
-  animate: boolean;
-}
-
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
-export function positionAfterReparentWith(
-  topic: PTopic,
-  deltas: Deltas,
-  { animate }: Glide,
-  onEnd: () => void,
-): void {
+export function positionUnderNewParent(topic: PTopic, deltas: Deltas): void {
   const start = topic.box.center;
   const isLeaf = topic.children.length === 0 && topic.callouts.length === 0;
   if (isLeaf) afterTopicCreated(topic);
-  const end = isLeaf ? topic.box.center : start.plus(REPARENT_SHIFT);
-  const update = (point: MapPoint) => move(topic, point, PMoveTypeEnum.withCallouts, deltas);
-  if (animate) {
-    update(start);
-    animatePoint(topic.map.ports.frames, start, end, update, onEnd);
-  } else {
-    update(end);
-    onEnd();
-  }
+  else move(topic, start.plus(REPARENT_SHIFT), PMoveTypeEnum.withCallouts, deltas);
 }
 
 /** As `move`, for who has not held the topic before. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
@@ -29,9 +30,11 @@ test('detached topics float where they were, out of the boundaries that they sha
   ].map((topics) => createBoundary(map, topics));
   const place = topic('A').box.center;
   select(map, 'A', 'K');
+  const shown = shownOf(map);
   detachSelectedTopics(map);
-  expect(topic('A').parent).toBe(topic('C'));
+  expect(shown(() => topic('A').parent)).toBe(topic('C'));
   frames.run(400);
+  expect(shown(() => topic('A').parent)).toBe(null);
   expect(map.floats).toEqual([topic('F'), topic('A'), topic('K')]);
   expect(topic('A').box.center).toEqual(place);
   expect(shared.map((boundary) => boundary?.parents)).toEqual([[topic('B')], [topic('D')]]);
@@ -108,20 +111,13 @@ test('a dropped topic glides to its place; another edit meanwhile finds it there
   const { map, topic, frames, stack } = openTestMap(MAP);
   const A1 = topic('A1');
   const [oldPoint, deltas] = [A1.box.center, backupBeforeMove(A1)];
-  let isDone = false;
-  switch_Topic_Parent(
-    { lastSelected: A1, oldPoint, moveType: 0, deltas },
-    topic('F'),
-    { animate: true },
-    () => {
-      isDone = true;
-    },
-  );
+  const shown = shownOf(map);
+  const way = () => A1.box.center.x - oldPoint.x;
+  switch_Topic_Parent({ lastSelected: A1, oldPoint, moveType: 0, deltas }, topic('F'));
   frames.run(150);
-  const way = A1.box.center.x - oldPoint.x;
-  expect(way > 0 && way < 200 && !isDone).toBe(true);
+  expect([way(), shown(way) > 0, shown(way) < 200]).toEqual([200, true, true]);
   createFloatingU(map);
-  expect([A1.box.center.x - oldPoint.x, isDone]).toEqual([200, true]);
+  expect(shown(way)).toBe(200);
   expect(stack.steps.map(({ kind, actions }) => [kind, actions.length])).toEqual([
     [191, 1],
     [101, 1],

@@ -1,9 +1,8 @@
 /** Takes topics off their parents, or hangs them on others. */
 import { GuidD } from '../../../foundation/guid.ts';
-import { animateFadeOutFadeIn } from '../../../presentation/liveliness/fades.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import { editDuring, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { isAlive, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { setParent } from '../items/topicTree.ts';
@@ -12,7 +11,7 @@ import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { leadingTo } from '../walks.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
-import { backupBeforeMove, type DragTopicValues, positionAfterReparentWith } from './moveBranch.ts';
+import { backupBeforeMove, type DragTopicValues, positionUnderNewParent } from './moveBranch.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
 
 /** As change records name it: the empty identifier for none. */
@@ -21,14 +20,10 @@ const typeOf = ({ topicType }: PTopic) => String(topicType.getValue());
 
 /** The selected topics float from now on, where they are. */
 export function detachSelectedTopics(map: PMapDocument): void {
-  settle(map);
   const topics = map.selectedTopics;
   if (topics.length === 0) return;
-  editDuring(map, TRMainNameEnum.method_Switch_Topic_Detach, (step, done) => {
-    const detachAll = () => {
-      for (const topic of topics) detach(step, topic);
-    };
-    animateFadeOutFadeIn(map.ports.frames, topics, detachAll, done);
+  edit(map, TRMainNameEnum.method_Switch_Topic_Detach, (step) => {
+    for (const topic of topics) detach(step, topic);
   });
 }
 
@@ -50,28 +45,21 @@ export const canHangOn = (topic: PTopic, parent: MapItem): boolean =>
 export function switch_Topic_Parent(
   { lastSelected: topic, oldPoint, deltas }: DragTopicValues,
   parent: PTopic,
-  { animate }: { animate: boolean },
-  onEnd?: () => void,
 ): void {
-  editDuring(topic.map, TRMainNameEnum.method_Switch_Topic_Parent, (step, done) => {
+  edit(topic.map, TRMainNameEnum.method_Switch_Topic_Parent, (step) => {
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic), String(oldPoint)];
     const startedBefore = startsSpectrum(topic);
     setParent(topic, parent);
-    positionAfterReparentWith(topic, deltas, { animate }, () => {
-      // Under a collapsed parent the topic is hidden, once it has got there.
-      refreshVisibility(topic);
-      step.addMethod(topic, [...before, String(topic.box.center), typeOf(topic), idOfParent(topic)]);
-      mayBeChangeLineColorByRainbow(topic, startedBefore);
-      done();
-      onEnd?.();
-    });
+    positionUnderNewParent(topic, deltas);
+    refreshVisibility(topic);
+    step.addMethod(topic, [...before, String(topic.box.center), typeOf(topic), idOfParent(topic)]);
+    mayBeChangeLineColorByRainbow(topic, startedBefore);
   });
 }
 
-/** Hangs a topic on another one at once; false when it cannot hang there. */
+/** Hangs a topic on another one, from where it stands; false when it cannot hang there. */
 export function full_Switch_Topic_Parent(topic: PTopic, parent: PTopic): boolean {
-  settle(topic.map);
   if (!canHangOn(topic, parent)) return false;
   const values: DragTopicValues = {
     lastSelected: topic,
@@ -79,6 +67,6 @@ export function full_Switch_Topic_Parent(topic: PTopic, parent: PTopic): boolean
     moveType: PMoveTypeEnum.withCallouts,
     deltas: backupBeforeMove(topic),
   };
-  switch_Topic_Parent(values, parent, { animate: false });
+  switch_Topic_Parent(values, parent);
   return true;
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
+import { shownOf } from '../../../view2d/testing/shownOf.ts';
 import { idOf } from '../../records/testing/fullMap.ts';
 import type { PMapDocument } from '../map.ts';
 import { PImage } from '../pictures/resources.ts';
@@ -19,53 +19,57 @@ const told = ({ stack }: TestMap) =>
     return value.startsWith('{') ? propertyName : `${propertyName} ${isAuto ? 'automatic' : value}`;
   });
 
-test('a new image fades in on all selected topics, in one step that tells its size', async () => {
+test('the old image fades out while the new one loads, then that one fades in', async () => {
   const opened = openTestMap('C\n  A\n  B');
-  const { map, topic, frames, pictures, stack } = opened;
+  const { map, topic, frames, pictures } = opened;
   selectAll(map, true, false, false);
-  changeTopicImage(map, upload(map));
+  const shown = shownOf(map);
+  const seen = () => shown(() => [topic('A').myIImage?.guID, Number(topic('A').alphas[5])]);
+  changeTopicImage(map, upload(map, 'first'));
+  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic')]);
   await pictures.arrive();
-  expect(map.topics.map(({ myIImage }) => myIImage)).toEqual([null, null, null]);
-  frames.run(350);
-  expect(map.topics.map(({ myIImage }) => myIImage?.guID)).toEqual(Array(3).fill(idOf('upload')));
-  expect(topic('A').alphas[5]).toBeLessThan(1);
-  frames.run(350);
-  expect([topic('A').alphas[5], stack.stillGoingForward, TimeStuff.globalAsyncLock]).toEqual([
-    null,
-    false,
-    false,
-  ]);
+  frames.run(700);
+  changeTopicImage(map, upload(map, 'second'));
+  await pictures.arrive();
+  expect(map.topics.map(({ myIImage }) => myIImage?.guID)).toEqual(Array(3).fill(idOf('second')));
+  for (const name of ['first', 'second']) {
+    frames.run(200);
+    expect(seen()).toEqual([idOf(name), expect.closeTo(0.1, 0)]);
+    frames.run(150);
+  }
+  // Its picture is there by now.
+  frames.run(400);
+  changeTopicImage(map, upload(map, 'first'));
   expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 100,50')]);
-  expect(pictures.asked.length).toBeGreaterThan(0);
 });
 
-test('neither the step nor the next change waits for a slow picture', async () => {
+test('neither the step nor the next change waits for a slow picture, which fades in when it comes', async () => {
   const opened = openTestMap('C\n  A');
-  const { map, topic, frames, pictures, stack } = opened;
+  const { map, topic, frames, pictures } = opened;
   pictures.onDemand = true;
-  selectOnly(map, topic('A'));
+  selectAll(map, true, false, false);
+  const shown = shownOf(map);
+  const alphas = () => shown(() => map.topics.map((each) => each.alphas[5]));
   changeTopicImage(map, upload(map));
-  frames.run(350);
-  expect([stack.stillGoingForward, TimeStuff.globalAsyncLock]).toEqual([false, false]);
-  expect(told(opened)).toEqual([1018, '1023 automatic']);
-
+  expect(told(opened)).toEqual([1018, 1018, '1023 automatic', '1023 automatic']);
   changeFontSize(map, 20);
+  frames.run(700);
   await pictures.arrive();
   expect(topic('A').myIImage?.guID).toBe(idOf('upload'));
+  expect(alphas()).toEqual([0, 0]);
   frames.run(350);
-  expect(told(opened)).toEqual(['1013 20']);
+  expect(alphas()).toEqual([null, null]);
+  expect(told(opened)).toEqual(['1013 20', '1013 20']);
 });
 
-test('a picture that never comes leaves the topic without one, and nothing behind', async () => {
-  const { map, topic, frames, pictures, stack } = openTestMap('C');
+test('a picture that never comes leaves the topic without one', async () => {
+  const { map, topic, frames, pictures } = openTestMap('C');
   pictures.picture = undefined;
   selectOnly(map, topic('C'));
   changeTopicImage(map, upload(map));
   await pictures.arrive();
-  frames.run(350);
-  await pictures.arrive();
-  expect([topic('C').myIImage, topic('C').alphas[5]]).toEqual([null, null]);
-  expect([stack.stillGoingForward, TimeStuff.globalAsyncLock]).toEqual([false, false]);
+  frames.run(700);
+  expect(topic('C').myIImage).toBeNull();
 });
 
 test('a late picture that is no longer wanted does not show', async () => {
@@ -85,15 +89,20 @@ test('a late picture that is no longer wanted does not show', async () => {
   expect(topic('C').myIImage?.picture).toBeDefined();
 });
 
-test('the second click of a double click only finishes what the first one began', async () => {
-  const { map, topic, frames, pictures, stack } = openTestMap('C');
+test('the same image again for the same topics is a double click, anything else counts', () => {
+  const { map, topic, frames, stack } = openTestMap('C\n  A');
+  shownOf(map);
+  const choose = (name: string) => {
+    changeTopicImage(map, upload(map, name));
+    frames.run(100);
+    return stack.steps.length;
+  };
   selectOnly(map, topic('C'));
-  changeTopicImage(map, upload(map, 'first'));
-  await pictures.arrive();
-  frames.run(100);
-  changeTopicImage(map, upload(map, 'second'));
-  expect(topic('C').myIImage?.guID).toBe(idOf('first'));
-  expect([stack.steps.length, stack.stillGoingForward, TimeStuff.globalAsyncLock]).toEqual([1, false, false]);
+  expect(['first', 'first', 'second', 'first'].map(choose)).toEqual([1, 1, 2, 3]);
+  selectOnly(map, topic('A'));
+  expect(choose('first')).toBe(4);
+  frames.run(700);
+  expect(choose('first')).toBe(5);
 });
 
 test('an unknown built-in image changes nothing', () => {

@@ -10,7 +10,7 @@ import { PCustomPropertyTypeEnum } from '../../properties/viewEnums.ts';
 import { toJsonText } from '../../records/schema.ts';
 import { SimpleCP } from '../../records/simpleCP.ts';
 import { customPropertySchema, type DCustomProperty } from '../../records/smallRecords.ts';
-import { edit, settle } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { type IMapItem, isAlive } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
 import { removeFrom, unregister } from './lists.ts';
@@ -50,7 +50,7 @@ type Place = GuidD | null;
 export class CustomizeProperties {
   readonly customProperties: PCustomProperty[] = [];
 
-  constructor(private readonly topic: PTopic) {}
+  constructor(readonly topic: PTopic) {}
 
   /** From the topic's record, in its order. */
   load(records: readonly DCustomProperty[]): void {
@@ -99,7 +99,6 @@ export class CustomizeProperties {
   /** Nothing when the topic has a property of that name, or has just been deleted. */
   createNew(name: string): PCustomProperty | null {
     const { topic, customProperties } = this;
-    settle(topic.map);
     if (!isAlive(topic)) return null;
     if (customProperties.some((property) => property.name.getValue() === name)) return null;
     const type = PCustomPropertyTypeEnum.text;

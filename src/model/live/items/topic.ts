@@ -199,7 +199,6 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   fireChangedCustomProperties(): void {
     this.box.forget();
-    this.map.needsRender();
     const properties = this.customizeProperties.simpleCustomProperties();
     this.map.ports.page.onBackendEvent('onChangedCustomProperties', properties);
   }

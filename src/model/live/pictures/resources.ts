@@ -160,13 +160,22 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
   /** The library's own entry for an icon: one for each address. */
   addIcon(icon: PIcon): PIcon {
     const address = icon.getUrlForResource();
-    const known = this.usedDictIcons.get(address);
+    const known = this.usedDictIcons.get(address) ?? this.dictIcons.get(icon.guID);
     if (known) return known;
-    const added = new PIcon(this.map, { ...icon.getDB(), name: icon.guID });
-    this.icons.push(added);
-    this.dictIcons.set(added.guID, added);
-    this.usedDictIcons.set(address, added);
-    return added;
+    return this.enter(address, new PIcon(this.map, { ...icon.getDB(), name: icon.guID }));
+  }
+
+  private enter(address: string, icon: PIcon): PIcon {
+    this.icons.push(icon);
+    this.dictIcons.set(icon.guID, icon);
+    this.usedDictIcons.set(address, icon);
+    return icon;
+  }
+
+  /** An entry of somebody else's copy of the map; it keeps its identifier. */
+  takeIcon(record: DIcon): void {
+    const icon = new PIcon(this.map, record);
+    if (!this.dictIcons.has(icon.guID)) this.enter(icon.getUrlForResource(), icon);
   }
 
   override getDB(withPictures = false): DIconLibrary {
@@ -199,13 +208,22 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
     // Made when first needed, since addresses depend on the map that the library belongs to.
     this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrlForResource(), entry]));
     const address = image.getUrlForResource();
-    const known = this.usedDictImages.get(address);
+    const known = this.usedDictImages.get(address) ?? this.dictImages.get(image.guID);
     if (known) return known;
-    const added = new PImage(this.map, { ...image.getDB(), name: image.guID });
-    this.images.push(added);
-    this.dictImages.set(added.guID, added);
-    this.usedDictImages.set(address, added);
-    return added;
+    return this.enter(address, new PImage(this.map, { ...image.getDB(), name: image.guID }));
+  }
+
+  private enter(address: string, image: PImage): PImage {
+    this.images.push(image);
+    this.dictImages.set(image.guID, image);
+    this.usedDictImages?.set(address, image);
+    return image;
+  }
+
+  /** An entry of somebody else's copy of the map; it keeps its identifier. */
+  takeImage(record: DImage): void {
+    const image = new PImage(this.map, record);
+    if (!this.dictImages.has(image.guID)) this.enter(image.getUrlForResource(), image);
   }
 
   /** An image that the library lacks counts as none. */

@@ -16,7 +16,6 @@ export interface SavedAlong {
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
 export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {}): DMapDocument {
-  // Halfway through an animation the map holds colours and topics that will be gone in a moment.
   settle(map);
   return addHiddenCentral(
     newRecord(mapSchema, {

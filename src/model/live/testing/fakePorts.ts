@@ -142,10 +142,6 @@ export class RecordingStack implements EditStack {
     return this.steps.length === 0;
   }
 
-  get stillGoingForward(): boolean {
-    return this.last?.isOpen ?? false;
-  }
-
   undo(): void {
     throw new Error('The recording stack cannot undo');
   }

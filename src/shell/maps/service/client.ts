@@ -5,13 +5,13 @@ type Method = 'GET' | 'POST';
 
 /** Method, path, and the names of the values in the query. */
 const CALLS = {
-  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId'],
+  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId', 'share'],
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
-  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId'],
+  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
-  firstSave: ['POST', '/Editor/FirstSave', 'close'],
+  firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],
   mapCreated: ['GET', '/Editor/MapCreated'],
-  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close'],
+  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   uploadImageWithData: ['POST', '/Editor/UploadImageWithData', 'mapKey', 'anonymous', 'path'],
@@ -49,7 +49,7 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 
 /** Tells the service that this window has closed a map. It arrives also when the page is going. */
 export function letGo({ mapKey, mapInstanceId }: ServiceIds): void {
-  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId }));
+  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '' }));
 }
 
 export class ServiceClient {

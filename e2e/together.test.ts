@@ -1,0 +1,164 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { Point } from '../src/foundation/point.ts';
+import { mapOf } from '../src/model/live/testing/outline.ts';
+import { mapSchema } from '../src/model/records/mapDocument.ts';
+import { toJson } from '../src/model/records/schema.ts';
+import { idOf } from '../src/model/records/testing/fullMap.ts';
+import { call, ready } from './testing/editor.ts';
+import { useProduct } from './testing/service.ts';
+
+const product = useProduct();
+
+interface SavedTopic {
+  guid: string;
+  text?: string;
+  posReal: string;
+  refId?: string;
+}
+
+/** Stores a map whose topics have their names as text; answers its key. */
+async function store(outline: string): Promise<string> {
+  const data = toJson(mapSchema, mapOf(outline, { name: 'Plan' }));
+  const reply = await product.page.request.post('/Editor/FirstSave?close=true', { data });
+  return (await reply.json()).mapKey;
+}
+
+/** Somebody with a browser of their own opens the map. */
+async function join(key: string, name: string): Promise<Page> {
+  const browser = product.context.browser();
+  if (!browser) throw new Error('The page belongs to no browser');
+  const context = await browser.newContext({ baseURL: product.service.address });
+  product.context.once('close', () => void context.close());
+  const page = await context.newPage();
+  await page.goto('/UserSpace/Index');
+  await page.getByText('You are').click();
+  await page.getByLabel('Your name').fill(name);
+  await page.getByRole('button', { name: 'Change' }).click();
+  await page.goto(`/UserSpace/Open/${key}`);
+  await ready(page);
+  return page;
+}
+
+async function topicsOn(page: Page): Promise<SavedTopic[]> {
+  const { topics } = await call<{ topics: SavedTopic[] }>(page, 'coreSaveMapJSON');
+  return topics.map(({ guid, text = '', posReal, refId = '' }) => ({ guid, text, posReal, refId }));
+}
+
+const textsOn = async (page: Page) => (await topicsOn(page)).map(({ text = '' }) => text).sort();
+
+/** Everybody ends with these texts, and with the same map. */
+async function expectAll(pages: readonly Page[], texts: readonly string[]): Promise<void> {
+  for (const page of pages) await expect.poll(() => textsOn(page), { timeout: 15_000 }).toEqual(texts);
+  const maps = await Promise.all(pages.map(topicsOn));
+  for (const topics of maps) expect(topics).toEqual(maps[0]);
+}
+
+/** Near the left top corner of a topic, in page pixels. */
+async function placeOf(page: Page, name: string): Promise<Point> {
+  const topic = (await topicsOn(page)).find(({ guid }) => guid === idOf(name));
+  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+  return Point.parse(topic?.posReal ?? '').plus(new Point(width / 2 + 12, height / 2 + 10));
+}
+
+async function select(page: Page, name: string): Promise<void> {
+  const { x, y } = await placeOf(page, name);
+  await page.mouse.click(x, y);
+}
+
+async function write(page: Page, name: string, text: string): Promise<void> {
+  await select(page, name);
+  await page.keyboard.press('F2');
+  await page.keyboard.type(text);
+  await page.keyboard.press('Enter');
+}
+
+test('people see what the others do and who does it, and take back only their own steps', async () => {
+  const key = await store('C\n  A\n  B');
+  const [ada, ben, cara] = [await join(key, 'Ada'), await join(key, 'Ben'), await join(key, 'Cara')];
+  expect(await call(ada, 'getCollaborators')).toEqual(['Ada', 'Ben', 'Cara']);
+  await write(ada, 'A', 'by Ada');
+  await write(ben, 'B', 'by Ben');
+  await expectAll([ada, ben, cara], ['C', 'by Ada', 'by Ben']);
+  await write(cara, 'A', 'by Cara');
+  await expectAll([ada, ben, cara], ['C', 'by Ben', 'by Cara']);
+  await call(ada, 'undo');
+  await call(ben, 'undo');
+  await expectAll([ada, ben, cara], ['B', 'C', 'by Cara']);
+
+  // Whoever saves stores what all have done, without a question.
+  await ben.getByRole('button', { name: 'Close' }).click();
+  await ben.waitForURL('**/UserSpace/Index');
+  const dora = await join(key, 'Dora');
+  await expectAll([ada, cara, dora], ['B', 'C', 'by Cara']);
+});
+
+test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {
+  const { service } = product;
+  const key = await store('C\n  A\n  B');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  await service.kill();
+  await write(ada, 'A', 'one');
+  await write(ben, 'B', 'two');
+  await ada.getByText('working alone').waitFor();
+  await service.run();
+  await expectAll([ada, ben], ['C', 'one', 'two']);
+  await ada
+    .getByText('working alone')
+    .waitFor({ state: 'detached' })
+    .catch(() => undefined);
+
+  await ben.context().setOffline(true);
+  await write(ben, 'B', 'three');
+  await write(ada, 'A', 'four');
+  await ben.context().setOffline(false);
+  await expectAll([ada, ben], ['C', 'four', 'three']);
+  await call(ben, 'undo');
+  await expectAll([ada, ben], ['C', 'four', 'two']);
+
+  await ada.context().close();
+  await ben.context().close();
+  await expectAll([await join(key, 'Cara')], ['C', 'four', 'two']);
+});
+
+test('what one holds stays in the hand, and typing on a topic that somebody deletes brings it back', async () => {
+  const key = await store('C\n  A\n  B');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  const start = await placeOf(ada, 'A');
+  await ada.mouse.move(start.x, start.y);
+  await ada.mouse.down();
+  await ada.mouse.move(400, 200, { steps: 5 });
+  await write(ben, 'B', 'meanwhile');
+  await ada.waitForTimeout(300);
+  expect(await textsOn(ada)).toEqual(['A', 'B', 'C']);
+  await ada.mouse.up();
+  await expectAll([ada, ben], ['A', 'C', 'meanwhile']);
+
+  await select(ada, 'B');
+  await ada.keyboard.press('F2');
+  await ada.keyboard.type('still here');
+  await ben.keyboard.press('Delete');
+  await expect.poll(() => textsOn(ben)).toEqual(['A', 'C']);
+  await ada.waitForTimeout(300);
+  await ada.keyboard.press('Enter');
+  await expectAll([ada, ben], ['A', 'C', 'still here']);
+});
+
+test('a page that reads follows the others; unsaved changes are dropped by their only author alone', async () => {
+  const key = await store('C\n  A');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  await ben.goto((await topicsOn(ben)) && ben.url().replace('/Edit/', '/Read/'));
+  await ready(ben);
+  await write(ada, 'A', 'new');
+  await expectAll([ada, ben], ['C', 'new']);
+
+  await ben.context().close();
+  await ada.reload();
+  await ready(ada);
+  await expectAll([ada], ['C', 'new']);
+  await write(ada, 'A', 'newer');
+  await ada.getByRole('button', { name: 'Close' }).click();
+  await ada.locator('#btnDiscard').click();
+  await ada.waitForURL('**/UserSpace/Index');
+  await expectAll([await join(key, 'Cara')], ['A', 'C']);
+});

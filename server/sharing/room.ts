@@ -1,0 +1,161 @@
+// People who edit a map at the same time. The room keeps the values that they share, on the disk first.
+import {
+  Awareness,
+  applyAwarenessUpdate,
+  encodeAwarenessUpdate,
+  removeAwarenessStates,
+} from 'y-protocols/awareness';
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
+import {
+  answer,
+  type Message,
+  people,
+  question,
+  readMessage,
+  update,
+} from '../../src/history/sharing/messages.ts';
+import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
+import { isUpdateOfValues } from './checkUpdate.ts';
+import type { RoomFile, StoredRoom } from './roomFile.ts';
+import { readState, type State } from './states.ts';
+
+/** One page in the room. */
+export interface Member {
+  send(message: Uint8Array): void;
+  /** By what the page signs its values. */
+  readonly page: string;
+  /** It has sent what nobody can use. */
+  expel(): void;
+  /** The room is no more. */
+  dismiss(): void;
+  /** It only reads: what it says of the map is not taken. */
+  readonly readOnly: boolean;
+}
+
+interface Change {
+  readonly added: readonly number[];
+  readonly updated: readonly number[];
+  readonly removed: readonly number[];
+}
+
+/** Bytes; a name and a colour need far less. */
+const MOST_ABOUT_PEOPLE = 64 * 1024;
+/** When the file has grown by so many bytes, and to a multiple of what it tells, it is written anew. */
+const MUCH = 1024 * 1024;
+
+export class Room {
+  readonly id: string;
+  readonly #doc = new Doc();
+  readonly #people = new Awareness(this.#doc);
+  /** With the pages that each has spoken for: one, unless a relay stands between. */
+  readonly #members = new Map<Member, Set<number>>();
+  #added = 0;
+  /** All messages are taken one after the other, so an answer tells that everything before it is on the disk. */
+  #last: Promise<void> = Promise.resolve();
+
+  constructor(
+    private readonly file: RoomFile,
+    { id, updates }: StoredRoom,
+  ) {
+    this.id = id;
+    for (const stored of updates) applyUpdate(this.#doc, stored);
+    // Who has gone is known by the end of the connection. Pages in the background are silent for minutes.
+    clearInterval(this.#people._checkInterval);
+    this.#people.setLocalState(null);
+    this.#people.on('update', (change: Change, from: unknown) => this.#tellOfPeople(change, from));
+  }
+
+  /** How many pages are in the room. */
+  get size(): number {
+    return this.#members.size;
+  }
+
+  get pages(): string[] {
+    return Array.from(this.#members.keys(), ({ page }) => page);
+  }
+
+  /** All values, as one update. */
+  get values(): Uint8Array {
+    return encodeStateAsUpdate(this.#doc);
+  }
+
+  get state(): State {
+    return readState(encodeStateVector(this.#doc));
+  }
+
+  /** Those who have written the values that hold now, as far as the state does not know these. */
+  writersSince(state: State): ReadonlySet<string> {
+    return writersOf(this.#doc, state);
+  }
+
+  enter(member: Member): void {
+    this.#members.set(member, new Set());
+    member.send(question(this.#doc));
+    const present = [...this.#people.states.keys()];
+    if (present.length > 0) member.send(people(encodeAwarenessUpdate(this.#people, present)));
+  }
+
+  leave(member: Member): void {
+    const pages = this.#members.get(member);
+    this.#members.delete(member);
+    if (pages) removeAwarenessStates(this.#people, [...pages], member);
+  }
+
+  /** Takes a message; resolves when its effects are on the disk and with the others. */
+  hear(member: Member, bytes: Uint8Array): Promise<void> {
+    this.#last = this.#last.then(async () => {
+      if (!this.#members.has(member)) return;
+      const message = readMessage(bytes);
+      const isTaken = message !== undefined && (await this.#take(member, message).catch(() => false));
+      if (!isTaken) member.expel();
+    });
+    return this.#last;
+  }
+
+  /** Whether the message made sense. */
+  async #take(member: Member, message: Message): Promise<boolean> {
+    if (message.kind === 'question') {
+      member.send(answer(this.#doc, message.state));
+      return true;
+    }
+    if (message.kind === 'people') {
+      if (message.update.length > MOST_ABOUT_PEOPLE) return false;
+      applyAwarenessUpdate(this.#people, message.update, member);
+      return true;
+    }
+    if (member.readOnly) return true;
+    if (!isUpdateOfValues(message.update)) return false;
+    await this.#keep(message.update);
+    applyUpdate(this.#doc, message.update, member);
+    for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));
+    return true;
+  }
+
+  async #keep(values: Uint8Array): Promise<void> {
+    try {
+      await this.file.add(values);
+      this.#added += values.length;
+      if (this.#added < MUCH) return;
+      const all = this.values;
+      if (this.#added < 4 * all.length) return;
+      await this.file.replace({ id: this.id, updates: [all, values] });
+      this.#added = 0;
+    } catch (error) {
+      // A full disk must not part the people: their pages have all values as well.
+      console.error('Shared values could not be written:', error);
+    }
+  }
+
+  #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
+    for (const [member, pages] of this.#members) {
+      if (member === from) for (const page of added) pages.add(page);
+    }
+    const message = people(encodeAwarenessUpdate(this.#people, [...added, ...updated, ...removed]));
+    for (const member of this.#members.keys()) if (member !== from) member.send(message);
+  }
+
+  close(): Promise<void> {
+    for (const member of this.#members.keys()) member.dismiss();
+    return this.#last;
+  }
+}

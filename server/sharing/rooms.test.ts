@@ -1,0 +1,194 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
+import { Map as SharedValuesMap } from 'yjs';
+import { question, readMessage, update } from '../../src/history/sharing/messages.ts';
+import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
+import { type RunningService, runService, someMap } from '../testing/service.ts';
+
+let service: RunningService;
+beforeEach(async () => {
+  service = await runService();
+});
+afterEach(() => service.stop());
+
+const ADA = 'aaaaaaaa-1111-4111-8111-111111111111';
+const BEN = 'bbbbbbbb-2222-4222-8222-222222222222';
+const textFor = (text: string, page = `${ADA} 1`) => textOfValue({ time: 1, page, kind: 1001, text });
+const KEY = `${MAP_ID} 1001`;
+
+interface Ids {
+  mapKey: string;
+  room: string;
+}
+
+/** A page that has opened a map, and follows it. */
+class Visitor {
+  readonly document = new SharedDocument();
+  readonly #socket: WebSocket;
+  /** The code with which the connection has ended. */
+  readonly ended: Promise<number>;
+  #answered: (() => void)[] = [];
+
+  constructor(
+    readonly ids: Ids,
+    headers: Record<string, string> = {},
+    page = `${ADA} 1`,
+  ) {
+    const address = service.address.replace('http', 'ws');
+    const query = `page=${encodeURIComponent(page)}`;
+    this.#socket = new WebSocket(`${address}/Editor/Share/${ids.mapKey}/${ids.room}?${query}`, { headers });
+    this.ended = new Promise((resolve) => {
+      this.#socket.on('close', resolve);
+      this.#socket.on('error', () => resolve(0));
+    });
+    this.#socket.on('message', (data: Buffer) => {
+      const message = readMessage(data);
+      if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
+      if (message?.kind === 'answer') this.#answered.shift()?.();
+    });
+    this.document.onWritten((written) => this.say(update(written)));
+  }
+
+  get text(): unknown {
+    return new Map(this.document.values).get(KEY);
+  }
+
+  say(message: Uint8Array): void {
+    this.#socket.send(message);
+  }
+
+  /** Everything said so far has been heard, and everything there is has come. */
+  async catchUp(): Promise<this> {
+    if (this.#socket.readyState !== WebSocket.OPEN) {
+      await new Promise((resolve) => this.#socket.once('open', resolve));
+    }
+    const answered = new Promise<void>((resolve) => this.#answered.push(resolve));
+    this.say(question(this.document.doc));
+    await answered;
+    return this;
+  }
+
+  async leave(): Promise<void> {
+    this.#socket.close(1000);
+    await this.ended;
+  }
+
+  save(text: string): Promise<unknown> {
+    const state = Buffer.from(this.document.state).toString('base64');
+    const { mapKey, room } = this.ids;
+    const query = new URLSearchParams({ mapKey, room, state });
+    return service.call(`/Editor/Save?${query}`, someMap(text));
+  }
+}
+
+async function create(): Promise<Ids> {
+  const reply = await service.call('/Editor/FirstSave?close=false&share=true', someMap('first'));
+  const { id } = reply._room_ as { id: string };
+  return { mapKey: String(reply.mapKey), room: id };
+}
+
+interface Loaded {
+  error: number;
+  topics: { text: string }[];
+  _room_: { id: string; values: string; saved: string };
+}
+
+const load = async ({ mapKey }: Ids): Promise<Loaded> =>
+  (await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=x&share=true`)).json();
+
+/** The values that come with a map that somebody opens now. */
+async function opened(ids: Ids) {
+  const { topics, _room_ } = await load(ids);
+  const document = new SharedDocument();
+  document.take(Buffer.from(_room_.values, 'base64'));
+  return { text: topics[0]?.text, room: _room_.id, value: new Map(document.values).get(KEY) };
+}
+
+test('what one page writes reaches the others, and whoever opens the map later, also after a crash', async () => {
+  const ids = await create();
+  const [ada, ben] = [new Visitor(ids), new Visitor(ids)];
+  await Promise.all([ada.catchUp(), ben.catchUp()]);
+  ada.document.write(new Map([[KEY, textFor('new')]]));
+  await ada.catchUp();
+  await ben.catchUp();
+  expect(ben.text).toBe(textFor('new'));
+  const before = { text: 'first', room: ids.room, value: textFor('new') };
+  expect(await opened(ids)).toEqual(before);
+
+  const { dataFolder } = service;
+  const killed = service;
+  service = await runService(dataFolder);
+  expect(await opened(ids)).toEqual(before);
+  await killed.stop();
+});
+
+test('everybody starts from the map with which the room began; the room goes when all is saved', async () => {
+  const ids = await create();
+  const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  ada.document.write(new Map([[KEY, textFor('new')]]));
+  await ada.catchUp();
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  // Ben has not heard of it: his older map must not replace the newer one.
+  const late = new Visitor(ids);
+  expect(await late.save('older')).toEqual({ error: 0 });
+  expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('new') });
+  await ben.catchUp();
+  expect(await ben.save('third')).toEqual({ error: 0 });
+  await Promise.all([ada, ben, late].map((visitor) => visitor.leave()));
+  const after = await opened(ids);
+  expect(after).toMatchObject({ text: 'third', value: undefined });
+  expect(after.room).not.toBe(ids.room);
+});
+
+test('unsaved changes wait for the next who opens the map, unless their only author drops them', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  ada.document.write(new Map([[KEY, textFor('unsaved')]]));
+  await ada.catchUp();
+  await ada.leave();
+  expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('unsaved') });
+  const discard = (person: string) => {
+    const query = new URLSearchParams({ mapKey: ids.mapKey, room: ids.room });
+    return service.call(`/Editor/Discard?${query}`, '', { cookie: `person=${person}.x` });
+  };
+  await discard(BEN);
+  expect(await opened(ids)).toMatchObject({ value: textFor('unsaved') });
+  await discard(ADA);
+  expect(await opened(ids)).toMatchObject({ value: undefined });
+});
+
+test('other sites, unknown rooms and unreadable values are refused, and disturb nobody', async () => {
+  const ids = await create();
+  const ben = await new Visitor(ids).catchUp();
+  expect(await new Visitor(ids, { origin: 'http://evil.example' }).ended).toBe(0);
+  expect(await new Visitor({ ...ids, room: 'another' }).ended).toBe(4410);
+  const bad = [
+    Buffer.from('no message'),
+    update(new SharedDocument().since()).subarray(0, 3),
+    update(written((values) => values.set(KEY, 'no value'))),
+    update(written((values) => values.set(KEY, new SharedValuesMap()))),
+  ];
+  for (const message of bad) {
+    const visitor = await new Visitor(ids).catchUp();
+    visitor.say(message);
+    expect(await visitor.ended).toBe(4400);
+  }
+  await ben.catchUp();
+  expect([...ben.document.values]).toEqual([]);
+});
+
+function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array {
+  const document = new SharedDocument();
+  write(document.doc.getMap('values'));
+  return document.since();
+}
+
+test('a map that nobody has open leaves no files of its room behind', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  await ada.leave();
+  await expect.poll(() => readdir(join(service.dataFolder, 'maps', ids.mapKey))).toEqual(['map.jsonl']);
+});

@@ -1,0 +1,121 @@
+// The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
+import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { replaceFile, type Turns } from '../store/files.ts';
+import { type MapStore, recordOf } from '../store/maps.ts';
+import { type Member, Room } from './room.ts';
+import { RoomFile } from './roomFile.ts';
+import { knows, NOTHING, readState, type State } from './states.ts';
+
+/** How long a room waits for somebody whose line broke, although everything is saved. */
+const PATIENCE = 10 * 60_000;
+
+interface OpenRoom {
+  readonly room: Room;
+  /** Whose line broke may come back, and has undo only in the same room. */
+  waitsUntil: number;
+}
+
+/** Calls about one map must take turns, but for `leave`, which waits for its own. */
+export class Rooms {
+  readonly #open = new Map<string, OpenRoom>();
+
+  constructor(
+    private readonly maps: MapStore,
+    private readonly turns: Turns,
+  ) {}
+
+  /** The room of a map, if it has one. */
+  async find(key: string): Promise<Room | undefined> {
+    return (await this.#find(key))?.room;
+  }
+
+  async #find(key: string): Promise<OpenRoom | undefined> {
+    const open = this.#open.get(key);
+    if (open) return open;
+    const file = this.#fileOf(key);
+    const stored = await file.read();
+    // After a restart everybody comes back.
+    return stored && this.#keep(key, new Room(file, stored), Date.now() + PATIENCE);
+  }
+
+  #keep(key: string, room: Room, waitsUntil = 0): OpenRoom {
+    const open = { room, waitsUntil };
+    this.#open.set(key, open);
+    return open;
+  }
+
+  /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
+  async enter(key: string): Promise<Room> {
+    await this.#endWhenDone(key);
+    const found = await this.find(key);
+    if (found) return found;
+    await rm(this.#beginningOf(key), { force: true });
+    const file = this.#fileOf(key);
+    const begun = { id: randomUUID(), updates: [] };
+    await file.replace(begun);
+    return this.#keep(key, new Room(file, begun)).room;
+  }
+
+  /** `isLost` tells that the line broke. */
+  leave(key: string, room: Room, member: Member, isLost: boolean): void {
+    room.leave(member);
+    const open = this.#open.get(key);
+    if (open?.room !== room || room.size > 0) return;
+    const end = () => this.turns.take(key, () => this.#endWhenDone(key)).catch(console.error);
+    if (isLost) {
+      open.waitsUntil = Date.now() + PATIENCE;
+      setTimeout(end, PATIENCE).unref();
+    } else void end();
+  }
+
+  /** The map's record with which its room began: everybody starts from the same one. */
+  async beginning(key: string): Promise<string | undefined> {
+    const kept = this.#beginningOf(key);
+    return existsSync(kept) ? recordOf(await readFile(kept, 'utf8')) : this.maps.read(key);
+  }
+
+  /** To be called before a save replaces the stored map. */
+  async keepBeginning(key: string): Promise<void> {
+    const kept = this.#beginningOf(key);
+    if (!existsSync(kept)) await replaceFile(kept, await readFile(this.maps.fileOf(key)));
+  }
+
+  /** What the stored map knows of the room's values. */
+  async savedState(key: string, room: Room): Promise<State> {
+    const saved = (await this.maps.head(key))?.shared;
+    return saved?.room === room.id ? readState(saved.state) : NOTHING;
+  }
+
+  /** Nobody is in the room, or expected, and the stored map holds everything. */
+  async #endWhenDone(key: string): Promise<void> {
+    const open = await this.#find(key);
+    if (!open || open.room.size > 0 || Date.now() < open.waitsUntil) return;
+    if (knows(await this.savedState(key, open.room), open.room.state)) await this.end(key);
+  }
+
+  /** Forgets what has not been saved. */
+  async end(key: string): Promise<void> {
+    const open = this.#open.get(key);
+    this.#open.delete(key);
+    await open?.room.close();
+    await this.#fileOf(key).remove();
+    await rm(this.#beginningOf(key), { force: true });
+  }
+
+  /** The service stops; whoever is there comes back when it runs again. */
+  async close(): Promise<void> {
+    await Promise.all(Array.from(this.#open.values(), ({ room }) => room.close()));
+    this.#open.clear();
+  }
+
+  #fileOf(key: string): RoomFile {
+    return new RoomFile(join(this.maps.folderOf(key), 'room.values'));
+  }
+
+  #beginningOf(key: string): string {
+    return join(this.maps.folderOf(key), 'room.jsonl');
+  }
+}

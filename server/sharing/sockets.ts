@@ -1,0 +1,103 @@
+// Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>.
+import type { FastifyInstance } from 'fastify';
+import { type WebSocket, WebSocketServer } from 'ws';
+import type { Service } from '../call.ts';
+import type { Guard } from '../guards.ts';
+import { readId } from '../ids.ts';
+import { MOST_MAP_BYTES } from '../mapFile.ts';
+import type { Member } from './room.ts';
+
+const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
+
+/** Why the service ends a connection; pages know these numbers. */
+const GONE = 4410;
+const UNREADABLE = 4400;
+/** The codes of a page that leaves by itself. */
+const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
+
+/** In milliseconds. Whoever has not answered by the next pulse has lost the line. */
+const PULSE = 20_000;
+
+export function openRooms(app: FastifyInstance, service: Service, guard: Guard): void {
+  const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MAP_BYTES });
+  app.server.on('upgrade', (request, socket, head) => {
+    // One that breaks while it is refused must not end the service.
+    socket.on('error', () => {});
+    const { pathname, searchParams } = new URL(request.url ?? '', 'http://service');
+    const [, map = '', room = ''] = PATH.exec(pathname) ?? [];
+    const key = readId(map);
+    try {
+      // It begins with a GET, but leads to changes.
+      guard(request.headers, { toChange: true });
+    } catch {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      return;
+    }
+    if (!key) socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
+    else {
+      const visit = { key, room, readOnly: searchParams.has('read'), page: searchParams.get('page') ?? '' };
+      pages.handleUpgrade(request, socket, head, (socket) => letIn(service, socket, visit));
+    }
+  });
+  const pulse = keepPulse(pages);
+  app.addHook('preClose', async () => {
+    clearInterval(pulse);
+    for (const page of pages.clients) page.terminate();
+    await service.rooms.close();
+  });
+}
+
+interface Visit extends Pick<Member, 'page' | 'readOnly'> {
+  readonly key: string;
+  readonly room: string;
+}
+
+function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, page, readOnly }: Visit): void {
+  const member: Member = {
+    page,
+    readOnly,
+    send: (message) => socket.send(message),
+    expel: () => socket.close(UNREADABLE),
+    dismiss: () => socket.close(GONE),
+  };
+  // What comes before the room is found waits for it.
+  const entering = turns.take(key, async () => {
+    const room = await rooms.find(key);
+    if (room?.id !== id) {
+      socket.close(GONE);
+      return undefined;
+    }
+    room.enter(member);
+    return room;
+  });
+  socket.on('message', async (data, isBinary) => {
+    const room = await entering;
+    if (isBinary && data instanceof Buffer) await room?.hear(member, data);
+    else socket.close(UNREADABLE);
+  });
+  socket.on('close', async (code) => {
+    const room = await entering;
+    if (room) rooms.leave(key, room, member, !LEFT.has(code));
+  });
+  socket.on('error', () => socket.terminate());
+  entering.catch((error: unknown) => {
+    console.error('A room could not be opened:', error);
+    socket.terminate();
+  });
+}
+
+/** Ends the connections of pages that have gone without a word. */
+function keepPulse(pages: WebSocketServer): NodeJS.Timeout {
+  const silent = new WeakSet<WebSocket>();
+  const beat = () => {
+    for (const page of pages.clients) {
+      if (silent.has(page)) page.terminate();
+      else {
+        silent.add(page);
+        page.once('pong', () => silent.delete(page));
+        page.ping();
+      }
+    }
+  };
+  return setInterval(beat, PULSE).unref();
+}

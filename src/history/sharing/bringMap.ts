@@ -1,0 +1,224 @@
+/**
+ * Brings the map to what the shared values say. It runs for everybody alike, after each step of one's own and after
+ * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { Point } from '../../foundation/point.ts';
+import { type IMapItem, isBoundary, isTopic } from '../../model/live/item.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { settleVisibility } from '../../model/live/visibility.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { loadOrder } from '../../model/records/loadOrder.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
+import { customPropertySchema } from '../../model/records/smallRecords.ts';
+import { readStored } from '../readStored.ts';
+import { Beginning } from './beginning.ts';
+import { Hangings } from './hangings.ts';
+import { SiblingsByAge } from './order.ts';
+import { placeTopic } from './places.ts';
+import { Presence } from './presence.ts';
+import { showIcons } from './showIcons.ts';
+import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { PropertyWriter, roundHandles } from './writeProperty.ts';
+
+interface Told extends Thing {
+  readonly value: SharedValue;
+}
+
+/** What has changed, in the order of its times. */
+class News {
+  readonly #told = new Map<SharedValue, Told>();
+
+  constructor(private readonly values: SharedValues) {}
+
+  add(things: Iterable<Thing>): void {
+    for (const { id, aspect } of things) {
+      const value = this.values.get({ id, aspect });
+      if (value) this.#told.set(value, { id, aspect, value });
+    }
+  }
+
+  of(...aspects: readonly string[]): Told[] {
+    return this.#sorted((aspect) => aspects.includes(aspect));
+  }
+
+  get properties(): Told[] {
+    return this.#sorted((aspect) => Number(aspect) > 0);
+  }
+
+  #sorted(isWanted: (aspect: string) => boolean): Told[] {
+    const told = [...this.#told.values()].filter(({ aspect }) => isWanted(aspect));
+    return told.sort((a, b) => a.value.time - b.value.time || (a.id < b.id ? -1 : 1));
+  }
+}
+
+/** Items of which nothing may be taken away at the moment, since somebody works on them. */
+export type IsInHand = (item: IMapItem) => boolean;
+
+export class MapBringer {
+  readonly beginning: Beginning;
+  readonly #hangings: Hangings;
+  readonly #presence: Presence;
+  readonly #siblings: SiblingsByAge;
+  /** What is to go as soon as nobody works on it. */
+  readonly #late = new Set<Thing>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly isInHand: IsInHand = () => false,
+  ) {
+    this.beginning = new Beginning(map);
+    this.#hangings = new Hangings(map, values, this.beginning);
+    this.#presence = new Presence(map, values, this.beginning, this.#hangings);
+    this.#siblings = new SiblingsByAge(map, values, this.beginning);
+  }
+
+  get isWaiting(): boolean {
+    return this.#late.size > 0;
+  }
+
+  /** The item under an identifier, if it is there. */
+  find(id: GuidD): IMapItem | null {
+    if (id === MAP_ID) return this.map;
+    return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
+  }
+
+  /** Whether everybody has this picture. */
+  isKnown(picture: GuidD): boolean {
+    const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
+    return this.beginning.placeOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
+  }
+
+  /** `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
+  bring(changed: Iterable<Thing>, moved: readonly PTopic[] = []): void {
+    this.#hangings.doubt(moved);
+    const news = new News(this.values);
+    news.add(changed);
+    news.add(this.#late);
+    this.#late.clear();
+
+    const pictures = news.of(ASPECT.icon, ASPECT.image);
+    this.#takePictures(pictures);
+    const arrived = this.#letItemsComeAndGo(news);
+    if (pictures.length > 0) this.#siblings.settlePictures();
+    // An undo puts them where they were before.
+    if (moved.length > 0) this.#siblings.settle();
+    for (const id of arrived) news.add(this.values.aspectsOf(id));
+    this.#writeValues(news);
+    this.placeTopics();
+    this.map.needsRender();
+  }
+
+  /** All of them: others may have grown along, and pictures come late. */
+  placeTopics(): void {
+    for (const [id, { text = '' }] of this.values.all(ASPECT.at)) {
+      const topic = this.map.getTopicByUID(id);
+      if (topic) placeTopic(topic, text);
+    }
+  }
+
+  /**
+   * The map has just been stored for the first time, and others start from its record: the map takes over the order of
+   * items there, and its whole numbers.
+   */
+  takeOver(stored: DMapDocument): void {
+    const isUntouched = (id: GuidD, aspect: string) => !this.values.get({ id, aspect });
+    this.beginning.reorder(loadOrder(stored).items.map(({ record }) => record.guid ?? MAP_ID));
+    for (const { guID, box } of this.map.topics) {
+      if (isUntouched(guID, ASPECT.at)) box.setPosition(Point.parse(String(box.position)));
+    }
+    for (const line of this.map.relationships) {
+      roundHandles(line, (property) => isUntouched(line.guID, String(property)));
+    }
+    this.#siblings.settle();
+  }
+
+  /** Into the libraries, from which topics take them, and which are stored. */
+  #takePictures(pictures: readonly Told[]): void {
+    const { mapIcons, mapImages } = this.map;
+    for (const { aspect, value } of pictures) {
+      const icon = aspect === ASPECT.icon ? readStored(iconSchema, value.text) : undefined;
+      const image = aspect === ASPECT.image ? readStored(imageSchema, value.text) : undefined;
+      if (icon) mapIcons.takeIcon(icon);
+      if (image) mapImages.takeImage(image);
+    }
+  }
+
+  /** Gives the items that were not there before. */
+  #letItemsComeAndGo(news: News): GuidD[] {
+    const { map } = this;
+    const items = news.of(ASPECT.is);
+    const arrived: GuidD[] = [];
+    for (const told of items) if (told.value.text === undefined) this.#remove(told);
+    const topics: PTopic[] = [];
+    for (const { id, value } of items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0))) {
+      if (value.text === undefined || this.find(id)) continue;
+      if (value.itemType === TRItemTypeEnum.topic) {
+        const topic = this.#presence.makeTopic(id, value);
+        if (topic) topics.push(topic);
+      } else if (value.itemType !== TRItemTypeEnum.customProperty) this.#presence.expectLine(id, value);
+    }
+    for (const topic of topics) settleVisibility(topic);
+    arrived.push(...topics.map(({ guID }) => guID));
+
+    const rehung = news.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));
+    const moved = this.#hangings.settle([...topics, ...rehung.filter(isTopic)]);
+    const reclosed = news.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
+    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...moved.flatMap((t) => t.boundaries)];
+    const lines = this.#presence.settleLines(boundaries);
+    arrived.push(...lines.map(({ guID }) => guID));
+    // Callouts hang on lines, too.
+    this.#hangings.settle([]);
+
+    const owners = new Set([...topics, ...this.#ownersOf(news)]);
+    for (const topic of owners) arrived.push(...this.#settleProperties(topic));
+    if (items.length + moved.length + lines.length > 0) this.#siblings.settle();
+    return arrived;
+  }
+
+  #remove(told: Told): void {
+    const item = this.find(told.id);
+    this.#presence.forgetLine(told.id);
+    if (!item) return;
+    if (this.isInHand(item)) this.#late.add(told);
+    else if (item instanceof PCustomProperty) item.delete();
+    else if (isMapItem(item)) this.#presence.remove(item);
+  }
+
+  /** The topics whose custom properties come, go or change places. */
+  #ownersOf(news: News): PTopic[] {
+    const owners = news.of(ASPECT.is).map(({ value }) => value.owner);
+    const reordered = news.of(ASPECT.properties).map(({ id }) => id);
+    return [...owners, ...reordered].map((id) => this.map.getTopicByUID(id ?? MAP_ID)).filter(isTopic);
+  }
+
+  #settleProperties(topic: PTopic): GuidD[] {
+    const arrived: GuidD[] = [];
+    for (const id of this.values.propertiesOf(topic.guID)) {
+      const text = this.values.get({ id, aspect: ASPECT.is })?.text;
+      const record = this.find(id) ? undefined : readStored(customPropertySchema, text);
+      if (record && topic.customizeProperties.method_Restore({ ...record, guid: id })) arrived.push(id);
+    }
+    this.#siblings.settleProperties(topic);
+    return arrived;
+  }
+
+  #writeValues(news: News): void {
+    const writer = new PropertyWriter(this.map);
+    for (const { id, aspect, value } of news.properties) {
+      const item = this.find(id);
+      if (item) writer.write(item, Number(aspect), value);
+    }
+    writer.settle();
+    for (const { id, value } of news.of(ASPECT.icons)) {
+      const topic = this.map.getTopicByUID(id);
+      if (topic) showIcons(topic, value.text);
+    }
+  }
+}

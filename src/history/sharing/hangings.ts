@@ -1,0 +1,130 @@
+/**
+ * Hangs topics where their values say. Without that parent a topic floats until the parent is back; of several topics
+ * that hang on each other in a circle, the one that was hung last floats.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { canHangOn } from '../../model/live/commands/reparent.ts';
+import { isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { setParent } from '../../model/live/items/topicTree.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { refreshVisibility } from '../../model/live/visibility.ts';
+import { hangsOn } from '../../model/live/walks.ts';
+import { ETopicType } from '../../model/properties/enums.ts';
+import { split_Complex_id_type } from '../compositeValues.ts';
+import type { Beginning, Hanging } from './beginning.ts';
+import { ASPECT, type SharedValues } from './values.ts';
+
+const FLOATING: Hanging = { host: GuidD.empty, type: ETopicType.floatingElement, time: 0 };
+
+export class Hangings {
+  /** Topics that float although they belong somewhere. */
+  readonly #adrift = new Set<PTopic>();
+  /** Those of them that would close a circle. */
+  #refused: ReadonlySet<GuidD> = new Set();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly beginning: Beginning,
+  ) {}
+
+  /** Where a topic belongs. */
+  wishOf(id: GuidD): Hanging {
+    const value = this.values.get({ id, aspect: ASPECT.parent });
+    if (value?.text === undefined) return this.beginning.hangings.get(id) ?? FLOATING;
+    const { id: host, type } = split_Complex_id_type(value.text);
+    return { host, type, time: value.time };
+  }
+
+  /** They may not hang where they belong. */
+  doubt(topics: Iterable<PTopic>): void {
+    for (const topic of topics) this.#adrift.add(topic);
+  }
+
+  /** Its parent is about to leave the map. */
+  setAdrift(topic: PTopic): void {
+    this.doubt([topic]);
+    setParent(topic, null);
+    refreshVisibility(topic);
+  }
+
+  /** Settles these topics, and all that wait for a parent. Gives those that hang elsewhere now. */
+  settle(topics: Iterable<PTopic>): PTopic[] {
+    const { map } = this;
+    const unsettled = [...new Set([...topics, ...this.#adrift])].filter(
+      (topic) => map.getTopicByUID(topic.guID) === topic,
+    );
+    this.#adrift.clear();
+    if (this.#refused.size > 0 || unsettled.some(({ guID }) => this.#isInCircle(guID))) {
+      const before = this.#refused;
+      this.#refused = this.#findRefused();
+      for (const id of new Set([...before, ...this.#refused])) {
+        const topic = map.getTopicByUID(id);
+        if (topic && !unsettled.includes(topic)) unsettled.push(topic);
+      }
+    }
+    const moving = unsettled.filter((topic) => !this.#isSettled(topic));
+    moving.forEach((topic, place) => {
+      const { host, type } = this.#placeOf(topic);
+      // Several change places at once: those that still hang as before may lead back to this one.
+      if (host && !canHangOn(topic, host)) for (const other of moving.slice(place)) setParent(other, null);
+      setParent(topic, host, type);
+    });
+    for (const topic of moving) refreshVisibility(topic);
+    return moving;
+  }
+
+  /** Where the topic can hang now. Who belongs elsewhere is remembered. */
+  #placeOf(topic: PTopic): { host: MapItem | null; type: number } {
+    const { host: id, type } = this.wishOf(topic.guID);
+    if (GuidD.isEmpty(id)) return { host: null, type };
+    const host = this.#refused.has(topic.guID) ? null : this.map.getMapItemByUID(id);
+    if (!host) {
+      this.#adrift.add(topic);
+      return { host, type: ETopicType.floatingElement };
+    }
+    const carriesSubtopics = isTopic(host) && type !== ETopicType.calloutElement;
+    return { host, type: carriesSubtopics ? ETopicType.topicElement : ETopicType.calloutElement };
+  }
+
+  #isSettled(topic: PTopic): boolean {
+    const { host, type } = this.#placeOf(topic);
+    return topic.parent === host && topic.topicType.getValue() === type;
+  }
+
+  /** What an item hangs on by its own wish. */
+  #above(id: GuidD): GuidD[] {
+    if (this.map.getTopicByUID(id)) return [this.wishOf(id).host];
+    const line = this.map.getMapItemByUID(id);
+    return line ? hangsOn(line).map(({ guID }) => guID) : [];
+  }
+
+  /** `floating` are topics that count as hanging nowhere. */
+  #isInCircle(topic: GuidD, floating: ReadonlySet<GuidD> = new Set()): boolean {
+    const met = new Set(this.#above(topic));
+    // A set goes on to what is added while it is gone through.
+    for (const id of met) {
+      if (id === topic) return true;
+      if (!floating.has(id)) for (const host of this.#above(id)) met.add(host);
+    }
+    return false;
+  }
+
+  /** Goes through all topics in the order in which they were hung; each that would close a circle is refused. */
+  #findRefused(): Set<GuidD> {
+    const hung = [...this.values.all(ASPECT.parent)]
+      .filter(([id]) => this.map.getTopicByUID(id))
+      .sort(([a, { time: first }], [b, { time: second }]) => first - second || (a < b ? -1 : 1))
+      .map(([id]) => id);
+    const floating = new Set(hung);
+    const refused = new Set<GuidD>();
+    for (const id of hung) {
+      floating.delete(id);
+      if (!this.#isInCircle(id, floating)) continue;
+      floating.add(id);
+      refused.add(id);
+    }
+    return refused;
+  }
+}

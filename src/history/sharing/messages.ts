@@ -1,0 +1,59 @@
+/**
+ * What pages and the service say to each other about a shared map: the messages of the engine's own protocols, so that
+ * any relay that knows these can stand between them.
+ */
+import { createDecoder, readVarUint, readVarUint8Array } from 'lib0/decoding';
+import { createEncoder, type Encoder, toUint8Array, writeVarUint, writeVarUint8Array } from 'lib0/encoding';
+import {
+  messageYjsSyncStep2 as ANSWERS,
+  messageYjsSyncStep1 as ASKS,
+  writeSyncStep1,
+  writeSyncStep2,
+  writeUpdate,
+} from 'y-protocols/sync';
+import type { Doc } from 'yjs';
+
+const VALUES = 0;
+const PEOPLE = 1;
+
+export type Message =
+  /** What the sender has; it wants to have the rest. */
+  | { readonly kind: 'question'; readonly state: Uint8Array }
+  /** All that the receiver lacked. Whoever gets it knows that everything sent before the question has arrived. */
+  | { readonly kind: 'answer'; readonly update: Uint8Array }
+  | { readonly kind: 'update'; readonly update: Uint8Array }
+  /** Who is there. */
+  | { readonly kind: 'people'; readonly update: Uint8Array };
+
+function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
+  const encoder = createEncoder();
+  writeVarUint(encoder, kind);
+  write(encoder);
+  return toUint8Array(encoder);
+}
+
+export const question = (doc: Doc) => message(VALUES, (encoder) => writeSyncStep1(encoder, doc));
+export const answer = (doc: Doc, state: Uint8Array) =>
+  message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
+export const update = (values: Uint8Array) => message(VALUES, (encoder) => writeUpdate(encoder, values));
+export const people = (states: Uint8Array) =>
+  message(PEOPLE, (encoder) => writeVarUint8Array(encoder, states));
+
+/** Nothing for what is no message. */
+export function readMessage(bytes: Uint8Array): Message | undefined {
+  try {
+    const decoder = createDecoder(bytes);
+    const subject = readVarUint(decoder);
+    if (subject === PEOPLE) return { kind: 'people', update: readVarUint8Array(decoder) };
+    if (subject !== VALUES) return undefined;
+    const type = readVarUint(decoder);
+    const content = readVarUint8Array(decoder);
+    if (type === ASKS) return { kind: 'question', state: content };
+    return { kind: type === ANSWERS ? 'answer' : 'update', update: content };
+  } catch {
+    return undefined;
+  }
+}
+
+/** The document's one map of values, by key. */
+export const VALUES_NAME = 'values';

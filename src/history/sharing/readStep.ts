@@ -1,0 +1,221 @@
+/** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
+import { readWhole } from '../../foundation/coordinates.ts';
+import type { GuidD } from '../../foundation/guid.ts';
+import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
+import { movingWith } from '../../model/live/commands/moveBranch.ts';
+import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { Changes } from '../../model/live/journal.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { TRItemTypeEnum, TRMethodTypeEnum } from '../../model/properties/editEnums.ts';
+import {
+  TRMethodAliasEnum as Methods,
+  TRPropertyNameEnum as Properties,
+} from '../../model/properties/edits.ts';
+import { NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
+import type { Property } from '../../model/properties/property.ts';
+import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import { backgroundImageSchema, iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
+import { toJsonText } from '../../model/records/schema.ts';
+import { customPropertySchema } from '../../model/records/smallRecords.ts';
+import { mapStyleSchema } from '../../model/records/styleRecords.ts';
+import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from '../changeRecords.ts';
+import { cellByNumber } from '../propertyCells.ts';
+import { placeText } from './places.ts';
+import { iconsText } from './showIcons.ts';
+import { ASPECT, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
+
+/** One's own steps since the last time, as the journal and the history tell them. */
+export interface Steps {
+  readonly changes: readonly Changes[];
+  readonly records: readonly TRMain[];
+}
+
+/** A value that nobody has signed yet. */
+export interface Draft extends Thing {
+  readonly content: Omit<SharedValue, 'time' | 'page' | 'kind' | 'made'>;
+}
+
+/** Parts of the map that are replaced whole. */
+const PARTS: Readonly<Record<number, (map: PMapDocument) => string>> = {
+  [Properties.property_Change_Map_mapStyles]: (map) => toJsonText(mapStyleSchema, map.mapStyles.getDB()),
+  [Properties.property_Change_Map_backgroundImage]: (map) =>
+    toJsonText(backgroundImageSchema, map.backgroundImage.getDB()),
+  [Properties.property_Change_Map_foregroundImage]: (map) =>
+    toJsonText(backgroundImageSchema, map.foregroundImage.getDB()),
+};
+
+const ICON_METHODS: ReadonlySet<number> = new Set([
+  Methods.method_Add_Topic_Icon,
+  Methods.method_Remove_Topic_Icon,
+  Methods.method_Switch_Topic_Icon,
+  Methods.method_SwitchBack_Topic_Icon,
+]);
+
+const POSITION_METHODS: ReadonlySet<number> = new Set([
+  Methods.method_Switch_Topic_Position,
+  Methods.method_SwitchBack_Topic_Position,
+]);
+
+const idsOf = (items: readonly { guID: GuidD }[]) => items.map(({ guID }) => guID).join(',');
+
+/** A topic whose parent has gone still belongs there. */
+const isForsaken = (topic: PTopic, before: unknown) =>
+  topic.parent === null && before instanceof IMapItem && isMapItem(before) && !isAlive(before);
+
+class Drafts {
+  readonly #drafts = new Map<string, Draft>();
+
+  constructor(private readonly map: PMapDocument) {}
+
+  get all(): Draft[] {
+    return [...this.#drafts.values()];
+  }
+
+  #put(id: GuidD, aspect: string, content: Draft['content']): void {
+    this.#drafts.set(keyOf({ id, aspect }), { id, aspect, content });
+  }
+
+  /** Whether an item is there, and what it consists of. */
+  item(item: MapItem): void {
+    const { guID: id, itemType } = item;
+    if (!isAlive(item)) {
+      // Undo may have brought back another one under the same identifier.
+      if (!this.map.getMapItemByUID(id)) this.#put(id, ASPECT.is, { itemType });
+      return;
+    }
+    const stored = recordOf(item);
+    // Custom properties come and go by themselves.
+    if (stored.kind === 'topic') stored.record.customProperties = [];
+    this.#put(id, ASPECT.is, { itemType, text: jsonOf(stored) });
+    if (isTopic(item)) {
+      this.parent(item);
+      this.place(item);
+      for (const property of item.customProperties) this.property(property);
+    } else if (isBoundary(item)) this.enclosed(item);
+  }
+
+  enclosed({ guID, parents }: PBoundary): void {
+    this.#put(guID, ASPECT.enclosed, { text: idsOf(parents) });
+  }
+
+  property(property: PCustomProperty): void {
+    const { guID: id, itemType, container } = property;
+    const text = toJsonText(customPropertySchema, property.getDB());
+    this.#put(id, ASPECT.is, { itemType, text, owner: container.topic.guID });
+  }
+
+  parent(topic: PTopic): void {
+    const { guID: id, parent, topicType } = topic;
+    this.#put(id, ASPECT.parent, { text: `${parent?.guID ?? MAP_ID};${topicType.getValue()}` });
+  }
+
+  place(topic: PTopic): void {
+    this.#put(topic.guID, ASPECT.at, { text: placeText(topic) });
+  }
+
+  cell(cell: Property<unknown>): void {
+    const { field, owner } = cell;
+    const item = owner.ancestor ?? owner;
+    if (field.id === NO_PROPERTY_ID || !(item instanceof IMapItem)) return;
+    const content = { text: String(cell.getValue()), isAuto: cell.isAutomatic() };
+    if (item === this.map) this.#put(MAP_ID, String(field.id), content);
+    else if (isMapItem(item) ? isAlive(item) : this.map.getOtherItemByUID(item.guID) === item) {
+      this.#put(item.guID, String(field.id), content);
+    }
+  }
+
+  /** What a record names: all that has changed before the step began, as in a drag, and what the journal doesn't note. */
+  named(action: TRAction): void {
+    const id = action.itemGuid ?? MAP_ID;
+    if (isProperty(action)) this.#namedProperty(id, action.value?.propertyName ?? 0);
+    else if (isMethod(action)) this.#namedMethod(id, action);
+  }
+
+  #namedMethod(id: GuidD, { alias = 0, itemType, methodType, values }: TRMethod): void {
+    const item = this.map.getMapItemByUID(id);
+    if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
+    else if (ICON_METHODS.has(alias)) {
+      if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
+    } else if (methodType !== TRMethodTypeEnum.switch) {
+      if (item) this.item(item);
+      else this.#put(id, ASPECT.is, { itemType });
+    } else if (isBoundary(item)) this.enclosed(item);
+    else if (isTopic(item)) {
+      if (!POSITION_METHODS.has(alias)) this.parent(item);
+      const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : PMoveTypeEnum.withCallouts;
+      for (const topic of movingWith(item, moveType)) this.place(topic);
+    }
+  }
+
+  #namedProperty(id: GuidD, number: number): void {
+    const { map } = this;
+    const item = id === map.guID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const part = PARTS[number];
+    if (part) this.#put(MAP_ID, String(number), { text: part(map) });
+    else if (number === Properties.property_Change_CustomProperty_index && item instanceof PCustomProperty) {
+      const { topic, customProperties } = item.container;
+      this.#put(topic.guID, ASPECT.properties, { text: idsOf(customProperties) });
+    } else if (item) {
+      const cell = cellByNumber(item, number);
+      if (cell) this.cell(cell);
+    }
+  }
+
+  #customProperty(id: GuidD): void {
+    const property = this.map.getOtherItemByUID(id);
+    if (property instanceof PCustomProperty) this.property(property);
+    else this.#put(id, ASPECT.is, { itemType: TRItemTypeEnum.customProperty });
+  }
+}
+
+/** New items come first, in the order in which they were made. */
+export function readSteps(map: PMapDocument, { changes, records }: Steps): Draft[] {
+  const drafts = new Drafts(map);
+  for (const { created, deleted } of changes) {
+    for (const item of [...deleted, ...created]) drafts.item(item);
+  }
+  for (const { cells, parents, boxes } of changes) {
+    for (const [cell, before] of cells) {
+      // Automatic values follow others everywhere.
+      if (!before.isAutomatic || !cell.isAutomatic()) drafts.cell(cell);
+    }
+    for (const [topic, before] of parents) {
+      if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
+    }
+    for (const topic of boxes.keys()) if (isAlive(topic)) drafts.place(topic);
+  }
+  for (const { actions } of records) for (const action of actions) drafts.named(action);
+  return drafts.all;
+}
+
+/** Everything about these items, as if they were new. */
+export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
+  const drafts = new Drafts(map);
+  for (const id of ids) {
+    const item = map.getMapItemByUID(id);
+    if (item) drafts.item(item);
+  }
+  return drafts.all;
+}
+
+/** The entries of the map's libraries that nobody knows yet. */
+export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean): Draft[] {
+  const icons = map.mapIcons.icons.filter(({ guID }) => !isKnown(guID));
+  const images = map.mapImages.images.filter(({ guID }) => !isKnown(guID));
+  return [
+    ...icons.map((icon) => ({
+      id: icon.guID,
+      aspect: ASPECT.icon,
+      content: { text: toJsonText(iconSchema, icon.getDB()) },
+    })),
+    ...images.map((image) => ({
+      id: image.guID,
+      aspect: ASPECT.image,
+      content: { text: toJsonText(imageSchema, image.getDB()) },
+    })),
+  ];
+}

@@ -1,0 +1,61 @@
+/** The shared values as a document of the engine, which brings everybody to the same ones. */
+import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, type Transaction } from 'yjs';
+import { VALUES_NAME } from './messages.ts';
+import { readValue } from './values.ts';
+
+export class SharedDocument {
+  readonly doc = new Doc();
+  readonly #values = this.doc.getMap<unknown>(VALUES_NAME);
+
+  /** Everything that has been written so far. */
+  get values(): Iterable<[string, unknown]> {
+    return this.#values.entries();
+  }
+
+  /** In one piece. */
+  write(values: ReadonlyMap<string, string>): void {
+    this.doc.transact(() => {
+      for (const [key, text] of values) this.#values.set(key, text);
+    }, this);
+  }
+
+  /** Calls back with what others have written. */
+  onArrival(listener: (values: [string, unknown][]) => void): void {
+    this.#values.observe(({ keysChanged }, { origin }: Transaction) => {
+      if (origin === this) return;
+      const keys = [...keysChanged].filter((key) => key !== null);
+      listener(keys.map((key) => [key, this.#values.get(key)]));
+    });
+  }
+
+  /** Calls back with each update that is made here. */
+  onWritten(listener: (update: Uint8Array) => void): void {
+    this.doc.on('update', (update: Uint8Array, origin: unknown) => {
+      if (origin === this) listener(update);
+    });
+  }
+
+  take(update: Uint8Array): void {
+    applyUpdate(this.doc, update);
+  }
+
+  get state(): Uint8Array {
+    return encodeStateVector(this.doc);
+  }
+
+  /** What somebody lacks who knows only this much. */
+  since(state?: Uint8Array): Uint8Array {
+    return encodeStateAsUpdate(this.doc, state);
+  }
+}
+
+/** The pages whose values hold and are not known to the state. */
+export function writersOf(doc: Doc, state: ReadonlyMap<number, number>): Set<string> {
+  const writers = new Set<string>();
+  for (const { id, content } of doc.getMap(VALUES_NAME)._map.values()) {
+    if (id.clock < (state.get(id.client) ?? 0)) continue;
+    const value = readValue(content.getContent()[0]);
+    if (value) writers.add(value.page);
+  }
+  return writers;
+}

@@ -1,0 +1,18 @@
+import { GuidD } from '../../foundation/guid.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { loadTopicIcon } from '../../model/live/pictures/topicPictures.ts';
+
+export const iconsText = ({ icons }: PTopic): string => icons.map(({ guID }) => guID).join(',');
+
+/** Gives a topic these icons, which the map's library has. */
+export function showIcons(topic: PTopic, text = ''): void {
+  if (text === iconsText(topic)) return;
+  const before = new Map(topic.icons.map((icon) => [icon.guID, icon]));
+  for (const icon of before.values()) topic.removeIcon(icon);
+  for (const id of GuidD.parseNGuids(text)) {
+    const icon = before.get(id) ?? topic.map.mapIcons.dictIcons.get(id)?.clone();
+    if (!icon) continue;
+    topic.addIcon(icon);
+    void loadTopicIcon(topic, icon);
+  }
+}

@@ -1,0 +1,131 @@
+/**
+ * The shared values of a map: one flat table with a value for each thing that can change. People who edit a map
+ * together exchange nothing else, and whoever has the same values has the same map.
+ */
+import { GuidD } from '../../foundation/guid.ts';
+import { always, flag, guid, text, wholeNumber } from '../../model/records/members.ts';
+import { schemaOf, toJsonText } from '../../model/records/schema.ts';
+import { readStored } from '../readStored.ts';
+
+export interface SharedValue {
+  /** Milliseconds since 1970 by the writer's clock, but always later than all that the writer had seen. */
+  time: number;
+  /** Who wrote it: one page that has the map open. */
+  page: string;
+  /** The kind of edit. */
+  kind: number;
+  /** As change records write it; an item without one is gone. */
+  text?: string | undefined;
+  isAuto?: boolean | undefined;
+  /** Of an item: when it was first made, which gives its place among its siblings. */
+  made?: number | undefined;
+  itemType?: number | undefined;
+  /** The topic that a custom property belongs to. */
+  owner?: GuidD | undefined;
+}
+
+/** Times must be able to grow. */
+const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
+
+const valueSchema = schemaOf<SharedValue>('', {
+  time: always(wholeNumber, 0),
+  page: always(text, ''),
+  kind: always(wholeNumber, 0),
+  text,
+  isAuto: flag,
+  made: wholeNumber,
+  itemType: wholeNumber,
+  owner: guid,
+});
+
+export const textOfValue = (value: SharedValue): string => toJsonText(valueSchema, value);
+
+export function readValue(written: unknown): SharedValue | undefined {
+  const value = typeof written === 'string' ? readStored(valueSchema, written) : undefined;
+  return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
+}
+
+export const isSharedValue = (written: unknown): boolean => readValue(written) !== undefined;
+
+/** What of an item a value tells, besides its properties: those go by their numbers. */
+export const ASPECT = {
+  /** The item's record when it came, or nothing once it is gone. */
+  is: 'is',
+  /** A topic's parent, and the topic's type there. */
+  parent: 'parent',
+  /** The corner of a topic that stays when the topic grows. */
+  at: 'at',
+  /** These three are whole lists, as identifiers joined by commas. */
+  icons: 'icons',
+  enclosed: 'parents',
+  properties: 'properties',
+  /** Entries of the map's libraries. */
+  icon: 'icon',
+  image: 'image',
+  views: 'views',
+} as const;
+
+/** The map itself goes by the empty identifier. */
+export const MAP_ID = GuidD.empty;
+
+/** One thing that can change. */
+export interface Thing {
+  readonly id: GuidD;
+  readonly aspect: string;
+}
+
+export const keyOf = ({ id, aspect }: Thing): string => `${id} ${aspect}`;
+
+const LENGTH_OF_ID = MAP_ID.length;
+
+export class SharedValues {
+  readonly #items = new Map<GuidD, Map<string, SharedValue>>();
+  readonly #properties = new Map<GuidD, Set<GuidD>>();
+  #latest = 0;
+
+  /** The page's clock, but later than everything seen so far. */
+  nextTime(now: number): number {
+    this.#latest = Math.max(now, this.#latest + 1);
+    return this.#latest;
+  }
+
+  get({ id, aspect }: Thing): SharedValue | undefined {
+    return this.#items.get(id)?.get(aspect);
+  }
+
+  /** Everything that is known of an item. */
+  aspectsOf(id: GuidD): Thing[] {
+    return Array.from(this.#items.get(id)?.keys() ?? [], (aspect) => ({ id, aspect }));
+  }
+
+  /** The custom properties that a topic has, or once had. */
+  propertiesOf(topic: GuidD): Iterable<GuidD> {
+    return this.#properties.get(topic) ?? [];
+  }
+
+  /** All values of one kind, by item. */
+  *all(aspect: string): Iterable<[GuidD, SharedValue]> {
+    for (const [id, values] of this.#items) {
+      const value = values.get(aspect);
+      if (value) yield [id, value];
+    }
+  }
+
+  put({ id, aspect }: Thing, value: SharedValue): void {
+    const values = this.#items.get(id) ?? new Map<string, SharedValue>();
+    this.#items.set(id, values.set(aspect, value));
+    this.#latest = Math.max(this.#latest, value.time);
+    if (!value.owner) return;
+    const siblings = this.#properties.get(value.owner) ?? new Set();
+    this.#properties.set(value.owner, siblings.add(id));
+  }
+
+  /** Takes over what somebody else has written; nothing when it cannot be read. */
+  read(key: string, written: unknown): Thing | undefined {
+    const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+    const value = readValue(written);
+    if (!value || keyOf(thing) !== key) return undefined;
+    this.put(thing, value);
+    return thing;
+  }
+}

@@ -1,0 +1,58 @@
+/** What the user has chosen: a picture, or one of a built-in set by its identifier. */
+import { GuidD } from '../../../foundation/guid.ts';
+import type { IImage } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+
+/** Stands for any picture of a built-in set. */
+const ANY = GuidD.from('{A41A4863-557C-468C-B4E4-49D15A23E29B}');
+
+/** A built-in set, as the map's own resources. */
+export interface BuiltIn<P> {
+  none(map: PMapDocument): P;
+  any(map: PMapDocument): P | undefined;
+  byId(id: GuidD, map: PMapDocument): P | undefined;
+}
+
+/** A picture, or the identifier of a built-in one; an unknown identifier chooses nothing. */
+export function chosenPicture<P extends object>(
+  map: PMapDocument,
+  choice: GuidD | P,
+  builtIn: BuiltIn<P>,
+): P | undefined {
+  if (typeof choice === 'object') return choice;
+  if (GuidD.isEmpty(choice)) return builtIn.none(map);
+  return choice === ANY ? builtIn.any(map) : builtIn.byId(choice, map);
+}
+
+interface Choice {
+  readonly picture: IImage;
+  readonly topics: readonly PTopic[];
+}
+
+/** The last choice for the topics of each map, until anything else changes. */
+const lastChoices = new WeakMap<PMapDocument, Choice>();
+
+/**
+ * The same picture for the same topics, while it is still fading in, comes from the second click of a double click and
+ * does nothing.
+ */
+export function chooseOnce(
+  map: PMapDocument,
+  picture: IImage,
+  topics: readonly PTopic[],
+  work: () => void,
+): void {
+  const last = lastChoices.get(map);
+  const isSame =
+    last?.picture === picture &&
+    last.topics.length === topics.length &&
+    last.topics.every((topic, i) => topic === topics[i]);
+  if (isSame && map.ports.frames.animation.isShowing) return;
+  work();
+  lastChoices.set(map, { picture, topics });
+  const forget = map.journal.onChange(() => {
+    lastChoices.delete(map);
+    forget();
+  });
+}

@@ -1,0 +1,95 @@
+/** The buttons that lead into the map in three dimensions, and the bar that stands beside it. */
+import { backend } from '../backend.ts';
+import { find, show } from '../dom.ts';
+import type { Page } from '../page.ts';
+import { rememberBars, showBar } from './bars.ts';
+
+/** What page and core share on the host's configuration object. */
+interface Shared {
+  global_The3DStereo?: boolean;
+  global_The3DLoop?: boolean;
+  global_The3DAugmented?: boolean;
+  readonly core?: { toggleFullScreen?(): void };
+}
+
+// The page's global scope is an outer edge: the core promises that the object stands there, with these members.
+const shared = (): Shared => (globalThis as unknown as { orvella: Shared }).orvella;
+
+interface Look {
+  readonly isStereo: boolean;
+  readonly isAugmented: boolean;
+}
+
+function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): void {
+  const flags = { global_The3DStereo: isStereo, global_The3DLoop: false, global_The3DAugmented: isAugmented };
+  Object.assign(shared(), flags);
+  backend.presentation3DEnter(steering);
+}
+
+const UNMOVED = [
+  'Your browser does not tell how the device is turned.',
+  'Drag to look around, and spread two fingers to come nearer.',
+];
+
+/** With a headset, the whole screen shows the scene, and the device steers it. */
+async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promise<void> {
+  const look = { isStereo: true, isAugmented: isAugmented && device.isMobile };
+  if (!device.isMobile) {
+    enter(look, 'fly');
+    return;
+  }
+  const isSteered = await mayFollowDevice();
+  enter(look, isSteered ? 'motion' : 'fly');
+  show('menu_presentation_3d', false);
+  if (!document.fullscreenElement) shared().core?.toggleFullScreen?.();
+  if (!isSteered) warn(UNMOVED);
+}
+
+/** Some devices ask their user first, and only right after a click. Pages without a secure connection hear nothing. */
+async function mayFollowDevice(): Promise<boolean> {
+  if (!isSecureContext || !('DeviceOrientationEvent' in window)) return false;
+  const { requestPermission } = DeviceOrientationEvent as { requestPermission?(): Promise<string> };
+  if (!requestPermission) return true;
+  return (await requestPermission.call(DeviceOrientationEvent).catch(() => '')) === 'granted';
+}
+
+export const enter3D = (): void => enter({ isStereo: false, isAugmented: false }, 'fly');
+export const enterVR = (page: Page): void => void enterHeadset(page, false);
+export const enterAR = (page: Page): void => void enterHeadset(page, true);
+
+/** Exactly one of the two buttons is there. */
+export function showFlight(isFlying: boolean): void {
+  show('icon_stop_presentation_3d', isFlying);
+  show('icon_play_presentation_3d', !isFlying);
+}
+
+function stopFlight(): void {
+  if (find('icon_stop_presentation_3d')?.hidden !== false) return;
+  backend.presentation3DStop();
+  showFlight(false);
+}
+
+const afterStop = (command: () => void) => (): void => {
+  stopFlight();
+  command();
+};
+
+export const leave3D = afterStop(() => backend.presentation3DLeave());
+export const recordPlace = afterStop(() => backend.presentation3DCapture());
+export const clearPlaces = afterStop(() => backend.presentation3DClear());
+export const stop3D = stopFlight;
+
+let bringBack: (() => void) | undefined;
+
+/** The core goes into 3D or comes back, or somebody asks for the bar that is hidden in full screen. */
+export function show3Dmenus(isIn3D: boolean): void {
+  if (isIn3D) {
+    bringBack ??= rememberBars();
+    showBar('menu_presentation_3d');
+    return;
+  }
+  bringBack?.();
+  bringBack = undefined;
+  showFlight(false);
+  if (document.fullscreenElement) shared().core?.toggleFullScreen?.();
+}

@@ -1,0 +1,50 @@
+/** Who edits the map at the same time, and whether the line to them is broken. */
+import { personColor } from '../../foundation/personColor.ts';
+import { byId, find, make, show } from '../dom.ts';
+
+const INDICATORS = ['collab_one', 'collab_many'];
+const ALONE = 'No connection: you are working alone. Your changes follow later.';
+
+let names: readonly string[] = [];
+
+function toggleNames(isShown: boolean): void {
+  show('collab_menu', isShown);
+  for (const id of INDICATORS) find(id)?.setAttribute('aria-expanded', String(isShown));
+}
+
+export const hideNames = (): void => toggleNames(false);
+
+function showNames(): void {
+  const rows = names.map((name) => {
+    const row = make('li', '', name);
+    row.style.setProperty('--person', personColor(name).replace('0x', '#'));
+    return row;
+  });
+  find('collab_menu')?.replaceChildren(...rows);
+  toggleNames(true);
+}
+
+/** The indicators tell names while the pointer or the keyboard is on them, or after a press. */
+export function bindCompany(): void {
+  for (const id of INDICATORS) {
+    const indicator = find(id);
+    for (const event of ['click', 'pointerenter', 'focus']) {
+      indicator?.addEventListener(event, showNames);
+    }
+    for (const event of ['pointerleave', 'blur']) {
+      indicator?.addEventListener(event, hideNames);
+    }
+  }
+}
+
+/** None when nobody else is there. */
+export function showCompany(present: readonly string[] | null): void {
+  if (present) names = present;
+  show('collab_many', present !== null && present.length > 1);
+  show('collab_one', present !== null && present.length <= 1);
+  hideNames();
+}
+
+export function showAlone(isAlone: boolean): void {
+  byId('working_alone').textContent = isAlone ? ALONE : '';
+}

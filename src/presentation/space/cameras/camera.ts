@@ -1,0 +1,42 @@
+import { Quaternion, Vector3 } from 'three';
+
+interface Axes {
+  readonly x: number;
+  readonly y: number;
+  readonly z: number;
+}
+
+/** What hands ask of a camera now. */
+export interface Steering {
+  /** Right, up and back, each from -1 to 1. */
+  readonly move: Axes;
+  /** Looks up, turns left and rolls left, each from -1 to 1. */
+  readonly turn: Axes;
+  /** How far the pointer has been dragged since the last time, in page pixels. */
+  readonly drag: Pick<Axes, 'x' | 'y'>;
+}
+
+/** Where a camera is, and what it goes on doing by itself. */
+export interface CameraState {
+  readonly position: Vector3;
+  readonly quaternion: Quaternion;
+  /** Units that it still glides on. */
+  readonly drift: Vector3;
+  /** Degrees that it still turns up and to the left. */
+  readonly spin: Pick<Axes, 'x' | 'y'>;
+}
+
+/** Moves a camera on by some milliseconds. */
+export type Camera = (state: CameraState, steering: Steering, milliseconds: number) => CameraState;
+
+/** In front of the map's middle, looking straight at it. */
+export const START: CameraState = {
+  position: new Vector3(0, 0, 800),
+  quaternion: new Quaternion(),
+  drift: new Vector3(),
+  spin: { x: 0, y: 0 },
+};
+
+/** Less than one can see. */
+export const isResting = ({ drift, spin }: CameraState): boolean =>
+  drift.length() < 0.1 && Math.abs(spin.x) + Math.abs(spin.y) < 0.01;

@@ -1,0 +1,51 @@
+import { Euler, MathUtils, Quaternion, Vector3 } from 'three';
+import type { Camera } from './camera.ts';
+
+/** Held keys push like keys that repeat, this often a second. */
+const PUSHES = 20;
+/** Units and degrees by which one push moves and turns the camera until it has come to rest. */
+const PUSH = 25;
+const KICK = 4;
+/** Degrees for each page pixel of a drag. */
+const DRAG = 0.2;
+/** How much of its way the camera still has before it after a sixtieth of a second. */
+const DRIFT_LEFT = 0.8;
+const SPIN_LEFT = 0.5;
+
+const UP = new Vector3(0, 1, 0);
+/** Nearly upright, in radians: beyond that, left and right would change places. */
+const STEEPEST = MathUtils.degToRad(89);
+
+const leftAfter = (milliseconds: number, left: number) => left ** ((milliseconds * 60) / 1000);
+
+/** Flies like an aircraft that always stays level: it glides on for a moment after every push. */
+export const flyCamera: Camera = (
+  { position, quaternion, drift, spin },
+  { move, turn, drag },
+  milliseconds,
+) => {
+  const pushes = (PUSHES * milliseconds) / 1000;
+  const ahead = new Vector3(0, 0, -1).applyQuaternion(quaternion);
+  const right = new Vector3().crossVectors(ahead, UP);
+  const way = drift
+    .clone()
+    .addScaledVector(right, move.x * pushes * PUSH)
+    .addScaledVector(UP, move.y * pushes * PUSH)
+    .addScaledVector(ahead, -move.z * pushes * PUSH);
+  const up = spin.x + turn.x * pushes * KICK - DRAG * drag.y;
+  const left = spin.y + turn.y * pushes * KICK - DRAG * drag.x;
+
+  const driftLeft = leftAfter(milliseconds, DRIFT_LEFT);
+  const spinLeft = leftAfter(milliseconds, SPIN_LEFT);
+  const angles = new Euler().setFromQuaternion(quaternion, 'YXZ');
+  const pitch = angles.x + MathUtils.degToRad(up * (1 - spinLeft));
+  const yaw = angles.y + MathUtils.degToRad(left * (1 - spinLeft));
+  return {
+    position: position.clone().addScaledVector(way, 1 - driftLeft),
+    quaternion: new Quaternion().setFromEuler(
+      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, 0, 'YXZ'),
+    ),
+    drift: way.multiplyScalar(driftLeft),
+    spin: { x: up * spinLeft, y: left * spinLeft },
+  };
+};

@@ -1,0 +1,26 @@
+import { Quaternion, Vector3 } from 'three';
+import type { Camera } from './camera.ts';
+
+/** Units a second. */
+const SPEED = 500;
+/** Half of the radians that a held key turns the camera by in a second. */
+const TURN = 0.131;
+/** The same for each page pixel of a drag. */
+const DRAG = 0.002;
+
+/** Moves and turns along its own axes, also upside down, and stops at once. */
+export const freeCamera: Camera = (state, { move, turn, drag }, milliseconds) => {
+  const seconds = milliseconds / 1000;
+  const way = new Vector3(move.x, move.y, move.z).multiplyScalar(SPEED * seconds);
+  const turned = new Quaternion(
+    TURN * seconds * turn.x - DRAG * drag.y,
+    TURN * seconds * turn.y - DRAG * drag.x,
+    TURN * seconds * turn.z,
+    1,
+  ).normalize();
+  return {
+    ...state,
+    position: state.position.clone().add(way.applyQuaternion(state.quaternion)),
+    quaternion: state.quaternion.clone().multiply(turned),
+  };
+};

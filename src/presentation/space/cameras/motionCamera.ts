@@ -1,0 +1,13 @@
+import { Euler, MathUtils, Quaternion } from 'three';
+
+/** How a device is held, in degrees, as the browser tells it. */
+export type DeviceOrientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma'>;
+
+/** Where a camera looks that turns with the device, held upright with its long side level. Nothing where the device does not tell. */
+export function lookOf({ alpha, beta, gamma }: DeviceOrientation): Quaternion | undefined {
+  if (alpha === null || beta === null || gamma === null) return undefined;
+  const [pitch, yaw] = gamma < 0 ? [-90 - gamma, alpha] : [90 - gamma, alpha - 180];
+  return new Quaternion().setFromEuler(
+    new Euler(MathUtils.degToRad(pitch), MathUtils.degToRad(yaw), 0, 'YXZ'),
+  );
+}

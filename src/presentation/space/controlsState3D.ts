@@ -1,0 +1,163 @@
+import type { PagePoint } from '../../foundation/point.ts';
+import type { KeyName } from '../../interaction/input/keyNames.ts';
+import type { GestureArgs, KeyArgs, WheelArgs } from '../../interaction/machine/events.ts';
+import { AState } from '../../interaction/machine/state.ts';
+import { clearCamera3DFrames } from '../../model/live/items/presentations.ts';
+import { type Camera, type CameraState, isResting, START, type Steering } from './cameras/camera.ts';
+import type { Space } from './space.ts';
+import type { Stage } from './stage.ts';
+
+/** The keys for the two directions of each axis. */
+const MOVES = { x: ['d', 'a'], y: ['r', 'f'], z: ['s', 'w'] } as const;
+const TURNS = { x: ['up', 'down'], y: ['left', 'right'], z: ['q', 'e'] } as const;
+
+/** Units along the view, for each notch of the wheel and for fingers that spread to the double. */
+const NOTCH = 40;
+const SPREAD = 400;
+/** How much of that way is left after a sixtieth of a second. */
+const APPROACH_LEFT = 0.8;
+
+const NO_DRAG = { x: 0, y: 0 };
+const NO_TURN = { x: 0, y: 0, z: 0 };
+
+type Keys = readonly [more: KeyName, less: KeyName];
+
+/** The scene is shown, and hands steer its camera. */
+export abstract class ControlsState3D extends AState {
+  protected abstract readonly steer: Camera;
+  #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
+  #pointer: PagePoint | undefined;
+  #spread = 1;
+  #drag = NO_DRAG;
+  /** Units still to go along the view. */
+  #ahead = 0;
+
+  constructor(
+    protected readonly space: Space,
+    protected readonly stage: Stage,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    this.stage.show();
+    if (this.stage.isLive) this.wake();
+  }
+
+  override onExit(): void {
+    this.stage.hide();
+  }
+
+  /** The scene outlives every press. */
+  override onPressLost(): void {}
+
+  override touch(args: GestureArgs): void {
+    super.touch(args);
+    this.#pointer = args.gesture.center;
+    this.#spread = 1;
+  }
+
+  drag({ gesture: { center } }: GestureArgs): void {
+    const { x, y } = center.minus(this.#pointer ?? center);
+    this.#drag = { x: this.#drag.x + x, y: this.#drag.y + y };
+    this.#pointer = center;
+    this.wake();
+  }
+
+  /** What the wheel does, for fingers. */
+  pinch({ gesture: { scale } }: GestureArgs): void {
+    this.#ahead += SPREAD * Math.log2(scale / this.#spread);
+    this.#spread = scale;
+    this.wake();
+  }
+
+  wheel({ deltaX, deltaY }: WheelArgs): void {
+    if (Math.abs(deltaX) > 0.001) return;
+    this.#ahead += NOTCH * deltaY;
+    this.wake();
+  }
+
+  /** On phones nothing but the scene is shown until somebody asks for more. */
+  tap(): void {
+    this.space.parts.page.show3Dmenus(true);
+  }
+
+  kb_backspace_down(args: KeyArgs): void {
+    args.original_PreventAndStop();
+  }
+
+  kb_backspace(): void {
+    this.tap();
+  }
+
+  kb_o(): void {
+    this.space.record(this.mapVC.p);
+  }
+
+  kb_p(): void {
+    this.space.play(this.mapVC.p);
+  }
+
+  kb_k(): void {
+    clearCamera3DFrames(this.mapVC.p);
+  }
+
+  kb_end(): void {
+    if (!this.keys.shift) this.goIdle();
+  }
+
+  /** A flight moves the camera, and turns it too. */
+  protected lookInFlight(): void {}
+
+  readonly #update = (milliseconds: number): void => {
+    const { camera, isFlying, isLive, loop } = this.stage;
+    if (isFlying) {
+      this.lookInFlight();
+      return;
+    }
+    const { position, quaternion } = camera;
+    const state = this.steer({ ...this.#momentum, position, quaternion }, this.#readHands(), milliseconds);
+    const left = this.#ahead * APPROACH_LEFT ** ((milliseconds * 60) / 1000);
+    position.copy(state.position);
+    quaternion.copy(state.quaternion);
+    camera.translateZ(left - this.#ahead);
+    this.#ahead = left;
+    this.#momentum = { drift: state.drift, spin: state.spin };
+    const isAtRest = isResting(state) && Math.abs(left) < 0.1 && !this.#isHeld();
+    if (isAtRest && !isLive) loop.clearUpdateCallback();
+  };
+
+  #readHands(): Steering {
+    const { keys } = this;
+    const drag = this.#drag;
+    this.#drag = NO_DRAG;
+    // With these keys, letters mean commands of the browser.
+    if (keys.ctrl || keys.super) return { move: NO_TURN, turn: NO_TURN, drag };
+    const axis = ([more, less]: Keys) => Number(keys.isHeld(more)) - Number(keys.isHeld(less));
+    const axes = ({ x, y, z }: typeof MOVES | typeof TURNS) => ({ x: axis(x), y: axis(y), z: axis(z) });
+    return { move: axes(MOVES), turn: axes(TURNS), drag };
+  }
+
+  #isHeld(): boolean {
+    return [MOVES, TURNS].some((axes) =>
+      [...axes.x, ...axes.y, ...axes.z].some((key) => this.keys.isHeld(key)),
+    );
+  }
+
+  /** From now on the camera is asked in every frame, until it has come to rest. */
+  protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
+
+  // Keys say only that they are pressed; how long they are held is read in every frame.
+  kb_w_down = this.wake;
+  kb_s_down = this.wake;
+  kb_a_down = this.wake;
+  kb_d_down = this.wake;
+  kb_r_down = this.wake;
+  kb_f_down = this.wake;
+  kb_q_down = this.wake;
+  kb_e_down = this.wake;
+  kb_up_down = this.wake;
+  kb_down_down = this.wake;
+  kb_left_down = this.wake;
+  kb_right_down = this.wake;
+}

@@ -1,0 +1,45 @@
+/** Flies the camera through recorded places. */
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { Object3DFrame, PosedObject } from '../../foundation/frame3d.ts';
+import type { AnimationSlot } from '../liveliness/animationSlot.ts';
+import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';
+
+/** From one place to the next. */
+const LEG_MS = 2000;
+
+export interface FlightParts {
+  readonly slot: Pick<AnimationSlot, 'start' | 'stop'>;
+  readonly camera: PosedObject;
+  /** Asked at the end of each round. */
+  isLooping(): boolean;
+  /** The flight has come to its end by itself. */
+  onFinished(): void;
+}
+
+/** From where the camera is through all places, and back. */
+export function flyThrough(
+  places: readonly Object3DFrame[],
+  start: Object3DFrame,
+  { slot, camera, isLooping, onFinished }: FlightParts,
+): Chain {
+  const round = [start, ...places, start];
+  function* legs(): Generator<ChainStep> {
+    do {
+      for (const [i, to] of round.slice(1).entries()) {
+        const from = round[i] ?? start;
+        yield {
+          duration: LEG_MS,
+          frame(elapsed) {
+            const share = EasingEquations.quadEaseInOut(Math.min(elapsed, LEG_MS), 0, 1, LEG_MS);
+            from.interpolate(to, share).applyOn(camera);
+          },
+          end: () => to.applyOn(camera),
+        };
+      }
+    } while (isLooping());
+  }
+  return runChain(slot, legs(), (how) => {
+    // Whoever stops a flight knows; a new flight goes on in its place.
+    if (how === 'finished') onFinished();
+  });
+}

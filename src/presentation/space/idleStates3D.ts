@@ -1,0 +1,44 @@
+/** The ways in which the camera can be steered. */
+import { type Camera, START } from './cameras/camera.ts';
+import { flyCamera } from './cameras/flyCamera.ts';
+import { freeCamera } from './cameras/freeCamera.ts';
+import { lookOf } from './cameras/motionCamera.ts';
+import { ControlsState3D } from './controlsState3D.ts';
+import type { Space } from './space.ts';
+import type { Stage } from './stage.ts';
+
+export class IdleStateFly3D extends ControlsState3D {
+  protected readonly steer = flyCamera;
+}
+
+export class IdleStateFree3D extends ControlsState3D {
+  protected readonly steer = freeCamera;
+}
+
+/** The device itself is turned; wheel and fingers still bring the map nearer. */
+export class IdleStateMotion3D extends ControlsState3D {
+  #look = START.quaternion;
+  protected readonly steer: Camera = (state) => ({ ...state, quaternion: this.#look });
+
+  override onEntry(): void {
+    super.onEntry();
+    const follow = (orientation: DeviceOrientationEvent) => {
+      this.#look = lookOf(orientation) ?? this.#look;
+      this.wake();
+    };
+    window.addEventListener('deviceorientation', follow, { signal: this.signal });
+  }
+
+  /** Only the device turns it. */
+  protected override lookInFlight(): void {
+    this.stage.camera.quaternion.copy(this.#look);
+  }
+}
+
+const STATES = { fly: IdleStateFly3D, motion: IdleStateMotion3D, free: IdleStateFree3D };
+
+const isKnown = (steering: string): steering is keyof typeof STATES => Object.hasOwn(STATES, steering);
+
+export function idleState3D(steering: string, space: Space, stage: Stage): ControlsState3D {
+  return new STATES[isKnown(steering) ? steering : 'free'](space, stage);
+}

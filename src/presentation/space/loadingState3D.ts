@@ -1,0 +1,63 @@
+import { AState } from '../../interaction/machine/state.ts';
+import type { Space } from './space.ts';
+
+const NO_WEBGL = 'This browser cannot show the map in 3D: its WebGL is missing or turned off.';
+const FAILED = 'The 3D view could not be loaded. Check the connection and try again.';
+
+/** Gets the scene ready, while the map answers nothing. Whoever leaves meanwhile is back on the map at once. */
+export class LoadingState3D extends AState {
+  #isReady = false;
+
+  constructor(
+    private readonly space: Space,
+    private readonly steering: string,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    const { page, view } = this.space.parts;
+    page.onProgressStarting('loading3D', true);
+    page.show3Dmenus(true);
+    // The surface keeps the context that it is asked for first.
+    if (!view.canvas3D?.getContext('webgl2', { antialias: true })) {
+      this.#giveUp(NO_WEBGL);
+      return;
+    }
+    this.#load().catch((error: unknown) => {
+      if (this.signal.aborted) return;
+      console.error(error);
+      this.#giveUp(FAILED);
+    });
+  }
+
+  async #load(): Promise<void> {
+    const { frames, page, view } = this.space.parts;
+    const map = view.p;
+    if (!map) throw new Error('No map is open');
+    // What still glides on the map comes to rest first.
+    await new Promise<void>((resolve) => frames.stopAsync(resolve));
+    const show = await this.space.load(map);
+    if (this.signal.aborted) return;
+    const next = show(this.steering);
+    this.#isReady = true;
+    this.machina.setState(next);
+    page.onProgressFinishing('loading3D', true);
+  }
+
+  #giveUp(message: string): void {
+    this.goIdle();
+    this.space.parts.page.warn(message);
+  }
+
+  override onExit(): void {
+    if (this.#isReady) return;
+    const { frames, page } = this.space.parts;
+    frames.start();
+    page.onProgressFinishing('loading3D', true);
+    page.show3Dmenus(false);
+  }
+
+  /** It is no answer to a press. */
+  override onPressLost(): void {}
+}

@@ -1,0 +1,82 @@
+import {
+  CanvasTexture,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+  PlaneGeometry,
+  SRGBColorSpace,
+  Texture,
+} from 'three';
+import type { Picture } from '../../../model/live/ports.ts';
+import { withStandIn } from '../../../view2d/fontStack.ts';
+import { isReadable } from '../../../view2d/pictureStore.ts';
+import type { Card, Label } from '../scene/description.ts';
+
+/** Keeps pictures sharp that are seen from the side. */
+const SHARPNESS = 8;
+/** Canvas pixels for each map unit of a text. */
+const DENSITY = 4;
+/** In map units. */
+const BOLDER = 0.5;
+/** What is clearer hides nothing behind it. */
+const CLEAR = 0.02;
+
+export function cardsOf(cards: readonly Card[]): Object3D[] {
+  const textures = new Map<Picture, Texture | undefined>();
+  return cards.flatMap((card) => {
+    const { picture, alpha, isTurned = false } = card;
+    if (!textures.has(picture)) textures.set(picture, textureOf(picture));
+    const texture = textures.get(picture);
+    if (!texture) return [];
+    const mesh = flat(card, texture, alpha);
+    if (isTurned) mesh.rotation.y = Math.PI;
+    return [mesh];
+  });
+}
+
+/** Nothing for a picture that the browser keeps to itself: it would come out black. */
+function textureOf(picture: Picture): Texture | undefined {
+  if (!(picture instanceof HTMLImageElement) || !picture.complete || !isReadable(picture)) return undefined;
+  const texture = new Texture(picture);
+  texture.needsUpdate = true;
+  return texture;
+}
+
+function flat(
+  { x, y, z, width, height }: Omit<Card, 'picture' | 'alpha'>,
+  texture: Texture,
+  alpha: number,
+): Mesh {
+  texture.colorSpace = SRGBColorSpace;
+  texture.anisotropy = SHARPNESS;
+  const material = new MeshBasicMaterial({
+    map: texture,
+    transparent: true,
+    opacity: alpha,
+    alphaTest: CLEAR,
+  });
+  const mesh = new Mesh(new PlaneGeometry(width, height), material);
+  mesh.position.set(x, y, z);
+  return mesh;
+}
+
+export function labelsOf(labels: readonly Label[]): Object3D[] {
+  return labels.map((label) => flat(label, new CanvasTexture(write(label)), label.paint.alpha));
+}
+
+function write({ text, font, paint, width, height }: Label): HTMLCanvasElement {
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.ceil(DENSITY * width);
+  canvas.height = Math.ceil(DENSITY * height);
+  const context = canvas.getContext('2d');
+  if (!context) return canvas;
+  context.scale(canvas.width / width, canvas.height / height);
+  context.font = withStandIn(font);
+  context.textBaseline = 'top';
+  context.fillStyle = context.strokeStyle = paint.color;
+  context.fillText(text, 0, 0);
+  // As dark as letters with depth.
+  context.lineWidth = BOLDER;
+  context.strokeText(text, 0, 0);
+  return canvas;
+}

@@ -1,0 +1,111 @@
+/** Gives lines a body: a round tube, or a flat band. */
+import type { Corner, Strand } from '../scene/description.ts';
+import type { Triangles } from './triangles.ts';
+
+/** A place on the rim of a strand that is cut across, with the direction in which the surface looks there. */
+interface RimPoint {
+  readonly across: number;
+  readonly up: number;
+  readonly lookAcross: number;
+  readonly lookUp: number;
+}
+
+const TUBE_SIDES = 12;
+
+/** Each pair of points is one side, so that a band has edges and a tube is smooth. */
+function rimOf({ width, depth }: Strand): [RimPoint, RimPoint][] {
+  const [w, h] = [width / 2, (depth ?? width) / 2];
+  if (depth === undefined) {
+    const at = (side: number): RimPoint => {
+      const angle = (2 * Math.PI * side) / TUBE_SIDES;
+      const [across, up] = [Math.cos(angle), Math.sin(angle)];
+      return { across: w * across, up: w * up, lookAcross: across, lookUp: up };
+    };
+    return Array.from({ length: TUBE_SIDES }, (_, side) => [at(side), at(side + 1)]);
+  }
+  const side = (x1: number, y1: number, x2: number, y2: number): [RimPoint, RimPoint] => {
+    const look = { lookAcross: (x1 + x2) / 2, lookUp: (y1 + y2) / 2 };
+    return [
+      { across: w * x1, up: h * y1, ...look },
+      { across: w * x2, up: h * y2, ...look },
+    ];
+  };
+  return [side(1, -1, 1, 1), side(1, 1, -1, 1), side(-1, 1, -1, -1), side(-1, -1, 1, -1)];
+}
+
+interface Station extends Corner {
+  /** Across the way, to its right; longer at corners, so that the strand keeps its width. */
+  readonly across: Corner;
+}
+
+/** At sharper corners a strand gets thinner instead of reaching far out. */
+const LONGEST_MITRE = 2;
+
+function stationsOf(corners: readonly Corner[]): Station[] {
+  const rightOf = (from: Corner, to: Corner): Corner => {
+    const length = Math.hypot(to.x - from.x, to.y - from.y) || 1;
+    return { x: (to.y - from.y) / length, y: (from.x - to.x) / length };
+  };
+  const [start, end] = [corners[0], corners.at(-1)];
+  const isRing = start !== undefined && start.x === end?.x && start.y === end.y;
+  return corners.map((corner, i) => {
+    const before = corners[i - 1] ?? (isRing ? corners.at(-2) : undefined);
+    const after = corners[i + 1] ?? (isRing ? corners[1] : undefined);
+    const first = before ? rightOf(before, corner) : after ? rightOf(corner, after) : { x: 0, y: 0 };
+    const second = after ? rightOf(corner, after) : first;
+    const sum = { x: first.x + second.x, y: first.y + second.y };
+    // The sum is 2 cos(half the turn) long.
+    const length = Math.hypot(sum.x, sum.y);
+    if (length < 0.001) return { ...corner, across: first };
+    const factor = Math.min(LONGEST_MITRE, 2 / length) / length;
+    return { ...corner, across: { x: sum.x * factor, y: sum.y * factor } };
+  });
+}
+
+export function trianglesOf(strand: Strand): Triangles {
+  const positions: number[] = [];
+  const normals: number[] = [];
+  const rim = rimOf(strand);
+  const stations = stationsOf(strand.corners);
+  const put = ({ x, y, across }: Station, point: RimPoint) => {
+    positions.push(x + across.x * point.across, y + across.y * point.across, strand.z + point.up);
+    normals.push(across.x * point.lookAcross, across.y * point.lookAcross, point.lookUp);
+  };
+  stations.forEach((to, i) => {
+    const from = stations[i - 1];
+    if (!from) return;
+    for (const [a, b] of rim) {
+      put(from, a);
+      put(to, a);
+      put(to, b);
+      put(from, a);
+      put(to, b);
+      put(from, b);
+    }
+  });
+  closeEnds(strand, stations, rim, positions, normals);
+  return { positions: new Float32Array(positions), normals: new Float32Array(normals) };
+}
+
+function closeEnds(
+  { z }: Strand,
+  stations: readonly Station[],
+  rim: readonly [RimPoint, RimPoint][],
+  positions: number[],
+  normals: number[],
+): void {
+  const [first, last] = [stations[0], stations.at(-1)];
+  if (!first || !last) return;
+  for (const { x, y, across } of [first, last]) {
+    const way = across === last.across ? 1 : -1;
+    const put = ({ across: aside, up }: Pick<RimPoint, 'across' | 'up'>) => {
+      positions.push(x + across.x * aside, y + across.y * aside, z + up);
+      normals.push(-across.y * way, across.x * way, 0);
+    };
+    for (const [a, b] of rim) {
+      put({ across: 0, up: 0 });
+      put(way > 0 ? b : a);
+      put(way > 0 ? a : b);
+    }
+  }
+}

@@ -1,0 +1,51 @@
+/** Describes the open map as it is now, from what the map view draws. */
+import { RectF } from '../../../foundation/rect.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import {
+  calcBoundaries,
+  stableOrderAllBoundariesByLevel,
+} from '../../../model/live/measures/boundaryOrder.ts';
+import { transToAlpha } from '../../../model/live/measures/penWidths.ts';
+import { calcRelationships } from '../../../model/live/measures/relationshipGeometry.ts';
+import type { Picture } from '../../../model/live/ports.ts';
+import { topicsFromBottom } from '../../../model/live/walks.ts';
+import { BACKGROUND, FOREGROUND, THICKNESS } from './depths.ts';
+import type { SceneDescription, SceneParts } from './description.ts';
+import { paintOf } from './figures.ts';
+import { levelsOf } from './levels.ts';
+import { addBoundary, addRelationship } from './lines.ts';
+import type { Lettering } from './text.ts';
+import { addTie, addTopic } from './topic.ts';
+
+export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescription {
+  calcBoundaries(map);
+  calcRelationships(map);
+  const scene: SceneParts = { solids: [], strands: [], letters: [], cards: [], labels: [] };
+  const topics = topicsFromBottom(map);
+  const levels = levelsOf(topics.map(({ box }) => box.rect));
+  for (const [i, topic] of topics.entries()) {
+    addTopic(scene, topic, { level: levels[i] ?? 0, lettering });
+    addTie(scene, topic);
+  }
+  for (const relationship of map.relationships) {
+    if (relationship.isVisible) addRelationship(scene, relationship);
+  }
+  addBoundaries(scene, map);
+  addGround(scene, map.backgroundImage.picture, map.bgimageTransparency.getValue(), BACKGROUND);
+  addGround(scene, map.foregroundImage.picture, map.fgimageTransparency.getValue(), FOREGROUND);
+  return { background: paintOf(map.bgColor.getValue()).color, ...scene };
+}
+
+function addBoundaries(scene: SceneParts, map: PMapDocument): void {
+  const boundaries = stableOrderAllBoundariesByLevel(map).filter(({ isVisible }) => isVisible);
+  const levels = levelsOf(boundaries.map(({ outline }) => RectF.around(outline.center, ...outline.polygon)));
+  for (const [i, boundary] of boundaries.entries()) addBoundary(scene, boundary, levels[i] ?? 0);
+}
+
+/** A picture of the map in its own size around the map's middle, to be seen from both sides. */
+function addGround(scene: SceneParts, picture: Picture | undefined, transparency: number, z: number): void {
+  if (!picture) return;
+  const { naturalWidth: width, naturalHeight: height } = picture;
+  const side = { picture, x: 0, y: 0, width, height, alpha: transToAlpha(transparency) };
+  scene.cards.push({ ...side, z }, { ...side, z: z - THICKNESS, isTurned: true });
+}

@@ -1,0 +1,67 @@
+import type { PTopic } from '../../../model/live/items/topic.ts';
+import { runTextRunner } from '../../../view2d/items/topicText.ts';
+import { type Face, faceOf } from '../letters/faces.ts';
+import type { SetLine, Typesetter } from '../letters/typesetter.ts';
+import { LABEL, RELIEF } from './depths.ts';
+import type { SceneParts } from './description.ts';
+import { paintOf } from './figures.ts';
+
+export interface Lettering extends Pick<Typesetter, 'set'> {
+  /** From the top of a row to the line on which its letters stand, for a font text. */
+  baselineOf(font: string): number;
+}
+
+interface Row {
+  readonly text: string;
+  /** On the map. */
+  readonly width: number;
+  /** Its top, from that of the first row. */
+  readonly top: number;
+  /** Nothing where the letters for it are missing. */
+  readonly line: SetLine | undefined;
+}
+
+/** The text of a topic, each line where it stands on the map. `front` is that of the topic. */
+export function addText(scene: SceneParts, topic: PTopic, front: number, lettering: Lettering): void {
+  const { font, lineHeight } = topic.box.measures;
+  const face = faceOf(topic.shownFont);
+  const rows: Row[] = [];
+  const { start } = runTextRunner(topic, (offset, text, width) => {
+    if (text.trim() === '') return;
+    rows.push({ text, width, top: offset.y - lineHeight, line: lettering.set(text, face) });
+  });
+  const paint = paintOf(topic.fontColor.getValue());
+  const size = sizeOf(rows);
+  const baseline = lettering.baselineOf(font);
+  for (const { text, width, top, line } of rows) {
+    const y = -(start.y + top);
+    for (const { glyph, x } of line?.letters ?? []) {
+      scene.letters.push({
+        glyph,
+        x: start.x + size * x,
+        y: y - baseline,
+        z: front - RELIEF / 2,
+        size,
+        paint,
+      });
+    }
+    if (line) continue;
+    const middle = { x: start.x + width / 2, y: y - lineHeight / 2, z: front + LABEL };
+    scene.labels.push({ text, font, paint, ...middle, width, height: lineHeight });
+  }
+}
+
+/** That of the font with which the widest line is as wide as the widest one on the map. */
+function sizeOf(rows: readonly Row[]): number {
+  const set = rows.filter(({ line }) => line);
+  const width = Math.max(0, ...set.map(({ line }) => line?.width ?? 0));
+  return width > 0 ? Math.max(...set.map((row) => row.width)) / width : 0;
+}
+
+/** What there is to set on these topics. */
+export function* textsOf(topics: readonly PTopic[]): Iterable<readonly [text: string, face: Face]> {
+  for (const topic of topics) {
+    const face = faceOf(topic.shownFont);
+    for (const { text } of topic.box.measures.lines) if (text) yield [text, face];
+  }
+}

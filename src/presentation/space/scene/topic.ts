@@ -1,0 +1,69 @@
+import type { PTopic } from '../../../model/live/items/topic.ts';
+import { fillTie } from '../../../view2d/items/tie.ts';
+import { fillTopic, markTopic } from '../../../view2d/items/topic.ts';
+import { runImageRunner } from '../../../view2d/items/topicPictures.ts';
+import { BAND, BEVEL, FRONT, LAYER, PICTURE, RELIEF, TOPIC } from './depths.ts';
+import type { SceneParts } from './description.ts';
+import { figureTaker, paintOf, ringAround } from './figures.ts';
+import { addText, type Lettering } from './text.ts';
+
+/** Like the line around a topic on the map, seen from the front. */
+const SWELL = 1.25;
+
+interface TopicPlace {
+  /** Counts the topics that it covers, one on the other. */
+  readonly level: number;
+  readonly lettering: Lettering;
+}
+
+/** A topic with all that it shows. */
+export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }: TopicPlace): void {
+  const lift = level * LAYER;
+  const band = { ...BAND, z: BAND.z + lift };
+  const { lineThick, shape } = topic.box.outline;
+  const fill = paintOf(topic.fillColor.getValue());
+  const line = paintOf(topic.lineColor.getValue());
+  const hasBody = fill.alpha > 0;
+  const figure = figureTaker({
+    figure(corners) {
+      if (hasBody) {
+        const side = line.alpha > 0 ? line : fill;
+        const bevel = { size: lineThick * SWELL, depth: BEVEL };
+        scene.solids.push({ corners, ...TOPIC, z: TOPIC.z + lift, bevel, front: fill, side });
+      } else if (!shape.unlined) {
+        scene.strands.push({ corners: ringAround(corners), ...band, width: 2 * lineThick, paint: line });
+      }
+    },
+  });
+  fillTopic(figure, topic, line.color);
+  const front = lift + (hasBody ? FRONT.ofBody : FRONT.ofLines);
+  markTopic(bandTaker(scene, topic, hasBody ? { z: front, depth: RELIEF } : band), topic, line.color);
+  addText(scene, topic, front, lettering);
+  runImageRunner(topic, (picture, { x, y }, width, height) => {
+    scene.cards.push({
+      picture,
+      x: x + width / 2,
+      y: -y - height / 2,
+      z: front + PICTURE,
+      width,
+      height,
+      alpha: 1,
+    });
+  });
+}
+
+/** The band to the parent, if any. */
+export function addTie(scene: SceneParts, topic: PTopic): void {
+  if (topic.parent) fillTie(bandTaker(scene, topic, BAND), topic, '');
+}
+
+/** Figures and lines of one depth, in the colour of the topic's lines. */
+function bandTaker(scene: SceneParts, topic: PTopic, { z, depth }: typeof BAND) {
+  const paint = paintOf(topic.lineColor.getValue());
+  return figureTaker({
+    figure(corners) {
+      scene.solids.push({ corners, z: z - depth / 2, depth, bevel: null, front: paint, side: paint });
+    },
+    line: (corners, width) => scene.strands.push({ corners, z, width, depth, paint }),
+  });
+}

@@ -1,0 +1,85 @@
+import { Object3DFrame } from '../../foundation/frame3d.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import type { LaterStates } from '../../interaction/machine/laterStates.ts';
+import type { AState } from '../../interaction/machine/state.ts';
+import { recCamera3DFrame, recordedCamera3DFrames } from '../../model/live/items/presentations.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMapView } from '../../view2d/mapView.ts';
+import type { FrameLoop } from '../liveliness/frameLoop.ts';
+import { LoadingState3D } from './loadingState3D.ts';
+import type { Stage } from './stage.ts';
+
+/** How the page wants to see the scene; it may change its mind at any time. */
+export interface SpaceFlags {
+  /** Two views side by side, for a headset. */
+  readonly isStereo: boolean;
+  /** Flights begin anew at their end. */
+  readonly isLooping: boolean;
+  /** The room in front of the device's camera stands behind the map. */
+  readonly isAugmented: boolean;
+}
+
+export interface SpaceParts {
+  readonly settings: Pick<Settings, 'globalUri'>;
+  readonly view: Pick<MindMapView, 'p' | 'canvas3D' | 'onGoingIn2D3D'>;
+  /** Draws the map; it rests while the scene is shown. */
+  readonly frames: Pick<FrameLoop, 'start' | 'stopAsync'>;
+  /** On phones the camera at the back shows the room. */
+  readonly isMobile: boolean;
+  flags(): SpaceFlags;
+  /** Gestures on the surface of the scene reach the map's state from now on. */
+  watch(surface: HTMLElement): void;
+  readonly page: {
+    onProgressStarting(kind: 'loading3D', isLoading: boolean): void;
+    onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
+    /** The page shows what belongs to 3D, or takes it away. */
+    show3Dmenus(goIn3D: boolean): void;
+    /** A flight has begun, by a key or a button. */
+    onStartedPresentation3D(): void;
+    onEndedPresentation3D(): void;
+    warn(message: string): void;
+  };
+  report(error: unknown): void;
+}
+
+/** The way into the map in three dimensions. All that it takes is loaded when somebody goes there. */
+export class Space {
+  readonly parts: SpaceParts;
+  #stage: Stage | undefined;
+
+  constructor(parts: SpaceParts) {
+    this.parts = parts;
+  }
+
+  /** For the interaction on the map. */
+  get states(): Pick<LaterStates, 'LoadingState3D'> {
+    return { LoadingState3D: (steering) => new LoadingState3D(this, steering) };
+  }
+
+  /** Gets everything for this map; the result shows it, and is steered in one of the ways of the interaction. */
+  async load(map: PMapDocument): Promise<(steering: string) => AState> {
+    const { idleState3D, Stage } = await import('./module.ts');
+    // One stage for the page: a surface whose stage was given up would never show a scene again.
+    const stage = this.#stage ?? new Stage(this.parts);
+    this.#stage = stage;
+    await stage.prepare(map);
+    return (steering) => {
+      stage.build(map);
+      return idleState3D(steering, this, stage);
+    };
+  }
+
+  /** Remembers where the camera is. */
+  record(map: PMapDocument): void {
+    if (this.#stage?.isShown) recCamera3DFrame(map, Object3DFrame.of(this.#stage.camera));
+  }
+
+  /** Flies through all places that were remembered, and back. */
+  play(map: PMapDocument): void {
+    if (this.#stage?.isShown) this.#stage.fly(recordedCamera3DFrames(map));
+  }
+
+  stop(): void {
+    this.#stage?.stopFlight();
+  }
+}

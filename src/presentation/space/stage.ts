@@ -1,0 +1,149 @@
+import { PerspectiveCamera, Scene, WebGLRenderer } from 'three';
+import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
+import { Object3DFrame } from '../../foundation/frame3d.ts';
+import { pageClock } from '../../foundation/timers.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { topicsFromBottom } from '../../model/live/walks.ts';
+import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
+import type { Chain } from '../replays/chain.ts';
+import { Backdrop } from './backdrop.ts';
+import { START } from './cameras/camera.ts';
+import { flyThrough } from './flight.ts';
+import { baselineOf } from './letters/baseline.ts';
+import { Typesetter } from './letters/typesetter.ts';
+import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
+import { nextSky } from './objects/sky.ts';
+import { describeMap } from './scene/describe.ts';
+import { textsOf } from './scene/text.ts';
+import type { SpaceParts } from './space.ts';
+
+/** Degrees from the lower to the upper edge of the window. */
+const FIELD_OF_VIEW = 45;
+/** What is nearer to the camera or farther away is not drawn. The nearer the first, the coarser the depth far away. */
+const NEAREST = 5;
+const FARTHEST = 1_000_000;
+/** More pixels cost time without being seen. */
+const MOST_DENSITY = 2;
+const EYE_DISTANCE = 10;
+
+/** Shows a scene on the surface that the page has for it. */
+export class Stage {
+  readonly camera = new PerspectiveCamera(FIELD_OF_VIEW, 1, NEAREST, FARTHEST);
+  /** Rests while nothing moves. */
+  readonly loop: FrameLoop;
+  readonly #parts: SpaceParts;
+  readonly #renderer: WebGLRenderer;
+  readonly #stereo: StereoEffect;
+  readonly #typesetter: Typesetter;
+  #scene = new Scene();
+  #backdrop: Backdrop | undefined;
+  #flight: Chain | undefined;
+
+  constructor(parts: SpaceParts) {
+    const canvas = parts.view.canvas3D;
+    if (!canvas) throw new Error('The page has no surface for the 3D scene');
+    this.#parts = parts;
+    this.#renderer = new WebGLRenderer({ canvas, antialias: true });
+    this.#renderer.debug.checkShaderErrors = false;
+    this.#stereo = new StereoEffect(this.#renderer);
+    this.#stereo.setEyeSeparation(EYE_DISTANCE);
+    // Both eyes look at the map.
+    this.camera.focus = START.position.z;
+    this.#typesetter = new Typesetter(async (file) => {
+      const reply = await fetch(`${parts.settings.globalUri}fonts/${file}`);
+      if (!reply.ok) throw new Error(`${file}: ${reply.status}`);
+      return reply.arrayBuffer();
+    });
+    this.loop = new FrameLoop({
+      frames: pageFrames,
+      clock: pageClock,
+      draw: () => (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera),
+      report: parts.report,
+    });
+    parts.watch(canvas);
+  }
+
+  /** Loads the letters that the map needs. */
+  prepare(map: PMapDocument): Promise<void> {
+    return this.#typesetter.prepare(textsOf(topicsFromBottom(map)));
+  }
+
+  /** Builds the scene of the map as it is now, with the camera in front of it. */
+  build(map: PMapDocument): void {
+    const { settings, flags, isMobile, page } = this.#parts;
+    const letters = { set: this.#typesetter.set.bind(this.#typesetter), baselineOf };
+    const description = describeMap(map, letters);
+    this.#scene = buildScene(description);
+    const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
+    this.#scene.add(sky, ...lightsAt(this.camera));
+    this.camera.position.copy(START.position);
+    this.camera.quaternion.copy(START.quaternion);
+    if (flags().isAugmented) this.#backdrop = new Backdrop(this.camera, { isMobile, warn: page.warn });
+  }
+
+  /** Shows the scene that was built, in place of the map. */
+  show(): void {
+    this.#fit();
+    window.addEventListener('resize', this.#fit);
+    this.loop.start();
+    this.#parts.view.onGoingIn2D3D(true);
+    this.loop.needsRender();
+  }
+
+  /** Shows the map again, and gives back what the scene has taken. */
+  hide(): void {
+    const { frames, view, page } = this.#parts;
+    window.removeEventListener('resize', this.#fit);
+    this.stopFlight();
+    this.loop.clearUpdateCallback();
+    this.loop.stop();
+    frames.start();
+    view.onGoingIn2D3D(false);
+    page.show3Dmenus(false);
+    this.#backdrop?.remove();
+    this.#backdrop = undefined;
+    this.camera.clear();
+    disposeScene(this.#scene);
+    this.#scene = new Scene();
+  }
+
+  get isShown(): boolean {
+    return this.loop.isRunning;
+  }
+
+  /** A live picture needs a new frame all the time. */
+  get isLive(): boolean {
+    return this.#backdrop !== undefined;
+  }
+
+  get isFlying(): boolean {
+    return this.#flight?.isRunning ?? false;
+  }
+
+  /** From where the camera is through these places, and back. A flight that is under way ends. */
+  fly(places: readonly Object3DFrame[]): void {
+    const { flags, page } = this.#parts;
+    this.#flight = flyThrough(places, Object3DFrame.of(this.camera), {
+      slot: this.loop.animation,
+      camera: this.camera,
+      isLooping: () => flags().isLooping,
+      onFinished: () => page.onEndedPresentation3D(),
+    });
+    page.onStartedPresentation3D();
+  }
+
+  stopFlight(): void {
+    this.#flight?.stop();
+    this.#flight = undefined;
+  }
+
+  readonly #fit = (): void => {
+    this.camera.aspect = innerWidth / innerHeight;
+    this.camera.updateProjectionMatrix();
+    this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
+    const { style } = this.#renderer.domElement;
+    style.width = `${innerWidth}px`;
+    style.height = `${innerHeight}px`;
+    this.loop.needsRender();
+  };
+}

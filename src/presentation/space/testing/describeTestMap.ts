@@ -1,0 +1,20 @@
+import { readFile } from 'node:fs/promises';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import { topicsFromBottom } from '../../../model/live/walks.ts';
+import { Typesetter } from '../letters/typesetter.ts';
+import { describeMap } from '../scene/describe.ts';
+import { textsOf } from '../scene/text.ts';
+
+const typesetter = new Typesetter(async (file) => {
+  const family = /^noto-(sans-mono|sans|serif)/.exec(file)?.[0];
+  const { buffer, byteOffset, byteLength } = await readFile(
+    `node_modules/@fontsource/${family}/files/${file}`,
+  );
+  return buffer.slice(byteOffset, byteOffset + byteLength) as ArrayBuffer;
+});
+
+/** Letters stand 10 units below the top of their row. */
+export async function describeTestMap(map: PMapDocument) {
+  await typesetter.prepare(textsOf(topicsFromBottom(map)));
+  return describeMap(map, { set: (...line) => typesetter.set(...line), baselineOf: () => 10 });
+}

@@ -1,0 +1,45 @@
+import { readDevice } from '../foundation/device.ts';
+import type { Settings } from '../foundation/settings.ts';
+import type { FrameLoop } from '../presentation/liveliness/frameLoop.ts';
+import { Space } from '../presentation/space/space.ts';
+import type { MindMapView } from '../view2d/mapView.ts';
+import type { ErrorHook } from './errorHook.ts';
+import { frontEnd } from './frontEnd.ts';
+import type { Hands } from './hands.ts';
+import { orvella } from './hostPage.ts';
+
+interface SpaceSurroundings {
+  readonly settings: Settings;
+  readonly errors: ErrorHook;
+  readonly view: MindMapView;
+  readonly frames: FrameLoop;
+  hands(): Hands;
+}
+
+/** The map in three dimensions. */
+export function createSpace({ settings, errors, view, frames, hands }: SpaceSurroundings): Space {
+  return new Space({
+    settings,
+    view,
+    frames,
+    isMobile: readDevice(navigator).isMobile,
+    flags() {
+      const { global_The3DStereo, global_The3DLoop, global_The3DAugmented } = orvella();
+      return {
+        isStereo: global_The3DStereo === true,
+        isLooping: global_The3DLoop === true,
+        isAugmented: global_The3DAugmented === true,
+      };
+    },
+    watch: (surface) => hands().input.watch(surface),
+    page: {
+      onProgressStarting: (...progress) => frontEnd.onProgressStarting(...progress),
+      onProgressFinishing: (...progress) => frontEnd.onProgressFinishing(...progress),
+      show3Dmenus: (goIn3D) => frontEnd.show3Dmenus(goIn3D),
+      onStartedPresentation3D: () => void frontEnd.onBackendEvent('onStartedPresentation3D', null),
+      onEndedPresentation3D: () => frontEnd.onEndedPresentation3D(),
+      warn: (message) => frontEnd.showConstraintWarning({ message: [message] }),
+    },
+    report: (error) => errors.report(error),
+  });
+}

@@ -1,0 +1,82 @@
+/** The line to a room at the service. When it breaks it is laid again, as long as it takes. */
+
+/** The room is no more. */
+const GONE = 4410;
+/** The service could not use what this page has sent; trying again would end in the same way. */
+const REFUSED = 4400;
+
+/** Before the next attempt, in milliseconds. */
+const FIRST_PAUSE = 300;
+const LONGEST_PAUSE = 8000;
+
+export interface LineParts {
+  readonly address: string;
+  onOpen(): void;
+  onMessage(message: Uint8Array): void;
+  onBroken(): void;
+  /** There is no way back to this room. */
+  onGone(): void;
+}
+
+export class Line {
+  #socket: WebSocket | undefined;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #pause = FIRST_PAUSE;
+  #isClosed = false;
+  readonly #tryNow = () => {
+    if (!this.#socket) this.#lay();
+  };
+
+  constructor(private readonly parts: LineParts) {
+    window.addEventListener('online', this.#tryNow);
+    this.#lay();
+  }
+
+  #lay(): void {
+    clearTimeout(this.#timer);
+    const socket = new WebSocket(this.parts.address);
+    socket.binaryType = 'arraybuffer';
+    this.#socket = socket;
+    socket.onopen = () => {
+      this.#pause = FIRST_PAUSE;
+      this.parts.onOpen();
+    };
+    socket.onmessage = ({ data }) => this.parts.onMessage(new Uint8Array(data));
+    socket.onclose = ({ code }) => {
+      if (this.#socket === socket) this.#break(code);
+    };
+  }
+
+  #break(code: number): void {
+    this.#socket = undefined;
+    if (this.#isClosed) return;
+    this.parts.onBroken();
+    if (code === GONE) this.parts.onGone();
+    if (code === GONE || code === REFUSED) {
+      this.close();
+      return;
+    }
+    this.#timer = setTimeout(this.#tryNow, this.#pause);
+    this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
+  }
+
+  /** Whatever is not sent is asked for again when the line is back. */
+  send(message: Uint8Array): void {
+    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(message as Uint8Array<ArrayBuffer>);
+  }
+
+  /** It looks open, but nothing has come through for long. */
+  giveUp(): void {
+    const socket = this.#socket;
+    socket?.close();
+    // The browser may wait minutes for the other side.
+    if (socket) this.#break(0);
+  }
+
+  close(): void {
+    this.#isClosed = true;
+    clearTimeout(this.#timer);
+    window.removeEventListener('online', this.#tryNow);
+    this.#socket?.close(1000);
+  }
+}

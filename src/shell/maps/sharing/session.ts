@@ -1,0 +1,191 @@
+/**
+ * The time that one page spends with a shared map. It is loaded with the first map that the page opens from the
+ * service, or stores there.
+ */
+import { fromBase64, toBase64 } from 'lib0/buffer';
+import { decodeStateVector } from 'yjs';
+import { personColor } from '../../../foundation/personColor.ts';
+import { type LateChannel, notShared } from '../../../history/channel.ts';
+import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
+import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import { mapSchema } from '../../../model/records/mapDocument.ts';
+import { fromJsonText } from '../../../model/records/schema.ts';
+import { Company } from './company.ts';
+import { Exchange } from './exchange.ts';
+
+/** What the service tells of a room. */
+export interface RoomNews {
+  readonly id: string;
+  /** All values, and what of them the stored map holds; both in Base64. */
+  readonly values: string;
+  readonly saved: string;
+}
+
+export interface SessionParts {
+  readonly map: PMapDocument;
+  readonly channel: LateChannel;
+  readonly hand: Hand;
+  /** Signs what this page changes: the person, a space, and a word for the page. */
+  readonly page: string;
+  /** Whom the page belongs to. */
+  name(): string;
+  /** Follows the others, and tells them nothing. */
+  readonly readOnly: boolean;
+  /** Who is there, or whether others have changed the map, may be different now. */
+  onCompany(): void;
+  /** The line is broken, or back. */
+  onAlone(isAlone: boolean): void;
+  /** The room is no more; these values have not reached it. */
+  onGone(unsent: ReadonlyMap<string, string>): void;
+}
+
+/** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
+const GLANCE = 60;
+
+export class SharingSession {
+  readonly #document = new SharedDocument();
+  readonly #company: Company;
+  readonly #shared: SharedMap;
+  #exchange: Exchange | undefined;
+  #room = '';
+  #glance: ReturnType<typeof setTimeout> | undefined;
+  /** Others have changed the map since it was saved. */
+  #isChanged = false;
+
+  constructor(private readonly parts: SessionParts) {
+    const { map, hand, channel, page } = parts;
+    this.#company = new Company(
+      this.#document.doc,
+      { page, name: '' },
+      {
+        onMe: (states) => this.#exchange?.tellOfMe(states),
+        onOthers: () => this.#meetOthers(),
+      },
+    );
+    const session = this;
+    const others = {
+      page,
+      now: Date.now,
+      get isOngoing() {
+        return session.isOngoing;
+      },
+      send: (values: ReadonlyMap<string, string>) => this.#write(values),
+      whoIs: (other: string) => this.#userOn(other),
+    };
+    this.#shared = new SharedMap(map, others, hand);
+    channel.lead(this.#shared);
+    this.#document.onArrival((values) => {
+      this.#isChanged = true;
+      this.#shared.receive(values);
+      this.#showWaiting();
+      parts.onCompany();
+    });
+  }
+
+  /** Others are in the map, or have changed it since it was saved. */
+  get isOngoing(): boolean {
+    return this.#isChanged || this.#others.length > 0;
+  }
+
+  get #others() {
+    return this.#exchange?.isOpen ? this.#company.others : [];
+  }
+
+  /** Everybody who is there, once and in order; none when one is alone. */
+  get names(): string[] | null {
+    const names = [this.parts.name(), ...this.#others.map(({ name }) => name)];
+    return names.length > 1 ? [...new Set(names)].sort() : null;
+  }
+
+  #userOn(page: string) {
+    const person = this.#others.find((other) => other.page === page);
+    return person && { name: person.name, color: personColor(person.name) };
+  }
+
+  /** Enters a room, and takes over all that has been changed there. */
+  enter(mapKey: string, { id, values, saved }: RoomNews): void {
+    const { page, readOnly, onAlone, onCompany, onGone } = this.parts;
+    this.#room = id;
+    this.#document.take(fromBase64(values));
+    this.#knowSaved(saved);
+    const query = new URLSearchParams({ page, ...(readOnly && { read: 'true' }) });
+    const address = new URL(`/Editor/Share/${mapKey}/${id}?${query}`, location.href);
+    address.protocol = address.protocol.replace('http', 'ws');
+    const exchange = new Exchange({
+      address: address.href,
+      document: this.#document,
+      readOnly,
+      onLine: (isOpen) => {
+        if (isOpen) this.#company.introduce({ name: this.parts.name() });
+        else this.#company.forgetOthers();
+        onAlone(!isOpen);
+        onCompany();
+      },
+      onPeople: (states) => this.#company.hear(states),
+      onGone: () => onGone(exchange.unsent),
+    });
+    this.#exchange = exchange;
+  }
+
+  /** Others start from what has just been stored for the first time. */
+  takeOver(stored: string): void {
+    this.#shared.takeOver(fromJsonText(mapSchema, stored));
+  }
+
+  /** Brings along what has not reached another room. */
+  repeat(unsent: ReadonlyMap<string, string>): void {
+    this.#shared.repeat(unsent);
+  }
+
+  #write(values: ReadonlyMap<string, string>): void {
+    if (this.parts.readOnly) return;
+    this.#document.write(values);
+    this.#exchange?.note(values);
+  }
+
+  /** Changes of others wait for the end of a drag, and deletions for that of typing. */
+  #showWaiting(): void {
+    clearTimeout(this.#glance);
+    this.#shared.showArrived();
+    if (this.#shared.isWaiting) this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
+  }
+
+  #meetOthers(): void {
+    for (const { saved } of this.#company.others) if (saved) this.#knowSaved(saved);
+    this.parts.onCompany();
+  }
+
+  /** The stored map holds this much of the values. */
+  #knowSaved(state: string): void {
+    const { page } = this.parts;
+    const [person = ''] = page.split(' ');
+    const writers = writersOf(this.#document.doc, decodeStateVector(fromBase64(state)));
+    this.#isChanged = [...writers].some((writer) => !writer.startsWith(person));
+  }
+
+  /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
+  async prepareSave(): Promise<boolean> {
+    const isReached = (await this.#exchange?.catchUp()) ?? false;
+    if (isReached) this.#shared.settle();
+    return isReached;
+  }
+
+  /** What the map holds now, as a save names it to the service. */
+  get held(): { readonly room: string; readonly state: string } {
+    return { room: this.#room, state: toBase64(this.#document.state) };
+  }
+
+  /** The map has been stored as it was then. */
+  isSaved(state: string): void {
+    this.#company.introduce({ saved: state });
+    this.#knowSaved(state);
+    this.parts.onCompany();
+  }
+
+  leave(): void {
+    clearTimeout(this.#glance);
+    this.#exchange?.close();
+    this.parts.channel.lead(notShared);
+  }
+}

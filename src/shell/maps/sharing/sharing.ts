@@ -1,0 +1,105 @@
+/** Shares the open map with everybody who has it open, as long as the service knows the map. */
+import { LateChannel } from '../../../history/channel.ts';
+import type { Hand } from '../../../history/sharing/sharedMap.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import type { PageHooks } from '../../../page/hooks.ts';
+import type { MapIdentity } from '../identity.ts';
+import type { RoomNews, SharingSession } from './session.ts';
+
+export interface SharingParts {
+  readonly identity: MapIdentity;
+  readonly hand: Hand;
+  readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
+  /** The person of this browser, as the service's pages keep it. */
+  readonly person: string;
+  /** What the rest of the page reads of the sharing. */
+  readonly flags: { global_CollaborationOngoing?: boolean };
+  isReading(): boolean;
+}
+
+/** The person whom the service has given to this browser. */
+export const personInCookie = (cookies: string): string =>
+  /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
+
+function readNews(news: unknown): RoomNews | undefined {
+  if (typeof news !== 'object' || news === null) return undefined;
+  const { id, values, saved } = news as Partial<Record<keyof RoomNews, unknown>>;
+  if (typeof id !== 'string' || typeof values !== 'string' || typeof saved !== 'string') return undefined;
+  return { id, values, saved };
+}
+
+export class Sharing {
+  /** A map's history knows its channel from the first moment. */
+  readonly #channels = new WeakMap<PMapDocument, LateChannel>();
+  #session: SharingSession | undefined;
+  #map: PMapDocument | undefined;
+  /** The room of the open map is no more: the map has to be opened anew, with these values on top. */
+  onGone: (unsent: ReadonlyMap<string, string>) => void = () => {};
+
+  constructor(private readonly parts: SharingParts) {}
+
+  channelFor(map: PMapDocument): LateChannel {
+    const channel = this.#channels.get(map) ?? new LateChannel();
+    this.#channels.set(map, channel);
+    return channel;
+  }
+
+  /** The engine is large, and many pages never need it. */
+  ready(): Promise<typeof import('./session.ts')> {
+    return import('./session.ts');
+  }
+
+  /** The one in which a map is shared, if it is. */
+  sessionOf(map: PMapDocument | null): SharingSession | undefined {
+    return map === this.#map ? this.#session : undefined;
+  }
+
+  get names(): string[] | null {
+    return this.#session?.names ?? null;
+  }
+
+  /** From now on everything that is done to the map is noted for others, who may come later. */
+  async begin(map: PMapDocument): Promise<SharingSession> {
+    const { SharingSession } = await this.ready();
+    this.leave();
+    const { identity, hand, frontEnd, person, isReading } = this.parts;
+    const session: SharingSession = new SharingSession({
+      map,
+      hand,
+      channel: this.channelFor(map),
+      page: `${person} ${Math.random().toString(36).slice(2, 10)}`,
+      name: () => identity.user.name,
+      readOnly: isReading(),
+      onCompany: () => this.#tell(session),
+      onAlone: (isAlone) => frontEnd.onBackendEvent('onWorkingAlone', isAlone),
+      onGone: (unsent) => this.onGone(unsent),
+    });
+    this.#session = session;
+    this.#map = map;
+    return session;
+  }
+
+  /** Lets the map's session into the room that the service has named in an answer. */
+  enter(session: SharingSession, news: unknown): void {
+    const room = readNews(news);
+    if (room) session.enter(this.parts.identity.mapKey, room);
+    else this.leave();
+  }
+
+  #tell(session: SharingSession): void {
+    if (session !== this.#session) return;
+    this.parts.flags.global_CollaborationOngoing = session.isOngoing;
+    this.parts.frontEnd.onCollaborators(session.names);
+  }
+
+  /** Another map takes the place of the shared one, or the page goes. */
+  leave(): void {
+    if (!this.#session) return;
+    this.#session.leave();
+    this.#session = undefined;
+    this.#map = undefined;
+    this.parts.flags.global_CollaborationOngoing = false;
+    this.parts.frontEnd.onCollaborators(null);
+    this.parts.frontEnd.onBackendEvent('onWorkingAlone', false);
+  }
+}

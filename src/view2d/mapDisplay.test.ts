@@ -1,0 +1,62 @@
+import { expect, test, vi } from 'vitest';
+import { RectF } from '../foundation/rect.ts';
+import { Draw } from '../history/testing/draw.ts';
+import { differences, stateOf } from '../history/testing/mapState.ts';
+import { styledMap } from '../history/testing/maps.ts';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { selectAll } from '../model/live/selection.ts';
+import { getDB } from '../model/live/storage/saveMap.ts';
+import type { CanvasPen } from './canvasPen.ts';
+import { MapDisplay } from './mapDisplay.ts';
+import { pictureOf } from './painter.ts';
+
+/** Takes everything and draws nothing. */
+const noPen = new Proxy({}, { get: () => () => {} }) as CanvasPen;
+// The page's own pictures are missing.
+vi.stubGlobal('document', { getElementById: () => null });
+vi.stubGlobal('HTMLImageElement', class {});
+const EVERYWHERE = new RectF(-1e6, -1e6, 2e6, 2e6);
+
+test.each([0, 1, 2])(
+  'a map is the same before, in and after every frame, whatever is on its way: seed %i',
+  { timeout: 60_000 },
+  (seed) =>
+    playRandomly({
+      seed,
+      turns: 40,
+      async play(turns) {
+        const opened = openWithHistory(styledMap(seed % 28));
+        const { map, frames } = opened;
+        const display = new MapDisplay(map);
+        for (const turn of turns) {
+          const draw = new Draw(turn.seed);
+          takeTurn(opened, turn, draw);
+          // Pictures arrive.
+          await new Promise((resolve) => setTimeout(resolve, 0));
+          const [state, saved] = [stateOf(map), getDB(map)];
+          // Half of the time the next turn interrupts what this one has set in motion.
+          const time = draw.below(2) ? 1000 : draw.below(300);
+          for (let t = 0; t < time; t += 40) {
+            frames.run(40, 40);
+            display.draw(() => pictureOf(map).draw(noPen, EVERYWHERE));
+            expect(differences(state, stateOf(map), 0.001)).toEqual([]);
+            expect(getDB(map)).toEqual(saved);
+          }
+          if (time === 1000) expect(display.isPassing).toBe(false);
+        }
+      },
+    }),
+);
+
+test('what a frame is the first to ask for is still there after it', () => {
+  const { map, stack } = openWithHistory(styledMap(0));
+  const display = new MapDisplay(map);
+  selectAll(map, true, false, false);
+  deleteSelected(map);
+  stack.undo();
+  const saved = getDB(map);
+  display.draw(() => map.topics.map(({ font, note }) => [font.size.getValue(), note.html.getValue()]));
+  expect(getDB(map)).toEqual(saved);
+});
