@@ -84,7 +84,9 @@ const COMMANDS = {
     (
       'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
       'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo cutSelected copySelected pasteSelected deleteSelected ' +
-      'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
+      'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate creationEnter creationLeave focusLensEnter focusLensLeave ' +
+      'globalPresentationEnter globalPresentationLeave ' +
+      'presentationEnter presentationLeave presentationCapture presentationPlay presentationStop presentationClear ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
       'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
       'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +

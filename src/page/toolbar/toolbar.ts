@@ -2,6 +2,7 @@ import { backend } from '../backend.ts';
 import { find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
 import { importFile, openFile } from '../files/opening.ts';
+import { isSeen } from '../keys/focus.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
@@ -33,9 +34,13 @@ export function bindToolbar(page: Page, panels: Panels): void {
     const { does, quits, closes } = control;
     if (!does) continue;
     onClick(id, () => {
+      const tool = find(id);
+      const hadKeyboard = tool === document.activeElement;
       if (closes === 'panel' || (closes === 'panelOnPhones' && page.device.isMobile)) panels.closeAll();
       else if (closes === 'list') panels.closeList();
       else panels.handIn();
+      // A closing panel gives the keyboard to the map; a tool that stays keeps it.
+      if (hadKeyboard && tool && isSeen(tool)) tool.focus();
       if (quits) backend.machinaQuit();
       if (typeof does === 'string') backend[does]();
       else does(page);

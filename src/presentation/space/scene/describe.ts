@@ -25,7 +25,7 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
   const levels = levelsOf(topics.map(({ box }) => box.rect));
   for (const [i, topic] of topics.entries()) {
     addTopic(scene, topic, { level: levels[i] ?? 0, lettering });
-    addTie(scene, topic);
+    addTie(scene, topic, i);
   }
   for (const relationship of map.relationships) {
     if (relationship.isVisible) addRelationship(scene, relationship);
