@@ -27,7 +27,7 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
 
   /** What others have recorded takes the place of what is there. */
   take({ matrices, obj3DFrames }: DViewPresentation): void {
-    this.matrices.splice(0, this.matrices.length, ...matrices.map(toMatrix));
+    this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
     this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames.map(toObject3DFrame));
   }
 
