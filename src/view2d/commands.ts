@@ -202,7 +202,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
-    panMapBackFromText: () => viewport().panMapBackFromText(),
+    makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
+      viewport().makeRoomForText(text, hasScreenKeyboard),
+    panMapBackFromText: (text: MapPoint) => viewport().panMapBackFromText(text),
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
