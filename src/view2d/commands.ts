@@ -93,6 +93,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     get p(): PMapDocument {
       return shownMap();
     },
+    /** Surface pixels for each page pixel. */
+    get ratio(): number {
+      return view.ratio;
+    },
     needsRender: () => shownMap().needsRender(),
     /** For changes that lie over the map or move the view: the map's items are not asked again. */
     needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),

@@ -24,7 +24,7 @@ const MOST_STEPS = 10;
 /** Fingers reach not quite as far. */
 const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 
-/** How near to an edge a drag moves the map along, in surface pixels, and by how much each time, in map units. */
+/** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */
 const PAN_ZONE = 50;
 const PAN_STEP = 4;
 
@@ -161,7 +161,7 @@ export class Viewport implements MapScreen {
   /** Shows more of the map beyond the edge that a drag has come near to; answers how far the map has moved. */
   tryAutoPanMap(point: SurfacePoint): MapPoint {
     const { width, height, ratio } = this.#pane();
-    const offset = new Point(panStep(point.x, width * ratio), panStep(point.y, height * ratio));
+    const offset = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
     if (offset.x !== 0 || offset.y !== 0) this.panMap(offset);
     return offset;
   }

@@ -10,6 +10,7 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { leadingTo } from '../walks.ts';
+import { expandAlong } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import { backupBeforeMove, type DragTopicValues, positionUnderNewParent } from './moveBranch.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
@@ -54,6 +55,8 @@ export function switch_Topic_Parent(
     positionUnderNewParent(topic, deltas);
     refreshVisibility(topic);
     step.addMethod(topic, [...before, String(topic.box.center), typeOf(topic), idOfParent(topic)]);
+    // Who drops a topic wants to see it.
+    if (parent.collapsed.getValue()) expandAlong(step, parent);
     mayBeChangeLineColorByRainbow(topic, startedBefore);
   });
 }
