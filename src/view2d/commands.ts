@@ -195,8 +195,11 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       maybePositionAlternateMenu(shownMap(), action),
     hideAlternateMenu: () => hideAlternateMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
-      if (point) view.toolTip.update(point, shownMap());
-      else view.toolTip.hide();
+      const { toolTip } = view;
+      const wasShown = toolTip.position !== null;
+      if (point) toolTip.update(point, shownMap(), onMap(point));
+      else toolTip.hide();
+      if (wasShown || toolTip.position) this.needsRenderOfView();
     },
 
     transform: (point: MapPoint): PagePoint => viewport().transform(point),

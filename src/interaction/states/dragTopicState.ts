@@ -46,7 +46,9 @@ export class DragTopicState extends TopicMoveState {
     const { topic } = this;
     // After an undo from elsewhere the hand still holds it there.
     this.#grip ??= topic.box.center.minus(this.mapVC.inverseTransform(this.press));
-    this.#formation = new Formation(topic.box.center.minus(this.#grip), movingWith(topic, this.#moveType));
+    const moving = movingWith(topic, this.#moveType);
+    this.#formation = new Formation(topic.box.center.minus(this.#grip), moving);
+    this.map.overlays.inHand = new Set(moving);
     this.values = {
       lastSelected: topic,
       oldPoint: topic.box.center,
@@ -59,7 +61,14 @@ export class DragTopicState extends TopicMoveState {
     if (this.isGliding) return;
     this.mapVC.tryAutoPanMap(center);
     this.#moveTo(center);
+    this.map.overlays.dropTarget = this.#targetAt(center);
     this.mapVC.needsRender();
+  }
+
+  /** The topic under the pointer, if the dragged one can hang there. */
+  #targetAt(pointer: SurfacePoint): PTopic | null {
+    const target = this.mapVC.getTopicBeneath(this.topic, pointer);
+    return target && canHangOn(this.topic, target) ? target : null;
   }
 
   swipe(args: GestureArgs): void {
@@ -69,8 +78,8 @@ export class DragTopicState extends TopicMoveState {
   dragend({ center }: GestureArgs): void {
     if (this.isGliding) return;
     this.#moveTo(center);
-    const target = this.mapVC.getTopicBeneath(this.topic, center);
-    if (!this.values || !target || !canHangOn(this.topic, target)) this.finish();
+    const target = this.#targetAt(center);
+    if (!this.values || !target) this.finish();
     else if (this.#reParents) this.reParent(this.values, target);
     else {
       this.handMoveOver();

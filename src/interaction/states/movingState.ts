@@ -106,5 +106,8 @@ export abstract class MovingState extends AState {
 
   override onExit(): void {
     this.recordMove();
+    const { overlays } = this.map;
+    overlays.inHand = new Set();
+    overlays.dropTarget = null;
   }
 }

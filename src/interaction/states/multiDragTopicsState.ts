@@ -36,6 +36,7 @@ export class MultiDragTopicsState extends MovingState {
     const { center } = this.topic.box;
     this.#grip ??= center.minus(this.mapVC.inverseTransform(this.press));
     this.#formation = new Formation(center.minus(this.#grip), this.map.selectedTopics);
+    this.map.overlays.inHand = new Set(this.map.selectedTopics);
   }
 
   drag({ center }: GestureArgs): void {
