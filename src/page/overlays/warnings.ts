@@ -19,15 +19,15 @@ const LOGGED_OUT: Notice = { paragraphs: [loggedOut, ALL_LOST, toLogin], leaveFo
 export const NO_CONNECTION: Notice = {
   paragraphs: [
     'Sorry, but we cannot save your map due to connection loss.',
-    'You can continue working on your map and try to save it later when the connection to the server will be establised again.',
-    'Note: Do not navigate away or close this page otherwise you will lose all your changes.',
+    'You can continue working on your map and try to save it later when the connection to the server is established again.',
+    'Note: Do not leave or close this page, otherwise you will lose all your changes.',
   ],
 };
 
 const ERRORS: Readonly<Record<number, Notice>> = {
   1: {
     paragraphs: [
-      'Sorry, but your session has expired or you did a force login from another instance.',
+      'Sorry, but your session has expired or you have logged in from another instance.',
       ALL_LOST,
       toLogin,
     ],
@@ -36,7 +36,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   2: { paragraphs: [loggedOut, ALL_LOST, toMaps], leaveFor: 'userspace' },
   3: {
     paragraphs: [
-      'Sorry, but the map instance has been invalidated due to forced opening of another map instance.',
+      'Sorry, but the map instance has been invalidated because the map was opened in another instance.',
       ALL_LOST,
       toMaps,
     ],
@@ -44,7 +44,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
   4: {
     paragraphs: [
-      'Sorry, but the map instance has been invalidated due to change of storage state in your environment.',
+      'Sorry, but the map instance has been invalidated due to a change of the storage state in your environment.',
       ALL_LOST,
       toMaps,
     ],
@@ -52,7 +52,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
   101: {
     paragraphs: [
-      'Sorry, but the owner of this map removed you from collaboration, or your permission was changed.',
+      'Sorry, but the owner of this map has removed you from the collaboration, or your permission was changed.',
       'You will be redirected to the User Space page in 6 seconds ...',
     ],
     leaveFor: 'userspace',
