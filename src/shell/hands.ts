@@ -59,6 +59,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
         if (settings.openKeyboardOnNewTopic) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      choosesEnd: (isChoosing) => void frontEnd.onBackendEvent('onChoosingEnd', isChoosing),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },
     host: {

@@ -36,7 +36,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   2: { paragraphs: [loggedOut, ALL_LOST, toMaps], leaveFor: 'userspace' },
   3: {
     paragraphs: [
-      'Sorry, but the map instance has been invalidated because the map was opened in another instance.',
+      'Sorry, but the map instance has been invalidated due to forced opening of another map instance.',
       ALL_LOST,
       toMaps,
     ],
@@ -52,7 +52,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
   101: {
     paragraphs: [
-      'Sorry, but the owner of this map has removed you from the collaboration, or your permission was changed.',
+      'Sorry, but the owner of this map removed you from collaboration, or your permission was changed.',
       'You will be redirected to the User Space page in 6 seconds ...',
     ],
     leaveFor: 'userspace',
