@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { OVColor } from '../../../foundation/colors.ts';
 import { contrast, over, READABLE, rgbOf } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
+import { readableGrey } from '../defaults.ts';
 import { ETopicType } from '../enums.ts';
 import { styleLibrary } from './library.ts';
 import type { StoredMapStyle } from './palette.ts';
@@ -30,6 +31,13 @@ function* textsOf(style: StoredMapStyle) {
 test('every text of every style is readable', () => {
   const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < READABLE));
   expect(hard).toEqual([]);
+});
+
+test('labels of relationships are readable on the map', () => {
+  const hard = mapStyles.filter(
+    ({ bgColor = '' }) => contrast(rgbOf(readableGrey(bgColor)), rgbOf(bgColor)) < 4.5,
+  );
+  expect(hard.map(({ name }) => name)).toEqual([]);
 });
 
 test('lines show on the map', () => {
