@@ -212,7 +212,7 @@ export function tiePath(shape: number, tie: Tie, width: number): BBPath | null {
   return width > 1 ? tieBand(shape, tie, width) : (SHAPES[shape]?.thin(tie) ?? null);
 }
 
-/** The band whatever the width, as the 3D scene needs it. */
+/** The band, whatever the width. */
 export function tieBand(shape: number, tie: Tie, width: number): BBPath | null {
   return SHAPES[shape]?.wide(tie, width) ?? null;
 }

@@ -77,8 +77,6 @@ export class Page {
   }
 
   hasUnsavedChanges(): boolean {
-    // A change that is still moving on the map counts only once it has settled.
-    backend.render();
     const cameFromFile = this.replacedMap !== undefined && this.replacedMap !== mapIdentity();
     return cameFromFile || !backend.stackIsOnZero();
   }

@@ -50,10 +50,10 @@ export function createScene({ settings, host, errors, identity, data, activeMap,
     report: (error) => errors.report(error),
   });
   let toldReach: HistoryReach | undefined;
-  /** Once a change has come to rest on the map, the page can show what is now. */
+  /** The page shows whether there is something to undo or redo. */
   const tellOfHistory = () => {
     const reach = activeMap()?.stack.reach;
-    if (reach === toldReach || frames.animation.changesMap) return;
+    if (reach === toldReach) return;
     toldReach = reach;
     frontEnd.onBackendEvent('onChangedHistory', reach);
   };

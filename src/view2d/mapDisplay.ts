@@ -28,7 +28,11 @@ export class MapDisplay implements DisplayLayer {
   #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
 
-  constructor(map: PMapDocument) {
+  /** People may have asked for less motion: then every change shows at once. */
+  constructor(
+    map: PMapDocument,
+    private readonly isStill = () => false,
+  ) {
     this.#map = map;
     map.journal.onChange((changes) => this.#follow(changes));
     map.eventPictureCame.add((owner, layer) => this.#welcome(owner, layer));
@@ -44,13 +48,19 @@ export class MapDisplay implements DisplayLayer {
     this.#map.needsRender();
   }
 
+  /** From now on the map shows as it is. */
+  rest(): void {
+    if (this.#running) this.#map.ports.frames.animation.stop();
+    this.#fill = null;
+  }
+
   #follow(changes: NotedChanges): void {
     const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     this.#map.needsRender();
     // What others do never cuts short a replay, or a view on its way.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
-    const stages = isAtOnce ? [] : stagesOf(changes, this.#map);
+    const stages = isAtOnce || this.isStill() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
     else if (this.#running?.notes?.overlap(notes)) animation.stop();
   }
@@ -60,7 +70,7 @@ export class MapDisplay implements DisplayLayer {
     // Several topics may wait for the same one.
     if (this.#arriving && this.#running === this.#arriving && this.#arriving.elapsed === 0) {
       this.#arriving.owners.push(owner);
-    } else if (!this.#map.ports.frames.animation.onGoingAnimation) {
+    } else if (!this.isStill() && !this.#map.ports.frames.animation.onGoingAnimation) {
       const owners = [owner];
       this.#arriving = { owners, stages: arrive(owners, layer), elapsed: 0 };
       this.#run(this.#arriving);

@@ -65,6 +65,24 @@ it('shows changes at once, also between movements of the view', () => {
   }
 });
 
+it('lets an undone colour blend, and nothing of that is left when another map is shown', () => {
+  const { map, topic, view, frames, colorAt } = open('C');
+  const { box, fillColor } = topic('C');
+  const inside = box.position.plus(new Point(6, 6));
+  fillColor.setValue('0xff0000ff');
+  frames.run(16);
+  const changeColor = () => map.journal.during(1009, 'undo', () => fillColor.setValue('0x0000ffff'));
+  changeColor();
+  frames.run(100);
+  expect(['255,0,0', '0,0,255']).not.toContain(colorAt(map, inside));
+  expect(fillColor.getValue()).toBe('0x0000ffff');
+  view.activate(openTestMap('D').map);
+  expect(view.displayOf(map).isPassing).toBe(false);
+  view.activate(map);
+  frames.run(16);
+  expect(colorAt(map, inside)).toBe('0,0,255');
+});
+
 it('follows the window, and draws the map again after that', () => {
   const { map, view, frames, canvas, page, colorAt } = open('C');
   map.bgColor.setValue('0x00ff00ff');

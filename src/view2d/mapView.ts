@@ -16,6 +16,8 @@ const BLUR_RADIUS = 20;
 const BELOW_MAP = '1999';
 const ABOVE_MAP = '2001';
 
+const wantsLessMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
+
 export interface MapViewParts {
   settings: Pick<Settings, 'useDevicePixelRatio'>;
   canvas: HTMLCanvasElement;
@@ -83,13 +85,14 @@ export class MindMapView {
 
   /** What of a map is on its way. */
   displayOf(map: PMapDocument): MapDisplay {
-    const display = this.#displays.get(map) ?? new MapDisplay(map);
+    const display = this.#displays.get(map) ?? new MapDisplay(map, wantsLessMotion);
     this.#displays.set(map, display);
     return display;
   }
 
   /** Shows this map from the next frame on. Called once it is whole, so a map that fails to load leaves no trace. */
   activate(map: PMapDocument): void {
+    if (this.#map) this.displayOf(this.#map).rest();
     this.#map = map;
     this.displayOf(map);
     this.toolTip.hide();

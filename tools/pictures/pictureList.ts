@@ -141,13 +141,13 @@ const letters = () =>
   FAMILIES.flatMap((family) => {
     const folder = `node_modules/@fontsource/${family}`;
     const version = readFileSync(`${folder}/package.json`, 'utf8');
-    return readdirSync(`${folder}/files`)
-      .filter((file) => /-(400|700)-normal\.woff$/.test(file))
-      .map((file) => ({
-        path: `fonts/${file}`,
-        recipe: `${file} ${version}`,
-        make: () => readFileSync(`${folder}/files/${file}`),
-      }));
+    const copy = (file: string, name: string) => ({
+      path: `fonts/${name}`,
+      recipe: `${name} ${version}`,
+      make: () => readFileSync(`${folder}/${file}`),
+    });
+    const fonts = readdirSync(`${folder}/files`).filter((file) => /-(400|700)-normal\.woff$/.test(file));
+    return [copy('LICENSE', `${family}.txt`), ...fonts.map((file) => copy(`files/${file}`, file))];
   });
 
 export function allPictures(): Picture[] {

@@ -21,10 +21,8 @@ export class SiblingsByAge {
 
   /** After items have come, or topics hang elsewhere. */
   settle(): void {
-    const { topics, floats, relationships, boundaries, mapIcons, mapImages } = this.map;
-    for (const list of [topics, floats, relationships, boundaries, mapIcons.icons, mapImages.images]) {
-      this.#sort(list);
-    }
+    const { topics, floats, relationships, boundaries } = this.map;
+    for (const list of [topics, floats, relationships, boundaries]) this.#sort(list);
     for (const item of [...topics, ...relationships, ...boundaries]) {
       this.#sort(item.callouts);
       this.#sort(item.relationships);
@@ -33,6 +31,12 @@ export class SiblingsByAge {
       this.#sort(topic.children);
       this.#sort(topic.boundaries);
     }
+  }
+
+  /** In the libraries. */
+  settlePictures(): void {
+    this.#sort(this.map.mapIcons.icons);
+    this.#sort(this.map.mapImages.images);
   }
 
   /** Custom properties stand as somebody has put them; later ones follow. */

@@ -11,7 +11,7 @@ import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
+import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
 import { ASPECT, keyOf, type SharedValue, SharedValues, type Thing, textOfValue } from './values.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -82,6 +82,7 @@ export class SharedMap implements SharingChannel {
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
+    drafts.push(...readViews(map));
     drafts.push(...readItems(map, this.#revivedBy(drafts)));
     const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
@@ -120,7 +121,7 @@ export class SharedMap implements SharingChannel {
   #sign(draft: Draft, kind: number): SharedValue {
     const { page } = this.others;
     const time = this.#values.nextTime(this.others.now());
-    const made = draft.aspect === ASPECT.is ? (this.#values.get(draft)?.made ?? time) : undefined;
+    const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
     return { time, page, kind, made, ...draft.content };
   }
 
@@ -151,6 +152,7 @@ export class SharedMap implements SharingChannel {
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
     this.showArrived();
+    this.tell();
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
   }
 
@@ -197,6 +199,9 @@ export class SharedMap implements SharingChannel {
     }
   }
 }
+
+/** Items and pictures stand in the order in which they were made. */
+const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image]);
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));

@@ -71,7 +71,7 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
     beautifyHTML: false,
     askBeforePasteHTML: false,
     useNativeTooltip: true,
-    // It would open a dialog for those who write style sheets.
+    // What these would open is left out.
     toolbarInlineDisabledButtons: ['source', 'pencil', 'file'],
     // Links open beside the page in any case.
     link: { noFollowCheckbox: false, openInNewTabCheckbox: false, modeClassName: '' },
@@ -82,8 +82,10 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
         const pictures = [...form.values()].filter((value) => value instanceof File);
         const files: string[] = [];
         // One after the other: they share one message of progress.
-        for (const picture of pictures)
-          files.push(...[await keepPicture(picture)].filter((kept) => kept !== undefined));
+        for (const picture of pictures) {
+          const address = await keepPicture(picture);
+          if (address) files.push(address);
+        }
         return { success: true, data: { baseurl: '', files, isImages: files.map(() => true) } };
       },
     },
@@ -161,6 +163,8 @@ export class RichText {
     for (const picture of this.editor.editor.querySelectorAll<HTMLImageElement>('img[src^="data:"]')) {
       const data = await fetch(picture.src);
       const address = await this.settings.keepPicture(await data.blob());
+      // Meanwhile the panel may have closed.
+      if (this.life.signal.aborted) return;
       if (address) picture.src = address;
     }
     this.editor.synchronizeValues();

@@ -50,7 +50,7 @@ export const viewCommands = ({ controller, hands, ports: { frames }, space, view
     creationEnter: () => void hands().mapVC.creationEnter(),
     creationLeave: () => hands().mapVC.creationLeave(),
 
-    presentation3DEnter: (_, steering) => hands().machina.go('LoadingState3D', steering ?? ''),
+    presentation3DEnter: (_, steering) => void hands().machina.go('LoadingState3D', steering ?? ''),
     presentation3DLeave: () => hands().machina.setStateIdle(),
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),

@@ -85,16 +85,22 @@ export class Guest {
     // Before each frame, but for the hidden ones.
     calcBoundaries(map);
     for (const relationship of map.relationships) relationship.reCalc();
-    return new Map(valuesIn(toJson(mapSchema, getDB(map))));
+    const record = getDB(map);
+    // A map without a central topic gets another one for each file.
+    const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
+    return new Map(valuesIn(toJson(mapSchema, { ...record, topics })));
   }
 }
 
-/** Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. */
-const IS_ID_OF_PART = /\b(font|note|textNode)\.guid$/;
+/**
+ * Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. And places that are also told
+ * from a line or boundary depend on when a hidden one was calculated last.
+ */
+const MAY_DIFFER = /\b(font|note|textNode)\.guid$|\.(posDesired|control1|control2)$/;
 
 function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
   if (typeof json !== 'object' || json === null) {
-    if (!IS_ID_OF_PART.test(path)) yield [path, json];
+    if (!MAY_DIFFER.test(path)) yield [path, json];
     return;
   }
   if (Array.isArray(json)) yield [`order of ${path}`, json.map(idOf).join(' ')];
@@ -138,5 +144,6 @@ export class Party {
       guest.breakLine();
     }
     for (const guest of [...this.guests, ...this.guests]) guest.comeBack();
+    for (const { shared } of this.guests) shared.showArrived();
   }
 }

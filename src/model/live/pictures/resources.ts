@@ -160,7 +160,7 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
   /** The library's own entry for an icon: one for each address. */
   addIcon(icon: PIcon): PIcon {
     const address = icon.getUrlForResource();
-    const known = this.usedDictIcons.get(address);
+    const known = this.usedDictIcons.get(address) ?? this.dictIcons.get(icon.guID);
     if (known) return known;
     return this.enter(address, new PIcon(this.map, { ...icon.getDB(), name: icon.guID }));
   }
@@ -208,7 +208,7 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
     // Made when first needed, since addresses depend on the map that the library belongs to.
     this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrlForResource(), entry]));
     const address = image.getUrlForResource();
-    const known = this.usedDictImages.get(address);
+    const known = this.usedDictImages.get(address) ?? this.dictImages.get(image.guID);
     if (known) return known;
     return this.enter(address, new PImage(this.map, { ...image.getDB(), name: image.guID }));
   }

@@ -5,6 +5,8 @@ export const BEVEL = 6;
 
 /** `z` is the back without the bevel. */
 export const TOPIC = { z: 0, depth: 10 };
+/** Topics that cover others lie so much nearer. */
+export const LAYER = 14;
 export const BOUNDARY = { z: -30, depth: 8 };
 /** Boundaries inside each other would flicker if their fronts lay in one plane. */
 export const NESTING = 4;

@@ -29,6 +29,13 @@ describe('topics', () => {
     expect(top).toBeCloseTo(-box.rect.top - box.outline.lineThick);
   });
 
+  it('lie before those that they cover', async () => {
+    const { map, topic } = openTestMap('C\n  A\n  B');
+    topic('B').box.setCenter(topic('A').box.center);
+    const { solids } = await describeTestMap(map);
+    expect(solids.map(({ z }) => z > 0)).toEqual([false, false, true]);
+  });
+
   it('without outline and fill leave only their text and their own line', async () => {
     const { map, topic } = openTestMap('C\n  A');
     topic('A').fillColor.setValue('0xffffff00');

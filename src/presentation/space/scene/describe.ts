@@ -12,6 +12,7 @@ import { topicsFromBottom } from '../../../model/live/walks.ts';
 import { BACKGROUND, FOREGROUND, THICKNESS } from './depths.ts';
 import type { SceneDescription, SceneParts } from './description.ts';
 import { paintOf } from './figures.ts';
+import { levelsOf } from './levels.ts';
 import { addBoundary, addRelationship } from './lines.ts';
 import type { Lettering } from './text.ts';
 import { addTie, addTopic } from './topic.ts';
@@ -20,9 +21,11 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
   calcBoundaries(map);
   calcRelationships(map);
   const scene: SceneParts = { solids: [], strands: [], letters: [], cards: [], labels: [] };
-  for (const topic of topicsFromBottom(map)) {
-    addTopic(scene, topic, lettering);
-    addTie(scene, topic);
+  const topics = topicsFromBottom(map);
+  const levels = levelsOf(topics.map(({ box }) => box.rect));
+  for (const [i, topic] of topics.entries()) {
+    addTopic(scene, topic, { level: levels[i] ?? 0, lettering });
+    addTie(scene, topic, i);
   }
   for (const relationship of map.relationships) {
     if (relationship.isVisible) addRelationship(scene, relationship);
@@ -34,15 +37,9 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
 }
 
 function addBoundaries(scene: SceneParts, map: PMapDocument): void {
-  const passed: { area: RectF; level: number }[] = [];
-  for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    if (!boundary.isVisible) continue;
-    const area = RectF.around(boundary.outline.center, ...boundary.outline.polygon);
-    const inside = passed.filter((other) => other.area.isIntersecting(area));
-    const level = Math.max(0, ...inside.map((other) => other.level + 1));
-    passed.push({ area, level });
-    addBoundary(scene, boundary, level);
-  }
+  const boundaries = stableOrderAllBoundariesByLevel(map).filter(({ isVisible }) => isVisible);
+  const levels = levelsOf(boundaries.map(({ outline }) => RectF.around(outline.center, ...outline.polygon)));
+  for (const [i, boundary] of boundaries.entries()) addBoundary(scene, boundary, levels[i] ?? 0);
 }
 
 /** A picture of the map in its own size around the map's middle, to be seen from both sides. */
@@ -50,5 +47,5 @@ function addGround(scene: SceneParts, picture: Picture | undefined, transparency
   if (!picture) return;
   const { naturalWidth: width, naturalHeight: height } = picture;
   const side = { picture, x: 0, y: 0, width, height, alpha: transToAlpha(transparency) };
-  scene.cards.push({ ...side, z }, { ...side, z: z - THICKNESS, isTurned: true });
+  scene.cards.push({ ...side, z, seenFrom: 'front' }, { ...side, z: z - THICKNESS, seenFrom: 'behind' });
 }

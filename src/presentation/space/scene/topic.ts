@@ -2,16 +2,27 @@ import type { PTopic } from '../../../model/live/items/topic.ts';
 import { fillTie } from '../../../view2d/items/tie.ts';
 import { fillTopic, markTopic } from '../../../view2d/items/topic.ts';
 import { runImageRunner } from '../../../view2d/items/topicPictures.ts';
-import { BAND, BEVEL, FRONT, PICTURE, RELIEF, TOPIC } from './depths.ts';
+import { BAND, BEVEL, FRONT, LAYER, PICTURE, RELIEF, TOPIC } from './depths.ts';
 import type { SceneParts } from './description.ts';
 import { figureTaker, paintOf, ringAround } from './figures.ts';
 import { addText, type Lettering } from './text.ts';
 
+/** Ties that cross would flicker if their fronts lay in one plane. */
+const SHEETS = 10;
+const SHEET = 0.1;
 /** Like the line around a topic on the map, seen from the front. */
 const SWELL = 1.25;
 
+interface TopicPlace {
+  /** Counts the topics that it covers, one on the other. */
+  readonly level: number;
+  readonly lettering: Lettering;
+}
+
 /** A topic with all that it shows. */
-export function addTopic(scene: SceneParts, topic: PTopic, lettering: Lettering): void {
+export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }: TopicPlace): void {
+  const lift = level * LAYER;
+  const band = { ...BAND, z: BAND.z + lift };
   const { lineThick, shape } = topic.box.outline;
   const fill = paintOf(topic.fillColor.getValue());
   const line = paintOf(topic.lineColor.getValue());
@@ -21,15 +32,15 @@ export function addTopic(scene: SceneParts, topic: PTopic, lettering: Lettering)
       if (hasBody) {
         const side = line.alpha > 0 ? line : fill;
         const bevel = { size: lineThick * SWELL, depth: BEVEL };
-        scene.solids.push({ corners, ...TOPIC, bevel, front: fill, side });
+        scene.solids.push({ corners, ...TOPIC, z: TOPIC.z + lift, bevel, front: fill, side });
       } else if (!shape.unlined) {
-        scene.strands.push({ corners: ringAround(corners), ...BAND, width: 2 * lineThick, paint: line });
+        scene.strands.push({ corners: ringAround(corners), ...band, width: 2 * lineThick, paint: line });
       }
     },
   });
   fillTopic(figure, topic, line.color);
-  const front = hasBody ? FRONT.ofBody : FRONT.ofLines;
-  markTopic(bandTaker(scene, topic, hasBody ? { z: front, depth: RELIEF } : BAND), topic, line.color);
+  const front = lift + (hasBody ? FRONT.ofBody : FRONT.ofLines);
+  markTopic(bandTaker(scene, topic, hasBody ? { z: front, depth: RELIEF } : band), topic, line.color);
   addText(scene, topic, front, lettering);
   runImageRunner(topic, (picture, { x, y }, width, height) => {
     scene.cards.push({
@@ -40,13 +51,15 @@ export function addTopic(scene: SceneParts, topic: PTopic, lettering: Lettering)
       width,
       height,
       alpha: 1,
+      seenFrom: 'both',
     });
   });
 }
 
-/** The band to the parent, if any. */
-export function addTie(scene: SceneParts, topic: PTopic): void {
-  if (topic.parent) fillTie(bandTaker(scene, topic, BAND), topic, '');
+/** The band to the parent, if any; `index` counts the ties. */
+export function addTie(scene: SceneParts, topic: PTopic, index: number): void {
+  const z = BAND.z + (index % SHEETS) * SHEET;
+  if (topic.parent) fillTie(bandTaker(scene, topic, { ...BAND, z }), topic, '');
 }
 
 /** Figures and lines of one depth, in the colour of the topic's lines. */

@@ -1,0 +1,94 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import type { DMapDocument } from '../src/model/records/mapDocument.ts';
+import { call, openNewMap, topicTexts } from './testing/editor.ts';
+import { useProduct } from './testing/service.ts';
+
+const product = useProduct();
+
+const isIn3D = (page: Page) =>
+  page.evaluate(() => document.getElementById('myCanvas3D')?.style.zIndex === '2001');
+
+async function enter(page: Page): Promise<void> {
+  await page.click('#icon_3d_presentation');
+  await page.waitForSelector('#menu_presentation_3d');
+  await page.waitForSelector('#overlay-loaderFrame', { state: 'detached' });
+}
+
+test('one flies through the map, plays what was recorded, and comes back to a living map', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await call(page, 'coreImport', 'txt', '', 'Garden', 'Garden\n\tSoil\n\tPlants');
+  await page.click('#icon_presentation');
+  await enter(page);
+  expect(await isIn3D(page)).toBe(true);
+  const start = await page.screenshot();
+  await page.keyboard.press('o');
+  const { viewPresentations } = await call<DMapDocument>(page, 'coreSaveMapJSON');
+  expect(viewPresentations[0]?.obj3DFrames.map(({ positionZ }) => positionZ)).toEqual(['800']);
+  await page.keyboard.down('w');
+  await page.waitForTimeout(300);
+  await page.keyboard.up('w');
+  expect((await page.screenshot()).equals(start)).toBe(false);
+
+  await page.click('#icon_play_presentation_3d');
+  await page.click('#icon_stop_presentation_3d');
+  await page.waitForSelector('#icon_play_presentation_3d');
+  await page.click('#icon_back_presentation_3d');
+  await page.click('#icon_back_presentation');
+  expect(await isIn3D(page)).toBe(false);
+  const count = (await topicTexts(page)).length;
+  await page.keyboard.press('Tab');
+  await expect.poll(async () => (await topicTexts(page)).length).toBe(count + 1);
+});
+
+test('every visit gives back what it took on the graphics card', async () => {
+  const { page } = product;
+  await page.addInitScript(() => {
+    const { prototype } = WebGL2RenderingContext;
+    const kept = { Buffer: 0, Texture: 0, VertexArray: 0 };
+    for (const kind of Object.keys(kept) as (keyof typeof kept)[]) {
+      for (const [verb, change] of [
+        ['create', 1],
+        ['delete', -1],
+      ] as const) {
+        const original = Reflect.get(prototype, verb + kind);
+        Reflect.set(prototype, verb + kind, function (this: WebGL2RenderingContext, ...args: unknown[]) {
+          kept[kind] += change;
+          return Reflect.apply(original, this, args);
+        });
+      }
+    }
+    Reflect.set(globalThis, 'keptOnCard', kept);
+  });
+  await openNewMap(page);
+  await page.click('#icon_presentation');
+  const kept: unknown[] = [];
+  for (let visit = 0; visit < 3; visit++) {
+    await enter(page);
+    // The sky comes a little later.
+    await page.waitForTimeout(500);
+    await page.keyboard.press('End');
+    await page.waitForSelector('#menu_presentation');
+    kept.push(await page.evaluate(() => ({ ...Reflect.get(globalThis, 'keptOnCard') })));
+  }
+  expect(kept[2]).toEqual(kept[1]);
+});
+
+test('without a connection one stays on the map, and the next click tries again', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.click('#icon_presentation');
+  const isModule = /\/module-[^/]+\.js$/;
+  await page.route(isModule, (route) => route.abort());
+  await page.click('#icon_3d_presentation');
+  await page.waitForSelector('#overlay-constraintFrame');
+  expect(await isIn3D(page)).toBe(false);
+  await page.keyboard.press('Escape');
+  await page.unroute(isModule);
+  await enter(page);
+  expect(await isIn3D(page)).toBe(true);
+
+  await call(page, 'coreImport', 'txt', '', 'Other', 'Other');
+  expect(await isIn3D(page)).toBe(false);
+});

@@ -1,0 +1,37 @@
+import { RectF } from '../../../foundation/rect.ts';
+
+/** Only what shares a field of the map is compared. The least side of a field in map units, and the most in a row. */
+const FIELD = 400;
+const FIELDS = 60;
+
+interface Placed {
+  readonly area: RectF;
+  readonly level: number;
+}
+
+/** Tells in how many layers areas have to lie so that none cuts into another: each above those before it that it covers. */
+export function levelsOf(areas: readonly RectF[]): number[] {
+  const whole = new RectF();
+  for (const area of areas) whole.union(area);
+  const size = Math.max(FIELD, whole.width / FIELDS, whole.height / FIELDS);
+  const fields = new Map<string, Placed[]>();
+  return areas.map((area) => {
+    const shared = fieldsOf(area, size).map((name) => {
+      const field = fields.get(name) ?? [];
+      fields.set(name, field);
+      return field;
+    });
+    const below = shared.flat().filter((other) => other.area.isIntersecting(area));
+    const level = Math.max(0, ...below.map((other) => other.level + 1));
+    for (const field of shared) field.push({ area, level });
+    return level;
+  });
+}
+
+function fieldsOf({ left, top, right, bottom }: RectF, size: number): string[] {
+  const names: string[] = [];
+  for (let column = Math.floor(left / size); column <= right / size; column++) {
+    for (let row = Math.floor(top / size); row <= bottom / size; row++) names.push(`${column} ${row}`);
+  }
+  return names;
+}
