@@ -1,8 +1,9 @@
-import type { Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
+import { findBrowser } from '../tools/lib/browser.ts';
 import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -49,6 +50,19 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await close(page);
 });
 
+test('only what was done or taken back since the last save is unsaved', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Kept');
+  await call(page, 'addTopic');
+  await call(page, 'webSaveMap', 'false');
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  await call(page, 'undo');
+  expect(await call(page, 'stackIsOnZero')).toBe(false);
+  await close(page, '#btnOK');
+  await openFromList(page, 'Kept');
+  expect(await topicCount(page)).toBe(1);
+});
+
 test('a map that can be saved no more is left, and the user gets the changes as a file', async () => {
   const { page } = product;
   await openNewMap(page, 'Taken');
@@ -82,6 +96,23 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
   expect(await topicCount(other)).toBe(2);
+});
+
+test('the browser shows a closed map anew when one goes back to it', async () => {
+  const executablePath = findBrowser() ?? '';
+  // Tests otherwise run without the browser's memory of whole pages.
+  const browser = await chromium.launch({
+    executablePath,
+    ignoreDefaultArgs: ['--disable-back-forward-cache'],
+  });
+  const page = await browser.newPage({ baseURL: product.service.address });
+  await openNewMap(page, 'Back');
+  await call(page, 'addTopic');
+  await close(page, '#btnOK');
+  await page.goBack();
+  await ready(page);
+  await expect.poll(() => topicCount(page)).toBe(2);
+  await browser.close();
 });
 
 test('a file that was imported and saved is the map of the page from then on', async () => {
