@@ -98,20 +98,22 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   expect(await topicCount(other)).toBe(2);
 });
 
-test('the browser shows a closed map anew when one goes back to it', async () => {
+test('a page that the browser has kept in its memory goes on with its unsaved work', async () => {
   const executablePath = findBrowser() ?? '';
-  // Tests otherwise run without the browser's memory of whole pages.
-  const browser = await chromium.launch({
-    executablePath,
-    ignoreDefaultArgs: ['--disable-back-forward-cache'],
-  });
+  // Other tests run without that memory.
+  const ignoreDefaultArgs = ['--disable-back-forward-cache'];
+  const browser = await chromium.launch({ executablePath, ignoreDefaultArgs });
   const page = await browser.newPage({ baseURL: product.service.address });
-  await openNewMap(page, 'Back');
-  await call(page, 'addTopic');
-  await close(page, '#btnOK');
-  await page.goBack();
+  page.on('dialog', (question) => question.accept());
+  await page.goto('/Editor/AnonymousCreate/k9');
   await ready(page);
-  await expect.poll(() => topicCount(page)).toBe(2);
+  await call(page, 'addTopic');
+  await page.evaluate(() => Reflect.get(globalThis, 'orvella').frontend.onProgressStarting('closing', false));
+  await page.goto('/UserSpace/Index');
+  await page.evaluate(() => history.back());
+  await expect.poll(() => page.url()).toContain('k9');
+  await ready(page);
+  expect(await topicCount(page)).toBe(2);
   await browser.close();
 });
 
