@@ -140,10 +140,17 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   Object.assign(services.research, drops);
   const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
+  navigator.hasUnsavedWork = () => controller.hasChanges;
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();
+  });
+  window.addEventListener('pageshow', ({ persisted: cameBack }) => {
+    if (!cameBack) return;
+    // The browser has kept the page as it was left, with the message that it was closing.
+    if (controller.hasChanges && !navigator.hasLeft) frontEnd.onProgressFinishing('closing', false);
+    else window.location.reload();
   });
   return {
     settings,

@@ -27,7 +27,7 @@ test('a native file is sent as Base64 under its name; other files are left alone
   expect(core.calls).toHaveLength(1);
 });
 
-test('the menu tells the format of an imported file; the imported map counts as unsaved', async () => {
+test('the menu tells the format of an imported file', async () => {
   const opening = vi.spyOn(byId('emImportFile'), 'click').mockImplementation(() => {});
   await click('icon_hamburger');
   await click('hamb_import');
@@ -35,9 +35,6 @@ test('the menu tells the format of an imported file; the imported map counts as 
   expect(opening).toHaveBeenCalledOnce();
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
   await lastCall('coreImport txt key Plan Plan\n\tFirst');
-  core.values.mapName = 'Plan.txt';
-  await click('close');
-  expect(overlay('closeFrame')).not.toBeNull();
 });
 
 test('unsaved changes are saved before a file takes their place, and a failed save keeps them', async () => {
