@@ -5,6 +5,7 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
+import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { drawBoundary } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
@@ -32,11 +33,11 @@ export class MapPicture {
   #isDrawn = false;
 
   constructor(map: PMapDocument) {
-    const topics = topicsFromBottom(map);
-    const relationships = map.relationships.filter(({ isVisible }) => isVisible);
+    const topics = topicsFromBottom(map).filter(canBeSeen);
+    const relationships = map.relationships.filter((line) => line.isVisible && canBeSeen(line));
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#parts = [
-      ...stableOrderAllBoundariesByLevel(map).reverse().map(boundaryPart),
+      ...stableOrderAllBoundariesByLevel(map).filter(canBeSeen).reverse().map(boundaryPart),
       ...topics.flatMap(tiePart),
       ...relationships.filter(({ isSelected }) => !isSelected).map(relationshipPart),
       ...topics.map(topicPart),
@@ -62,6 +63,9 @@ export class MapPicture {
     return part.sketch;
   }
 }
+
+/** While the map is built again, most of it waits for its turn. */
+const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
 
 const boundaryPart = (boundary: PBoundary): Part => ({
   area: RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),

@@ -63,7 +63,8 @@ function handleSteps(changes: NotedChanges): Step[] {
       const before = changes.cells.get(cell);
       // It may only have stopped to follow the shape of the line.
       if (!before || before.value === cell.getValue()) return [];
-      const way = line.getLine(cp, PolarPoint.parseN(String(before.value)) ?? null, line.bezier.getCPP(cp));
+      const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
+      const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
       return [(_, elapsed) => line.setCP(cp, interpolatedP(way.p1, way.p2, elapsed, duration))];
     });
   });

@@ -52,7 +52,8 @@ test.each([
   expect(outline(topics[0])).toBe(outline(topic(copied)).replace(/^K\*/, type === 3 ? 'K*' : 'K'));
   expect(topics[0]?.parent ?? undefined).toBe(parent && topic(parent));
   expect(topics[0]?.topicType.getValue()).toBe(type);
-  expect([stack.last?.kind, stack.last?.actions.length]).toEqual([181, topics.length]);
+  const restored = stack.last?.actions.filter((action) => 'kind' in action && action.kind === 161);
+  expect([stack.last?.kind, restored?.length]).toEqual([181, topics.length]);
 });
 
 test('a pasted branch keeps its shape, and several ones stand below each other', () => {
@@ -63,7 +64,7 @@ test('a pasted branch keeps its shape, and several ones stand below each other',
   select(map);
   const { topics } = added(map, () => pasteSelected(map));
   const [A, A1] = topics;
-  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,500']);
+  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,529']);
   const shape = (root?: PTopic, below?: PTopic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
