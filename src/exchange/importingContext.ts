@@ -28,6 +28,12 @@ import { YUrl } from '../model/records/links.ts';
 import type { DMapStyle } from '../model/records/styleRecords.ts';
 import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
 
+/** A text that becomes a topic. Each comes after its parent. */
+export interface TreeIdea<I> {
+  readonly text: string;
+  readonly parent?: I | undefined;
+}
+
 /**
  * The one road by which content from outside enters a map. It makes items and fills the one made last, each step an
  * edit that can be undone; whoever takes several steps joins them by `group`. What is missing leaves its step out, so
@@ -59,6 +65,17 @@ export class ImportingContext {
   /** Much quicker than to make a floating topic and hang it on its parent afterwards. */
   subtopic(parent: PTopic): this {
     return this.with(createSubtopic(parent));
+  }
+
+  /** Topics with these texts. Ideas without a parent among them hang on `host`, or float where there is none. */
+  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: PTopic | null): Map<I, PTopic> {
+    const topics = new Map<I, PTopic>();
+    for (const idea of ideas) {
+      const parent = idea.parent ? topics.get(idea.parent) : host;
+      const { topic } = (parent ? this.subtopic(parent) : this.floating()).text(idea.text);
+      if (topic) topics.set(idea, topic);
+    }
+    return topics;
   }
 
   relationship(start: MapItem | null | undefined, end: MapItem | null | undefined): this {
@@ -218,10 +235,10 @@ export class ImportingContext {
     return this.recordMoves(centers);
   }
 
-  /** Stands everything below the topic beside it, to one side. */
-  balanceFromTopic(extraGapX = 0): this {
+  /** Stands what is below the topic beside it, to one side: all of it, or only these branches. */
+  balanceFromTopic(extraGapX = 0, column?: readonly PTopic[]): this {
     if (!this.topic) return this;
-    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX });
+    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });

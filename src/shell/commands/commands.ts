@@ -14,9 +14,7 @@ type Later =
   | 'change2DorISO'
   // With what other services do with the map
   | 'coreExportAsync'
-  | 'socialization'
-  | 'modification'
-  | 'konstruktion';
+  | 'socialization';
 
 export const commandsOf = (editor: Editor): Omit<Commands, Later> => ({
   ...lifeCommands(editor),

@@ -1,4 +1,5 @@
 /** The calls by which the life of a map reaches the hosting service. */
+import { parseRecord } from '../../../foundation/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
@@ -92,13 +93,4 @@ function readReply({ ok, headers }: Response, text: string): Reply {
   return typeof error === 'number' && error !== 0
     ? { kind: 'error', error, record }
     : { kind: 'done', record };
-}
-
-function parseRecord(text: string): ReplyRecord | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined;
-  } catch {
-    return undefined;
-  }
 }
