@@ -24,7 +24,7 @@ import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/e
 import type { EImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
-import { YUrl } from '../model/records/links.ts';
+import { joinLinks, splitLinks, YUrl } from '../model/records/links.ts';
 import type { DMapStyle } from '../model/records/styleRecords.ts';
 import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
 
@@ -94,8 +94,7 @@ export class ImportingContext {
 
   /** The text may be HTML. It is kept as it came; whoever shows it cleans it. */
   note(text?: string): this {
-    const html = text && `<html><body>${text}</body></html>`;
-    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, html);
+    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, text && asNote(text));
   }
 
   /** Takes the place of all links. */
@@ -109,10 +108,10 @@ export class ImportingContext {
     return this.replace(Kind.property_Change_Topic_link, this.topic?.link, links);
   }
 
-  /** Puts a link before the others. */
-  addLink(address?: string): this {
+  /** Puts a link before the others, in place of those that are `outdated`. */
+  addLink(address?: string, outdated: readonly string[] = []): this {
     const link = this.topic?.link;
-    const links = link && address && linksWith(link.getValue(), address);
+    const links = link && address && linksWith(linksWithout(link.getValue(), outdated), address);
     return this.replace(Kind.property_Change_Topic_link, link, links);
   }
 
@@ -270,5 +269,14 @@ export class ImportingContext {
 
 const randomPoint = (range: number): MapPoint =>
   new Point((random.next() - 0.5) * range, (random.next() - 0.5) * range);
+
+/** The note of a topic is a whole document. */
+export const asNote = (html: string): string => `<html><body>${html}</body></html>`;
+
+function linksWithout(links: string, addresses: readonly string[]): string {
+  if (addresses.length === 0) return links;
+  const outdated = new Set(addresses.map(fixUrlPrefix));
+  return joinLinks(splitLinks(links).filter(({ address }) => !outdated.has(address)));
+}
 
 const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));

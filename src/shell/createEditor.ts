@@ -7,6 +7,7 @@ import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
+import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
@@ -61,10 +62,12 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
-    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared });
+    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, webCloud });
     madeHands.machina.add(space.states);
     return madeHands;
   };
+  const service = new ServiceClient((address, options) => fetch(address, options));
+  const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
   const sharing = new Sharing({
     identity,
     frontEnd,
@@ -82,6 +85,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ports,
     show(map) {
       const { input, machina, mapVC } = hands();
+      webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
@@ -103,7 +107,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-  const service = new ServiceClient((address, options) => fetch(address, options));
   const uploads = pictureUploads(service, identity, settings);
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);

@@ -15,6 +15,13 @@ const CALLS = {
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
+  constructWeb: ['POST', '/Spider/ConstructWeb'],
+  /** The same by an address: its answer comes wrapped in the call of a function, which nobody runs. */
+  constructWebWrapped: [
+    ...(['GET', '/Spider/ConstructWeb', 'jsonpCallback'] as const),
+    ...(['_ov_meta', 'request_type', 'request_data'] as const),
+  ],
+  layoutWeb: ['POST', '/Spider/LayoutWeb'],
   uploadImageWithData: ['POST', '/Editor/UploadImageWithData', 'mapKey', 'anonymous', 'path'],
 } as const satisfies Record<string, readonly [Method, string, ...string[]]>;
 
@@ -74,12 +81,15 @@ export class ServiceClient {
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
         }),
       });
-      return readReply(response, await response.text());
+      const text = await response.text();
+      return readReply(response, name === 'constructWebWrapped' ? unwrapped(text) : text);
     } catch {
       return { kind: 'failed' };
     }
   }
 }
+
+const unwrapped = (text: string): string => text.slice(text.indexOf('(') + 1, text.lastIndexOf(')'));
 
 function readReply({ ok, headers }: Response, text: string): Reply {
   const record = parseRecord(text);
