@@ -27,6 +27,7 @@ export class TextBox {
   constructor(
     private readonly panels: Panels,
     private readonly isMobile: boolean,
+    private readonly ideaChanged: (text: string) => void,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
@@ -56,6 +57,7 @@ export class TextBox {
     this.panels.whenClosing('userInputHolder', () => {
       this.suggestions?.close();
       backend.submitText(this.area.value);
+      this.ideaChanged(this.area.value);
       // The keyboard on the screen goes with the box.
       if (this.isMobile) this.area.blur();
     });
