@@ -14,16 +14,10 @@ const product = useProduct();
 /** Their commands are still to come, so they must leave the map as it is. */
 const LATER: readonly EntryPointName[] = [
   'coreExportAsync',
-  'playAudio',
   'editImage',
   'socialization',
   'modification',
   'konstruktion',
-  'presentationPlay',
-  'focusLensEnter',
-  'focusLensLeave',
-  'creationEnter',
-  'creationLeave',
   // It has never done anything.
   'change2DorISO',
 ];
@@ -277,6 +271,7 @@ test('maps come from hosts, files and the page itself, and leave as files', asyn
   expect(await use(page, 'getActiveMapName')).toBe('Plan');
   await page.locator('#overlay-constraintFrame .close').click();
 
+  expect(await use(page, 'playAudio', true)).toBe('C, \r\nA, \r\nA1, \r\nB, \r\nF, \r\n');
   const png = await use<string>(page, 'coreExport', 'IMAGE', '300', '200');
   const header = Buffer.from(png, 'base64');
   expect([header.toString('latin1', 1, 4), header.readUInt32BE(16), header.readUInt32BE(20)]).toEqual([
@@ -323,8 +318,13 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
     'globalPresentationEnter',
     'globalPresentationLeave',
     'presentationEnter',
+    'presentationPlay',
     'presentationStop',
     'presentationLeave',
+    'creationEnter',
+    'creationLeave',
+    'focusLensEnter',
+    'focusLensLeave',
     'presentationClear',
     'presentation3DClear',
     'presentation3DEnter',
