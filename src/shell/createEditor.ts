@@ -89,6 +89,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       view.activate(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
+      // An outline may begin far above the middle of its map.
+      const first = map.central ?? map.floats[0];
+      if (first) mapVC.bringIntoSight(first);
+      ports.frames.animation.maybeFlushOnGoingAnimation();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
@@ -96,7 +100,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
   const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
   Object.assign(services.manipulator, clipboard);
-  const importing = new Importing({ controller, ports, frontEnd });
+  const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));

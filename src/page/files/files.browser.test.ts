@@ -34,7 +34,7 @@ test('the menu tells the format of an imported file', async () => {
   await click('importTxt');
   expect(opening).toHaveBeenCalledOnce();
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
-  await lastCall('coreImport txt key Plan.txt Plan\n\tFirst');
+  await lastCall('coreImport txt key Plan Plan\n\tFirst');
 });
 
 test('unsaved changes are saved before a file takes their place, and a failed save keeps them', async () => {
@@ -50,7 +50,7 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);
-  await lastCall('coreImport opml key Plan.opml <opml/>');
+  await lastCall('coreImport opml key Plan <opml/>');
 });
 
 test('a user without an account downloads the native file and stays', async () => {

@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { isNativeFile, mapNameOf } from './fileNames.ts';
+import { isNativeFile, mapNameOf, withoutEnding } from './fileNames.ts';
 import { readBase64, readDataUrl, readText } from './localFiles.ts';
 import { mayReplaceMap } from './replacing.ts';
 
@@ -37,7 +37,7 @@ export async function importFile(page: Page, file: File | undefined): Promise<vo
   try {
     const { type, asText } = page.importing;
     const content = await (asText ? readText(file) : readDataUrl(file));
-    backend.coreImport(type, backend.getActiveMapKey() ?? '', file.name, content);
+    backend.coreImport(type, backend.getActiveMapKey() ?? '', withoutEnding(file.name), content);
   } catch {
     page.warn(NOT_READ);
   } finally {

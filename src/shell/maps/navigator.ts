@@ -5,7 +5,7 @@ import { addressOfMap } from './route.ts';
 
 export type Place = 'landing' | 'userSpace' | 'marketingSite';
 
-const QUESTION = 'Do you really want to leave without Save?';
+const QUESTION = 'Do you really want to leave without saving?';
 
 /** The browser's window, as far as the life of a map needs it. */
 export interface PageWindow {
