@@ -28,6 +28,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -69,7 +70,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     frontEnd,
     flags: shared,
-    person: personInCookie(document.cookie),
+    // Pages without a service may not even ask for cookies.
+    person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
     hand: {
       isBusy: () => madeHands?.machina.holds() ?? false,
@@ -111,6 +113,15 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
   });
+  const viewerPages = new ViewerPages({
+    frontEnd,
+    host,
+    identity,
+    service,
+    tell,
+    machina: () => hands().machina,
+    draw: (map) => png.getBase64(map),
+  });
   const imageEditor = new ImageEditor({
     activeMap,
     uploads,
@@ -149,6 +160,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     pictures,
     png,
     photos,
+    viewerPages,
     imageEditor,
     view,
     space,

@@ -1,0 +1,18 @@
+/** Starts a page that was exported, and opens the map that it carries: there is no service that could name one. */
+import { isForReading } from '../foundation/settings.ts';
+import { boot } from './boot.ts';
+import { frontEnd } from './frontEnd.ts';
+
+const { controller, hostMaps, settings, viewerPages } = boot();
+try {
+  hostMaps.clientLoadFileToLoad();
+} catch (error) {
+  console.error(error);
+  frontEnd.showConstraintWarning({ message: ['The map in this page cannot be read.'] });
+}
+frontEnd.onProgressFinishing('preparing', false);
+
+window.addEventListener('beforeunload', (event) => {
+  const { activeMap } = controller;
+  if (activeMap && !isForReading(settings) && viewerPages.isCopyOld(activeMap)) event.preventDefault();
+});
