@@ -4,7 +4,9 @@ import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
 import type { Editor } from './editor.ts';
@@ -64,6 +66,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     if (madeHands) return madeHands;
     madeHands = createHands({ settings, view, frontEnd, host, hooks: shared });
     madeHands.machina.add(space.states);
+    if (hasReaderMenu(settings)) {
+      const openProduct = () => {
+        if (settings.glassen === 1) void savedMaps.webCleanMap();
+        else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
+      };
+      madeHands.machina.setGate(new ReaderMenuGate(openProduct));
+    }
     return madeHands;
   };
   const sharing = new Sharing({

@@ -194,6 +194,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       if (point) view.toolTip.update(point, shownMap());
       else view.toolTip.hide();
     },
+    blockToolTip: (milliseconds: number) => view.toolTip.blockedForTime(milliseconds),
 
     transform: (point: MapPoint): PagePoint => viewport().transform(point),
     inverseTransform: onMap,

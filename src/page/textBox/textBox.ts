@@ -23,11 +23,12 @@ export class TextBox {
   constructor(
     private readonly panels: Panels,
     private readonly isMobile: boolean,
+    hasService: boolean,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
     });
-    this.suggestions = isMobile ? null : new Suggestions(this.area);
+    this.suggestions = isMobile || !hasService ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });

@@ -52,8 +52,8 @@ export class MainController {
    * that the page has shown, so it is new to the service.
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
-    const { isInWebView, isAnonymousUser } = this.parts.ports.settings;
-    if (isInWebView || isAnonymousUser || !this.identity.isStored) {
+    const { web, isAnonymousUser } = this.parts.ports.settings;
+    if (!web || isAnonymousUser || !this.identity.isStored) {
       this.open(make, known);
       return;
     }

@@ -6,6 +6,8 @@ Object.assign(globalThis, {
   orvella: {
     ...createProfile('browser'),
     standsAlone: true,
+    // Neither the web service nor a native host saves and closes the map.
+    web: null,
     glassen: Number(document.documentElement.dataset.mode),
     openKeyboardOnNewTopic: readDevice(navigator).isMobile,
     startFromQuery: false,
