@@ -188,8 +188,8 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     wheelMe: () => true,
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
-    triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
-      parts?.textBox.show(text, selectAll ?? true);
+    triggerUserInputMenu(x, y, _matrix, text, selectAll) {
+      parts?.textBox.show({ x, y }, text, selectAll ?? true);
     },
     isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 

@@ -44,6 +44,7 @@ export function createHands({ settings, view, frontEnd, host, hooks }: HandsPart
     machine: {
       quit: () => machina.quit(),
       setStateIdle: () => machina.setStateIdle(),
+      isPanning: () => machina.isIt('PanMapState'),
       go(state, ...args) {
         const isThere = machina.go(state, ...args);
         if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });

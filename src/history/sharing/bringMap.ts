@@ -15,6 +15,7 @@ import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
+import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
@@ -105,6 +106,10 @@ export class MapBringer {
 
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
+    for (const { value } of news.of(ASPECT.views)) {
+      const views = readStored(viewPresentationSchema, value.text);
+      if (views) this.map.viewPresentations[0]?.take(views);
+    }
     const arrived = this.#letItemsComeAndGo(news);
     if (pictures.length > 0) this.#siblings.settlePictures();
     // An undo puts them where they were before.

@@ -1,6 +1,7 @@
 /** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
 
 import { type FillMap, type ImportType, importers } from '../../exchange/foreignFormats.ts';
+import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
@@ -56,7 +57,7 @@ export class Importing {
       // The file brings the central topic. From now on new maps of this page have none either.
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
-      fill(map);
+      makeRoomOnce(map, () => fill(map));
       map.stack.clear_IAmSure();
       if (map.topics.length > 0) return map;
     } catch (error) {

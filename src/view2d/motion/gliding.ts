@@ -61,7 +61,8 @@ function handleSteps(changes: NotedChanges): Step[] {
     return ([1, 2] as const).flatMap((cp): Step[] => {
       const before = changes.cells.get(cp === 1 ? line.control1polar : line.control2polar);
       if (!before) return [];
-      const way = line.getLine(cp, PolarPoint.parseN(String(before.value)) ?? null, line.bezier.getCPP(cp));
+      const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
+      const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
       return [(_, elapsed) => line.setCP(cp, interpolatedP(way.p1, way.p2, elapsed, duration))];
     });
   });

@@ -80,6 +80,7 @@ export function createHands(
       machine: {
         quit: () => machina.quit(),
         setStateIdle: () => machina.setStateIdle(),
+        isPanning: () => machina.isIt('PanMapState'),
         go: (state, ...args) => machina.go(state, ...args),
       },
       stopReplay,

@@ -25,6 +25,12 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
     this.obj3DFrames = (record?.obj3DFrames ?? []).map(toObject3DFrame);
   }
 
+  /** What others have recorded takes the place of what is there. */
+  take({ matrices, obj3DFrames }: DViewPresentation): void {
+    this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
+    this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames.map(toObject3DFrame));
+  }
+
   override getDB(): DViewPresentation {
     return {
       ...super.getDB(),

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { OVColor } from '../../../foundation/colors.ts';
+import { contrast, type Rgb } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
+import { readableGrey } from '../defaults.ts';
 import { ETopicType } from '../enums.ts';
 import { styleLibrary } from './library.ts';
 import type { StoredMapStyle } from './palette.ts';
@@ -8,7 +10,6 @@ import type { StoredMapStyle } from './palette.ts';
 const { mapStyles } = styleLibrary();
 const CLEAR = '0xffffff00';
 
-type Rgb = readonly [number, number, number];
 const rgb = (color: string): Rgb => [
   OVColor.hex2Byte(color, 2),
   OVColor.hex2Byte(color, 4),
@@ -21,19 +22,6 @@ function over(top: string, [r, g, b]: Rgb): Rgb {
   const [tr, tg, tb] = rgb(top);
   const mix = (a: number, z: number) => a * alpha + z * (1 - alpha);
   return [mix(tr, r), mix(tg, g), mix(tb, b)];
-}
-
-function luminance([r, g, b]: Rgb): number {
-  const linear = (channel: number) => {
-    const c = channel / 255;
-    return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
-  };
-  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
-}
-
-function contrast(a: Rgb, b: Rgb): number {
-  const [la, lb] = [luminance(a), luminance(b)];
-  return (Math.max(la, lb) + 0.05) / (Math.min(la, lb) + 0.05);
 }
 
 /** Every text of a style on what lies behind it: the map, a boundary around any of its topics, and its own fill. */
@@ -57,6 +45,13 @@ function* textsOf(style: StoredMapStyle) {
 test('every text of every style is readable', () => {
   const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < 4.5));
   expect(hard).toEqual([]);
+});
+
+test('labels of relationships are readable on the map', () => {
+  const hard = mapStyles.filter(
+    ({ bgColor = '' }) => contrast(rgb(readableGrey(bgColor)), rgb(bgColor)) < 4.5,
+  );
+  expect(hard.map(({ name }) => name)).toEqual([]);
 });
 
 test('lines show on the map', () => {
