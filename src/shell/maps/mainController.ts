@@ -52,8 +52,8 @@ export class MainController {
    * that the page has shown, so it is new to the service.
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
-    const { web, isAnonymousUser } = this.parts.ports.settings;
-    if (!web || isAnonymousUser || !this.identity.isStored) {
+    const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
+    if (isInWebView || standsAlone || isAnonymousUser || !this.identity.isStored) {
       this.open(make, known);
       return;
     }
