@@ -24,6 +24,8 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],
     [isForReading(settings), 'undo', 'redo'],
+    // Others find it among the ways of presenting.
+    [!isForReading(settings), 'play_creation'],
     // An exported page has no list of maps, no place for other maps, and only the pictures that it carries.
     [
       settings.standsAlone,

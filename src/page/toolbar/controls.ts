@@ -186,6 +186,7 @@ export const CONTROLS = {
   undo: { name: 'Undo', does: 'undo' },
   redo: { name: 'Redo', does: 'redo' },
   close: { name: 'Close', does: closeMap, closes: 'panel' },
+  play_creation: { name: 'Play Creation', icon: 'icon_play_presentation', does: toggleCreation },
   zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1'), keysOf: 'zoomOut' },
   zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1'), keysOf: 'zoomIn' },
   fit_center: { name: 'Fit the map', does: 'viewReset' },

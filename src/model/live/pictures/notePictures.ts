@@ -64,11 +64,15 @@ export function transformOnLoad(map: PMapDocument, html: string): string {
   });
 }
 
+/** A picture that the map's library carries itself is not stored again in every note. */
+const idOfData = ({ mapImages }: PMapDocument, data: string): GuidD | undefined =>
+  mapImages.images.find(({ base64 }) => base64.getValue() === data)?.guID;
+
 /** From the open map's note to the stored one. */
 export function transformOnSave(map: PMapDocument, html: string): string {
   if (map.ports.surroundings.iOS) return html;
   return rewriteSources(html, (source) => {
-    const id = urlToGuid(map, source);
+    const id = PICTURE_DATA.test(source) ? idOfData(map, source) : urlToGuid(map, source);
     return id === source ? undefined : id;
   });
 }
