@@ -11,6 +11,10 @@ try {
   frontEnd.showConstraintWarning({ message: ['The map in this page cannot be read.'] });
 }
 frontEnd.onProgressFinishing('preparing', false);
+// Some browsers draw the map before they have read the pictures of its menus.
+void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() =>
+  controller.activeMap?.needsRender(),
+);
 
 window.addEventListener('beforeunload', (event) => {
   const { activeMap } = controller;

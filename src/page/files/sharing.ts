@@ -17,5 +17,7 @@ export function share(_page: Page): void {
 export function showOwnLink(): void {
   if (!ownLink()) return;
   show('social_share', true);
-  if (new URLSearchParams(location.search).get('openSocialDialog') === '1') showLink(ownLink(), true);
+  if (new URLSearchParams(location.search).get('openSocialDialog') !== '1') return;
+  // The map opens first, and takes the keyboard.
+  setTimeout(() => showLink(ownLink(), true));
 }
