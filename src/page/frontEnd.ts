@@ -42,6 +42,8 @@ import { absentControls } from './toolbar/absent.ts';
 import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
+const CHOOSE_END = 'Now choose the other end of the relationship.';
+
 /** An error is read before the page leaves. */
 const READING = 5000;
 
@@ -214,6 +216,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);

@@ -65,6 +65,7 @@ export function createHands({ settings, view, frontEnd, host, hooks }: HandsPart
         if (settings.openKeyboardOnNewTopic) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      choosesEnd: (isChoosing) => void frontEnd.onBackendEvent('onChoosingEnd', isChoosing),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },
     host: {

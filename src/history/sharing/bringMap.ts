@@ -4,7 +4,7 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
-import { type IMapItem, isBoundary, isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, isBoundary, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -116,15 +116,17 @@ export class MapBringer {
     if (moved.length > 0) this.#siblings.settle();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
-    this.placeTopics();
+    // Also those that have grown along with others.
+    const moving = news.of(ASPECT.at).map(({ id }) => this.map.getTopicByUID(id));
+    this.placeTopics([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
     this.map.needsRender();
   }
 
-  /** All of them: others may have grown along, and pictures come late. */
-  placeTopics(): void {
-    for (const [id, { text = '' }] of this.values.all(ASPECT.at)) {
-      const topic = this.map.getTopicByUID(id);
-      if (topic) placeTopic(topic, text);
+  /** All topics, unless told otherwise: pictures come late, and topics grow with them. */
+  placeTopics(topics: Iterable<PTopic> = this.map.topics): void {
+    for (const topic of topics) {
+      const place = this.values.get({ id: topic.guID, aspect: ASPECT.at })?.text;
+      if (place !== undefined && isAlive(topic)) placeTopic(topic, place);
     }
   }
 
@@ -205,7 +207,9 @@ export class MapBringer {
   #settleProperties(topic: PTopic): GuidD[] {
     const arrived: GuidD[] = [];
     const present = topic.customProperties.map(({ guID }) => guID);
-    for (const id of new Set([...present, ...this.values.propertiesOf(topic.guID)])) {
+    const known = new Set([...present, ...this.values.propertiesOf(topic.guID)]);
+    if (known.size === 0) return arrived;
+    for (const id of known) {
       const value = this.values.get({ id, aspect: ASPECT.is });
       const item = this.find(id);
       if (value && value.text === undefined) item?.delete();

@@ -42,6 +42,7 @@ export class SharedMap implements SharingChannel {
   /** One's own steps that have not been told yet. */
   #changes: Changes[] = [];
   #records: TRMain[] = [];
+  readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
 
@@ -51,7 +52,7 @@ export class SharedMap implements SharingChannel {
     private readonly hand: Hand = NO_HAND,
   ) {
     this.#bringer = new MapBringer(map, this.#values, (item) => this.hand.holds(item));
-    map.journal.onChange((changes) => {
+    this.#ignore = map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
       // An undo tells its records later.
@@ -154,6 +155,11 @@ export class SharedMap implements SharingChannel {
     this.showArrived();
     this.tell();
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
+  }
+
+  /** The map is not shared any more. */
+  close(): void {
+    this.#ignore();
   }
 
   /** Others start from this record, which the map has just been stored as. */

@@ -99,6 +99,24 @@ it('stays where the hand holds it', () => {
   expect(centerOf('F').distanceTo(FREE.minus(grip))).toBeLessThan(0.001);
 });
 
+it('turns a branch round on the other side of its parent, as part of the same undo', () => {
+  const { press, drop, centerOf, topic, steps, settle, stack } = open();
+  topic('C').box.setCenter(new Point(700, 100));
+  topic('A').box.setCenter(new Point(800, 100));
+  topic('A1').box.setCenter(new Point(900, 100));
+  const places = ['A', 'A1'].map(centerOf);
+  press('A');
+  const place = new Point(400, 300);
+  drop(place);
+  expect(centerOf('A').equals(place)).toBe(true);
+  expect(topic('A1').box.rect.right).toBeLessThan(topic('A').box.rect.left);
+  expect(steps).toEqual([[195]]);
+  settle();
+  stack.undo();
+  const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
+  expect(Math.max(...ways)).toBeLessThan(2);
+});
+
 describe('a topic that is dropped on another one', () => {
   it('waits for a tap on the rings', () => {
     for (const [distance, kind] of [

@@ -11,11 +11,13 @@ export function settle(map: PMapDocument): void {
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
   settle(map);
+  const isPart = map.journal.notes !== undefined;
   return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
       const result = work(step);
-      map.room.makeFor(step);
+      // A part leaves this to the whole.
+      if (!isPart) map.room.makeFor(step);
       return result;
     } finally {
       step.flush();

@@ -1,6 +1,5 @@
 /** The automatic value of every cell: one table for each kind of item that follows the map's style. */
-import { RGBColor } from '../../foundation/colors.ts';
-import { contrast } from '../../foundation/contrast.ts';
+import { contrast, READABLE, rgbOf } from '../../foundation/contrast.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { TRItemTypeEnum } from './editEnums.ts';
 import {
@@ -156,15 +155,9 @@ export const RELATIONSHIP_DEFAULTS: Defaults<typeof RELATIONSHIP_FIELDS, InMap> 
 
 /** For labels that stand on the map itself: soft where that can be read, else black or white. */
 const GREYS = ['0x666e7a', '0xc3c8cf', '0x000000', '0xffffff'];
-const READABLE = 4.5;
 
 export function readableGrey(ground: string): string {
-  const { r, g, b } = RGBColor.fromOVColor(ground);
-  const contrastOf = (grey: string) => {
-    const color = RGBColor.fromOVColor(grey);
-    return contrast([color.r, color.g, color.b], [r, g, b]);
-  };
-  return GREYS.find((grey) => contrastOf(grey) >= READABLE) ?? '0x000000';
+  return GREYS.find((grey) => contrast(rgbOf(grey), rgbOf(ground)) >= READABLE) ?? '0x000000';
 }
 
 const labelColor = ({ map }: { readonly map: StyledMap | null }) =>

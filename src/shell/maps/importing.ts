@@ -7,6 +7,7 @@ import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import type { MainController } from './mainController.ts';
+import type { PageWindow } from './navigator.ts';
 
 const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
 
@@ -19,6 +20,7 @@ export interface ImportingParts {
   readonly controller: MainController;
   readonly ports: MapPorts;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
+  readonly page: Pick<PageWindow, 'document'>;
   /** Those of the editor unless a test brings others. */
   readonly importers?: Partial<typeof importers>;
 }
@@ -29,7 +31,10 @@ export class Importing {
   clientImportMap(type = '', name = '', data = ''): void {
     const importer = Object.entries(this.#importers).find(([word]) => word === type)?.[1];
     const map = this.#read(name, () => importer?.read(data));
-    if (map) this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
+    if (map) {
+      this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
+      this.parts.page.document.title = name;
+    }
     this.#finish(map);
   }
 

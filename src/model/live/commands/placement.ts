@@ -101,7 +101,7 @@ function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
   return pTarent.children.filter((other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft);
 }
 
-/** In line with the sibling before it, and below those that stand there or lower. */
+/** In line with the sibling before it, and below all that stand in that line. */
 function placeBelowSiblings(topic: PTopic): void {
   const { box, pTarent } = topic;
   const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
@@ -113,12 +113,11 @@ function placeBelowSiblings(topic: PTopic): void {
 
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
-  if (inColumn.every(({ center }) => center.y < box.center.y)) return;
   const { step } = isRoot(pTarent) ? MAIN : SUBTOPIC;
   const places = inColumn.map(({ rect, center }) =>
     Math.max(center.y + step, rect.bottom + BETWEEN + height / 2),
   );
-  box.setCenter(new Point(box.center.x, Math.max(...places)));
+  box.setCenter(new Point(box.center.x, Math.max(box.center.y, ...places)));
 }
 
 /** Goes further down where a sibling's branch stands. */

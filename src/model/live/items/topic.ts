@@ -1,3 +1,4 @@
+import { over, readableOn, rgbOf } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint } from '../../../foundation/point.ts';
 import { TimeStuff, Uid } from '../../../foundation/timers.ts';
@@ -224,6 +225,13 @@ export class PTopic extends TopicNode implements IBalloonable {
   clearFormats(): void {
     this.clearTextFormating();
     this.clearOtherFormats();
+  }
+
+  /** A text colour that nobody chose gives way where the user has chosen a fill on which it can't be read. */
+  get shownFontColor(): string {
+    const color = this.fontColor.getValue();
+    if (!this.fontColor.isAutomatic() || this.fillColor.isAutomatic()) return color;
+    return readableOn(color, over(this.fillColor.getValue(), rgbOf(this.map.bgColor.getValue())));
   }
 
   areTextFormattingsAutomatic(): boolean {

@@ -36,6 +36,7 @@ export class Room {
       return work();
     } finally {
       this.#isTogether = false;
+      this.#noteNeeds();
       if (this.#needing.size > 0) edit((step) => this.#make(step));
     }
   }

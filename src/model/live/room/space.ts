@@ -6,7 +6,7 @@ import { boxOf } from './boxOf.ts';
 import { lineBetween } from './lineBetween.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
-export const NEAR = 4;
+const NEAR = 4;
 
 /** What has happened to something on the map, from the least on. */
 export enum Change {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { OVColor } from '../../../foundation/colors.ts';
-import { contrast, type Rgb } from '../../../foundation/contrast.ts';
+import { contrast, over, READABLE, rgbOf } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { readableGrey } from '../defaults.ts';
 import { ETopicType } from '../enums.ts';
@@ -10,23 +10,9 @@ import type { StoredMapStyle } from './palette.ts';
 const { mapStyles } = styleLibrary();
 const CLEAR = '0xffffff00';
 
-const rgb = (color: string): Rgb => [
-  OVColor.hex2Byte(color, 2),
-  OVColor.hex2Byte(color, 4),
-  OVColor.hex2Byte(color, 6),
-];
-
-/** The colour that is seen where one colour lies over another. */
-function over(top: string, [r, g, b]: Rgb): Rgb {
-  const alpha = OVColor.getOvColorAlpha(top) ?? 1;
-  const [tr, tg, tb] = rgb(top);
-  const mix = (a: number, z: number) => a * alpha + z * (1 - alpha);
-  return [mix(tr, r), mix(tg, g), mix(tb, b)];
-}
-
 /** Every text of a style on what lies behind it: the map, a boundary around any of its topics, and its own fill. */
 function* textsOf(style: StoredMapStyle) {
-  const ground = rgb(style.bgColor ?? '');
+  const ground = rgbOf(style.bgColor ?? '');
   const boundaries = [
     CLEAR,
     ...style.topicStyles.map((topic) => OVColor.multiplyAlphaInOvColor(topic.fillColor ?? CLEAR, 0.3)),
@@ -36,20 +22,20 @@ function* textsOf(style: StoredMapStyle) {
       const behind = over(topic.fillColor ?? CLEAR, over(boundary, ground));
       yield {
         where: `${style.name}: ${topic.text}, type ${topic.topicType} level ${topic.level}, in ${boundary}`,
-        ratio: contrast(rgb(topic.fontColor ?? ''), behind),
+        ratio: contrast(rgbOf(topic.fontColor ?? ''), behind),
       };
     }
   }
 }
 
 test('every text of every style is readable', () => {
-  const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < 4.5));
+  const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < READABLE));
   expect(hard).toEqual([]);
 });
 
 test('labels of relationships are readable on the map', () => {
   const hard = mapStyles.filter(
-    ({ bgColor = '' }) => contrast(rgb(readableGrey(bgColor)), rgb(bgColor)) < 4.5,
+    ({ bgColor = '' }) => contrast(rgbOf(readableGrey(bgColor)), rgbOf(bgColor)) < 4.5,
   );
   expect(hard.map(({ name }) => name)).toEqual([]);
 });
@@ -57,7 +43,7 @@ test('labels of relationships are readable on the map', () => {
 test('lines show on the map', () => {
   const faint = mapStyles.flatMap((style) =>
     style.topicStyles
-      .filter(({ lineColor }) => lineColor && contrast(rgb(lineColor), rgb(style.bgColor ?? '')) < 1.5)
+      .filter(({ lineColor }) => lineColor && contrast(rgbOf(lineColor), rgbOf(style.bgColor ?? '')) < 1.5)
       .map((topic) => `${style.name}: ${topic.text} ${topic.lineColor}`),
   );
   expect(faint).toEqual([]);

@@ -9,6 +9,7 @@ import {
   SRGBColorSpace,
   Texture,
 } from 'three';
+import { isRightToLeft } from '../../../foundation/textDirection.ts';
 import type { Picture } from '../../../model/live/ports.ts';
 import { withStandIn } from '../../../view2d/fontStack.ts';
 import { isReadable } from '../../../view2d/pictureStore.ts';
@@ -77,6 +78,8 @@ function write({ text, font, paint, width, height }: Label): HTMLCanvasElement {
   context.scale(canvas.width / width, canvas.height / height);
   context.font = withStandIn(font);
   context.textBaseline = 'top';
+  context.textAlign = 'left';
+  context.direction = isRightToLeft(text) ? 'rtl' : 'ltr';
   context.fillStyle = context.strokeStyle = paint.color;
   context.fillText(text, 0, 0);
   // As dark as letters with depth.

@@ -186,6 +186,7 @@ export class SharingSession {
   leave(): void {
     clearTimeout(this.#glance);
     this.#exchange?.close();
+    this.#shared.close();
     this.parts.channel.lead(notShared);
   }
 }
