@@ -14,16 +14,9 @@ const product = useProduct();
 /** Their commands are still to come, so they must leave the map as it is. */
 const LATER: readonly EntryPointName[] = [
   'coreExportAsync',
-  'playAudio',
-  'editImage',
   'socialization',
   'modification',
   'konstruktion',
-  'presentationPlay',
-  'focusLensEnter',
-  'focusLensLeave',
-  'creationEnter',
-  'creationLeave',
   // It has never done anything.
   'change2DorISO',
 ];
@@ -327,6 +320,12 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
     'presentationLeave',
     'presentationClear',
     'presentation3DClear',
+    'presentationPlay',
+    'focusLensEnter',
+    'focusLensLeave',
+    'creationEnter',
+    'creationLeave',
+    'editImage',
     'presentation3DEnter',
     'presentation3DLeave',
     'presentation3DCapture',
@@ -338,6 +337,7 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
     expect.soft((await use(page, name, 'text')) ?? undefined, name).toBeUndefined();
     expect.soft(await saved(page), name).toEqual(before);
   }
+  expect(await use(page, 'playAudio', 'true')).toContain('A1');
 });
 
 test('a map that comes while the hands are held off waits for them too', async () => {

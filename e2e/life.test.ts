@@ -1,8 +1,9 @@
-import type { Page } from 'playwright-core';
+import { chromium, type Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
+import { findBrowser } from '../tools/lib/browser.ts';
 import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -49,6 +50,19 @@ test('a new map takes a topic, gives it back on undo, and opens from the list as
   await close(page);
 });
 
+test('only what was done or taken back since the last save is unsaved', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Kept');
+  await call(page, 'addTopic');
+  await call(page, 'webSaveMap', 'false');
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  await call(page, 'undo');
+  expect(await call(page, 'stackIsOnZero')).toBe(false);
+  await close(page, '#btnOK');
+  await openFromList(page, 'Kept');
+  expect(await topicCount(page)).toBe(1);
+});
+
 test('a map that can be saved no more is left, and the user gets the changes as a file', async () => {
   const { page } = product;
   await openNewMap(page, 'Taken');
@@ -82,6 +96,25 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
   expect(await topicCount(other)).toBe(2);
+});
+
+test('a page that the browser has kept in its memory goes on with its unsaved work', async () => {
+  const executablePath = findBrowser() ?? '';
+  // Other tests run without that memory.
+  const ignoreDefaultArgs = ['--disable-back-forward-cache'];
+  const browser = await chromium.launch({ executablePath, ignoreDefaultArgs });
+  const page = await browser.newPage({ baseURL: product.service.address });
+  page.on('dialog', (question) => question.accept());
+  await page.goto('/Editor/AnonymousCreate/k9');
+  await ready(page);
+  await call(page, 'addTopic');
+  await page.evaluate(() => Reflect.get(globalThis, 'orvella').frontend.onProgressStarting('closing', false));
+  await page.goto('/UserSpace/Index');
+  await page.evaluate(() => history.back());
+  await expect.poll(() => page.url()).toContain('k9');
+  await ready(page);
+  expect(await topicCount(page)).toBe(2);
+  await browser.close();
 });
 
 test('a file that was imported and saved is the map of the page from then on', async () => {

@@ -17,7 +17,8 @@ const FREE = new Point(300, 200);
 test('a dragged topic takes its branch along, and goes back on undo', async () => {
   const map = await MapOnPage.open(product.page, OUTLINE);
   const [a, a1] = [await map.placeOf('A'), await map.placeOf('A1')];
-  await map.drag(a, FREE);
+  // Not across its parent, where it would turn round.
+  await map.drag(a, a.plus(new Point(60, 200)));
   const way = (await map.placeOf('A')).minus(a);
   expect(way.length).toBeGreaterThan(100);
   expect((await map.placeOf('A1')).minus(a1).distanceTo(way)).toBeLessThan(2);
@@ -77,7 +78,10 @@ test('topics and relationships are drawn out of the menu at a corner, and curves
   expect([ref1Id, ref2Id]).toEqual([(await map.topic('F')).guid, (await map.topic('G')).guid]);
 
   await call(page, 'function', 'selectItemByID', guid);
-  const handle = new Point(f.x, f.y - half.y - 250);
+  // From the outline, at an angle of 0.7 to the line, for 0.4 of the way to the other topic.
+  const reach = 0.4 * (g.x - f.x - 2 * half.x);
+  const start = f.plus(new Point(half.x, -half.x * Math.tan(0.7)));
+  const handle = start.plus(new Point(reach * Math.cos(0.7), -reach * Math.sin(0.7)));
   await map.drag(handle, handle.plus(new Point(60, 60)));
   expect((await relationship())?.control1polar).toBeTruthy();
   for (let i = 0; i < 3; i++) await map.undo();

@@ -1,7 +1,7 @@
 /** Makes the items that structural actions create or bring back. */
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point, PolarPoint } from '../foundation/point.ts';
+import { Point } from '../foundation/point.ts';
 import { pictureKeeper, picturesSchema } from '../model/live/clipboard/pastedPictures.ts';
 import type { IMapItem, MapItem } from '../model/live/item.ts';
 import { PTopic } from '../model/live/items/topic.ts';
@@ -42,8 +42,7 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
     const relationship = createRelationFromData(map, { guid: id, ref1Id, ref2Id });
     if (!relationship) return null;
     MRelationshipStyle.fromValues(map, values).setValuesIn(relationship);
-    relationship.setCPP(1, PolarPoint.parseN(values[2]));
-    relationship.setCPP(2, PolarPoint.parseN(values[3]));
+    relationship.refreshAutomaticControlPoints();
     return seen(relationship);
   },
 

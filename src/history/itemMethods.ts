@@ -11,7 +11,7 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
-import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { TRMainNameEnum as Kind, TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 import { ICON_METHODS } from './iconMethods.ts';
 import { removeItem } from './removeItem.ts';
@@ -28,9 +28,10 @@ export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Re
   refreshVisibility(topic);
 }
 
-const reparent: MethodOf<PTopic> = (topic, [, , , center, type = '', parent = ''], replay) => {
-  const place = Point.parseN(center);
-  if (!place) return;
+const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', parent = ''], replay) => {
+  const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
+  if (!before || !after) return;
+  const place = topic.box.center.plus(after.minus(before));
   // Topics may change their sizes with their look, but their centres keep their distances.
   const deltas = backupBeforeMove(topic);
   hang(topic, GuidD.from(parent), readWhole(type), replay);
@@ -40,9 +41,24 @@ const reparent: MethodOf<PTopic> = (topic, [, , , center, type = '', parent = ''
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
-const goTo: MethodOf<PTopic> = (topic, [, moveType = '', center]) => {
-  const place = Point.parseN(center);
-  if (place) moveTo(topic, place, readWhole(moveType));
+const MOVES_BY_HAND: ReadonlySet<number> = new Set([
+  Method.method_Switch_Topic_Position,
+  Method.method_SwitchBack_Topic_Position,
+  Kind.method_Switch_Selected_Position,
+  Kind.method_SwitchBack_Selected_Position,
+]);
+
+/**
+ * The topic may have another size by now than when its centre was recorded, so the way between the two places counts.
+ * Only what a hand has moved goes to the place itself when it stands where it was: hands move by parts of a unit, which
+ * would add up.
+ */
+const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
+  const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
+  if (!before || !after) return;
+  const here = topic.box.center;
+  const isThere = MOVES_BY_HAND.has(replay.kind) && here.distanceTo(before) < 2;
+  moveTo(topic, isThere ? after : here.plus(after.minus(before)), readWhole(moveType));
 };
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {

@@ -33,8 +33,9 @@ export class Materializer {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
-    const replay = new Replay(this.map);
-    this.map.journal.during(applied.mainName ?? 0, CAUSES[mode], () => {
+    const kind = applied.mainName ?? 0;
+    const replay = new Replay(this.map, kind);
+    this.map.journal.during(kind, CAUSES[mode], () => {
       for (const action of applied.actions) {
         const item = this.#applyAction(action, replay);
         if (item) stampItem(item, applied, this.channel);

@@ -4,7 +4,11 @@ import type { PMapDocument } from '../model/live/map.ts';
 export class Replay {
   #settlings: (() => void)[] = [];
 
-  constructor(readonly map: PMapDocument) {}
+  constructor(
+    readonly map: PMapDocument,
+    /** Of the whole record; its actions may be of others. */
+    readonly kind: number,
+  ) {}
 
   /** Work that needs all values of the record in place, such as computing automatic ones. */
   settle(work: () => void): void {

@@ -1,9 +1,11 @@
 import { describe, expect, it, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
+import { Point } from '../foundation/point.ts';
 import { IMapItem } from '../model/live/item.ts';
 import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
+import type { FrameLoop } from '../presentation/liveliness/frameLoop.ts';
 import { fakeLoop } from '../presentation/liveliness/testing/fakeFrames.ts';
-import { animateDouble } from '../presentation/liveliness/tweens.ts';
+import { animatePointFlickOutBack } from '../presentation/liveliness/tweens.ts';
 import type { TRMain } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
 import { UndoRedoEnum, UndoRedoStack } from './undoRedoStack.ts';
@@ -50,6 +52,10 @@ function history() {
   };
   return { loop, stack, edit, sent, applied, alert };
 }
+
+/** What a swipe has let go flies on, and something follows its end. */
+const fly = (loop: FrameLoop, onEnd: () => void) =>
+  animatePointFlickOutBack(loop, new Point(), new Point(), () => {}, onEnd);
 
 describe('the edit history', () => {
   it('goes back and forth, and forgets what was undone when a new edit comes', () => {
@@ -135,7 +141,7 @@ describe('the edit history', () => {
     const { loop, stack, edit, applied } = history();
     edit(1001);
     const gliding = stack.begin(144);
-    animateDouble(loop, 0, 1, () => {}, gliding.flush);
+    fly(loop, gliding.flush);
     stack.undo();
     stack.begin(1018);
     stack.undo();
@@ -150,7 +156,7 @@ describe('the edit history', () => {
   it("somebody else's edit takes no step away", () => {
     const { loop, stack, applied, sent } = history();
     const gliding = stack.begin(144);
-    animateDouble(loop, 0, 1, () => {}, gliding.flush);
+    fly(loop, gliding.flush);
     expect(stack.replay({ trType: 0 })).toBe(false);
     expect(stack.replay({ trType: 2, dateCreated: 1, mainName: 6001, actions: [] } as TRMain)).toBe(true);
     stack.undo();
@@ -164,16 +170,10 @@ describe('the edit history', () => {
   it('an end that is an edit itself neither recurses nor gets lost', () => {
     const { loop, stack, applied } = history();
     // A topic let go in a swipe: its move becomes a step when the swipe ends.
-    animateDouble(
-      loop,
-      0,
-      1,
-      () => {},
-      () => {
-        loop.animation.maybeFlushOnGoingAnimation();
-        stack.begin(195).flush();
-      },
-    );
+    fly(loop, () => {
+      loop.animation.maybeFlushOnGoingAnimation();
+      stack.begin(195).flush();
+    });
     expect(stack.isOnZero).toBe(false);
     stack.undo();
     expect(applied).toEqual([[1, 195]]);

@@ -67,6 +67,11 @@ export class UndoRedoStack implements EditStack, IReplay {
     return this.#index === 0 && !this.#open;
   }
 
+  get lastStep(): object | undefined {
+    this.#parts.animation.maybeFlushOnGoingAnimation();
+    return this.#open ?? this.#records[this.#index - 1];
+  }
+
   get reach(): HistoryReach {
     const isOpen = this.#open !== undefined;
     this.#reach ??= {

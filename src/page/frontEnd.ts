@@ -40,6 +40,8 @@ import { absentControls } from './toolbar/absent.ts';
 import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
+const CHOOSE_END = 'Now choose the other end of the relationship.';
+
 /** An error is read before the page leaves. */
 const READING = 5000;
 
@@ -185,8 +187,8 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     wheelMe: () => true,
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
-    triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
-      parts?.textBox.show(text, selectAll ?? true);
+    triggerUserInputMenu(x, y, _matrix, text, selectAll) {
+      parts?.textBox.show({ x, y }, text, selectAll ?? true);
     },
     isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
@@ -211,6 +213,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
     onBackendEvent(name, value) {
       if (name === 'onResize') parts?.panels.place();
+      if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);

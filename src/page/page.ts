@@ -14,7 +14,6 @@ export class Page {
   /** Whatever is being read aloud. */
   stopReading = (): void => {};
 
-  private replacedMap: string | undefined;
   private mayLeave = false;
   private savingEnded: ((wasSaved: boolean) => void) | undefined;
 
@@ -30,6 +29,9 @@ export class Page {
     // The core guards unsaved work by a listener that comes later than this one.
     const letGo = (event: Event) => this.mayLeave && event.stopImmediatePropagation();
     window.addEventListener('beforeunload', letGo, { capture: true });
+    window.addEventListener('pageshow', () => {
+      this.mayLeave = false;
+    });
   }
 
   warn(paragraphs: readonly string[]): void {
@@ -71,16 +73,7 @@ export class Page {
     this.savingEnded = undefined;
   }
 
-  /** A file is about to take the place of the open map: what comes in is stored nowhere yet. */
-  replacesMap(): void {
-    this.replacedMap = mapIdentity();
-  }
-
   hasUnsavedChanges(): boolean {
-    const cameFromFile = this.replacedMap !== undefined && this.replacedMap !== mapIdentity();
-    return cameFromFile || !backend.stackIsOnZero();
+    return !backend.stackIsOnZero();
   }
 }
-
-const mapIdentity = (): string =>
-  [backend.getActiveMapKey(), backend.getActiveMapInstanceId(), backend.getActiveMapName()].join('\n');

@@ -89,6 +89,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       view.activate(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
+      // An outline may begin far above the middle of its map.
+      const first = map.central ?? map.floats[0];
+      if (first) mapVC.bringIntoSight(first);
+      ports.frames.animation.maybeFlushOnGoingAnimation();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
@@ -96,7 +100,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
   const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
   Object.assign(services.manipulator, clipboard);
-  const importing = new Importing({ controller, ports, frontEnd });
+  const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
@@ -136,10 +140,17 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   Object.assign(services.research, drops);
   const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
+  navigator.hasUnsavedWork = () => controller.hasChanges;
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();
+  });
+  window.addEventListener('pageshow', ({ persisted: cameBack }) => {
+    if (!cameBack) return;
+    // The browser has kept the page as it was left, with the message that it was closing.
+    if (controller.hasChanges && !navigator.hasLeft) frontEnd.onProgressFinishing('closing', false);
+    else window.location.reload();
   });
   return {
     settings,

@@ -44,6 +44,7 @@ export function createHands({ settings, view, frontEnd, host, hooks }: HandsPart
     machine: {
       quit: () => machina.quit(),
       setStateIdle: () => machina.setStateIdle(),
+      isPanning: () => machina.isIt('PanMapState'),
       go(state, ...args) {
         const isThere = machina.go(state, ...args);
         if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
@@ -64,6 +65,7 @@ export function createHands({ settings, view, frontEnd, host, hooks }: HandsPart
         if (settings.openKeyboardOnNewTopic) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      choosesEnd: (isChoosing) => void frontEnd.onBackendEvent('onChoosingEnd', isChoosing),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },
     host: {

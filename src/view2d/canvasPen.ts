@@ -1,6 +1,7 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import type { BBPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
+import { isRightToLeft } from '../foundation/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { heightOf, withStandIn } from './fontStack.ts';
@@ -31,6 +32,7 @@ const SOLID: readonly number[] = [];
 
 /** Letters lower than this, in surface pixels, cannot be told apart. */
 const LEGIBLE = 2;
+const SIDES: Partial<Record<CanvasTextAlign, CanvasTextAlign>> = { start: 'left', end: 'right' };
 /** How much of a text stands left of its point. */
 const PART_LEFT: Record<CanvasTextAlign, number> = { start: 0, left: 0, center: 0.5, end: 1, right: 1 };
 
@@ -41,9 +43,11 @@ export class CanvasPen extends PenShorthands implements Pen {
   #stroke = '';
   #width = -1;
   #font = '';
-  #align: CanvasTextAlign = 'start';
+  #align: CanvasTextAlign = 'left';
+  #direction: CanvasDirection = 'ltr';
   #baseline: CanvasTextBaseline = 'alphabetic';
   #alpha = 1;
+  #strength = 1;
   #dash = SOLID;
   #cap: CanvasLineCap = 'butt';
   /** What the canvas has: it is told only when a line needs another. */
@@ -66,8 +70,9 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#stroke = '';
     this.#width = -1;
     this.#font = '';
-    this.#alpha = context.globalAlpha = 1;
-    this.#align = context.textAlign = 'start';
+    this.#alpha = this.#strength = context.globalAlpha = 1;
+    this.#align = context.textAlign = 'left';
+    this.#direction = context.direction = 'ltr';
     this.#baseline = context.textBaseline = 'top';
     context.lineJoin = 'miter';
     this.#cap = this.#usedCap = context.lineCap = 'butt';
@@ -111,8 +116,15 @@ export class CanvasPen extends PenShorthands implements Pen {
 
   setAlpha(alpha: number): void {
     if (alpha === this.#alpha) return;
-    this.context.globalAlpha = alpha;
+    this.context.globalAlpha = alpha * this.#strength;
     this.#alpha = alpha;
+  }
+
+  /** Below 1, all that follows lets what lies beneath be seen, on top of its own opacity. */
+  setStrength(strength: number): void {
+    if (strength === this.#strength) return;
+    this.#strength = strength;
+    this.context.globalAlpha = this.#alpha * strength;
   }
 
   setDash(dash: readonly number[] = SOLID): void {
@@ -232,7 +244,9 @@ export class CanvasPen extends PenShorthands implements Pen {
   }
 
   alignText(align: CanvasTextAlign, baseline: CanvasTextBaseline): void {
-    if (align !== this.#align) this.context.textAlign = this.#align = align;
+    // The canvas would turn these round for texts that run from the right.
+    const side = SIDES[align] ?? align;
+    if (side !== this.#align) this.context.textAlign = this.#align = side;
     if (baseline !== this.#baseline) this.context.textBaseline = this.#baseline = baseline;
   }
 
@@ -246,6 +260,8 @@ export class CanvasPen extends PenShorthands implements Pen {
       this.context.font = withStandIn(font);
       this.#font = font;
     }
+    const direction = isRightToLeft(text) ? 'rtl' : 'ltr';
+    if (direction !== this.#direction) this.context.direction = this.#direction = direction;
     this.#useFill(color);
     this.context.fillText(text, x, y);
   }

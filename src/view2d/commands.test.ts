@@ -28,6 +28,7 @@ function open(outline: string) {
     machine: {
       quit: () => log.push('quit'),
       setStateIdle: () => log.push('idle'),
+      isPanning: () => false,
       go: (state, ..._args) => log.push(state) > 0,
     },
     stopReplay: () => log.push('replay stops'),

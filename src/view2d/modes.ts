@@ -19,6 +19,8 @@ export interface ModeParts {
     /** Gives up the gesture or text that is under way. */
     quit(): void;
     setStateIdle(): void;
+    /** The map is being moved by hand. */
+    isPanning(): boolean;
     /** False where the state is not there; the user is told so. */
     go<N extends keyof Modes>(state: N, ...args: Parameters<Modes[N]>): boolean;
   };
@@ -45,7 +47,8 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
   };
   const leave = () => {
     end();
-    machine.setStateIdle();
+    // A replay may come to its end during a pan, which then finds no way back and leaves the map at rest.
+    if (!machine.isPanning()) machine.setStateIdle();
   };
   /** Also gives up what the user has begun to do. */
   const reset = () => {

@@ -47,6 +47,9 @@ export function stateOf(map: PMapDocument, { withOrder }: Comparison = { withOrd
       state.set(`${name} y`, item.box.center.y);
     } else if (isRelationship(item)) {
       for (const cp of [1, 2]) {
+        const isAutomatic = (cp === 1 ? item.control1polar : item.control2polar).isAutomatic();
+        state.set(`${name} handle ${cp}`, isAutomatic ? 'follows the ends' : 'stays');
+        if (isAutomatic) continue;
         const { angle, distance } = item.bezier.getCPP(cp);
         state.set(`${name} angle ${cp}`, angle * 100);
         state.set(`${name} distance ${cp}`, distance);

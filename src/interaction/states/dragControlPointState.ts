@@ -4,7 +4,7 @@ import type { RelationshipHandle } from '../../model/live/hitTests.ts';
 import { isAlive } from '../../model/live/item.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
-import { animatePoint, animatePointFlickOutElastic } from '../../presentation/liveliness/tweens.ts';
+import { animatePointFlickOutElastic } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
@@ -58,17 +58,10 @@ export class DragControlPointState extends MovingState {
     if (this.#cell.isAutomatic()) return;
     this.move();
     this.#isAuto = true;
-    const { relationship, controlPoint } = this.handle;
-    const { p1, p2 } = relationship.getLine(controlPoint, relationship.bezier.getCPP(controlPoint), null);
-    this.glide((onEnd) =>
-      animatePoint(this.map.ports.frames, p1, p2, this.#bendTo, () => {
-        relationship.setCPP(controlPoint, null);
-        onEnd();
-      }),
-    );
+    this.finish();
   }
 
-  /** All that does not glide on by now ends here: drags, taps, and presses that only rested. */
+  /** All that does not fly on by now ends here: drags, taps, and presses that only rested. */
   override release(args: GestureArgs): void {
     super.release(args);
     if (!this.isGliding) this.finish();
@@ -85,6 +78,7 @@ export class DragControlPointState extends MovingState {
     const kind =
       controlPoint === 1 ? property_Change_Relation_ControlPoint1 : property_Change_Relation_ControlPoint2;
     edit(this.map, kind, (step) => {
+      if (this.#isAuto) relationship.setCPP(controlPoint, null);
       relationship.setCPAutomatic(controlPoint, this.#isAuto);
       step.addProperty(relationship, {
         propertyName: kind,

@@ -98,15 +98,18 @@ describe('a relationship that is drawn out of a topic', () => {
 describe('a relationship that waits for its second end', () => {
   it('follows the pointer, and ends where that clicks', () => {
     const hands = open();
-    const { topic, machina, map, hover, gesture, steps } = hands;
+    const { topic, machina, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
     machina.go('HoverCreateRelationshipState');
+    expect(log).toContain('choose the other end');
+    expect(log).not.toContain('no end to choose');
     const { x, y } = topic('B').box.center;
     hover(x, y);
     expect(map.overlays.relationMover?.p2.equals(new Point(x, y))).toBe(true);
     machina.losePress();
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
+    expect(log).toContain('no end to choose');
     expect(steps).toEqual([[102]]);
     expect(map.overlays.relationMover).toBeNull();
     expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);

@@ -61,13 +61,11 @@ describe('a control point of a relationship', () => {
 
   it('goes back to its own place by a double tap', () => {
     const hands = open();
-    const { press, gesture, isAuto, isPressed, steps, settle, offset, before } = hands;
+    const { press, gesture, isAuto, isPressed, steps, offset, before } = hands;
     bend(hands);
     press();
     gesture('doubletap', 450, 450);
     gesture('release', 450, 450);
-    expect(isPressed()).toBe(true);
-    settle();
     expect([isAuto(), offset(), isPressed(), steps]).toEqual([true, before, false, [[3001], [3001]]]);
   });
 

@@ -16,11 +16,14 @@ export class HoverCreateRelationshipState extends AState {
 
   override onEntry(): void {
     const { lastSelected } = this.map;
-    if (isMapItem(lastSelected)) this.#start = lastSelected;
-    else this.goHome();
+    if (isMapItem(lastSelected)) {
+      this.#start = lastSelected;
+      this.machina.parts.page.choosesEnd(true);
+    } else this.goHome();
   }
 
   override onExit(): void {
+    this.machina.parts.page.choosesEnd(false);
     this.mapVC.setRelationMover(null, null);
     this.mapVC.needsRender();
   }

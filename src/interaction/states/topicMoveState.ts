@@ -1,4 +1,4 @@
-import type { DragTopicValues } from '../../model/live/commands/moveBranch.ts';
+import { type DragTopicValues, turnWithHand } from '../../model/live/commands/moveBranch.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
@@ -12,12 +12,14 @@ export abstract class TopicMoveState extends MovingState {
   protected abstract readonly values: DragTopicValues | undefined;
 
   protected record(): void {
-    if (!this.values) return;
-    const { lastSelected: topic, oldPoint, moveType } = this.values;
+    const { values } = this;
+    if (!values) return;
+    const { lastSelected: topic, oldPoint, moveType } = values;
     if (!isAlive(topic)) return;
-    edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) =>
-      step.addMethod(topic, [String(oldPoint), String(moveType), String(topic.box.center)]),
-    );
+    edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
+      step.addMethod(topic, [String(oldPoint), String(moveType), String(topic.box.center)]);
+      turnWithHand(step, values);
+    });
   }
 
   /** The step of the new parent tells of the move too. */

@@ -1,4 +1,5 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
+import { TRMainNameEnum } from '../properties/edits.ts';
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
@@ -10,10 +11,14 @@ export function settle(map: PMapDocument): void {
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
   settle(map);
+  const isPart = map.journal.notes !== undefined;
   return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
-      return work(step);
+      const result = work(step);
+      // A part leaves this to the whole.
+      if (!isPart) map.room.makeFor(step);
+      return result;
     } finally {
       step.flush();
     }
@@ -26,8 +31,13 @@ export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
   map.stack.startBigGlue();
   try {
-    return work();
+    return makeRoomOnce(map, work);
   } finally {
     map.stack.endBigGlue();
   }
+}
+
+/** For many edits at once, such as an import: neighbours go aside when all of it is there. */
+export function makeRoomOnce<T>(map: PMapDocument, work: () => T): T {
+  return map.room.makeOnce(work, (make) => edit(map, TRMainNameEnum.method_Switch_Selected_Position, make));
 }

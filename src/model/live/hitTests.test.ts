@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import * as hits from './hitTests.ts';
+import { PBoundary } from './items/boundary.ts';
 import { PRelationship } from './items/relationship.ts';
 import { selectionAdd } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
@@ -47,9 +48,18 @@ test('curve handles are hit on selected relationships only', () => {
   expect(hits.getIntersectedPRelationship(map, relationship.getRefCenter())).toBe(relationship);
 });
 
-test('the area of a map is that of its visible topics', () => {
+test('the area of a map holds all that is seen of it', () => {
   const { map, topic } = openTestMap('C\n  A');
   expect(hits.getMapRect(map).count).toBe(2);
+  const boundary = new PBoundary(map, [topic('C')]);
+  const line = new PRelationship(map, topic('C'), topic('A'), {
+    control1polar: '1570,900',
+    textNode: { text: 'a label' },
+  });
+  const { left, top } = hits.getMapRect(map).rect;
+  expect(left).toBeLessThan(topic('C').box.rect.left);
+  expect(top).toBeLessThanOrEqual(Math.min(...line.getPolyLine().map(({ y }) => y)));
+  for (const item of [boundary, line]) item.visible.setValue(false);
   topic('A').visible.setValue(false);
   expect(hits.getMapRect(map)).toEqual({ rect: topic('C').box.rect, count: 1 });
   topic('C').visible.setValue(false);

@@ -5,7 +5,8 @@ import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
-import { fromInside } from './measures/boundaryOrder.ts';
+import { calcBoundaries, fromInside } from './measures/boundaryOrder.ts';
+import { calcRelationships } from './measures/relationshipGeometry.ts';
 import { topicsFromTop } from './walks.ts';
 
 /** The topic that is drawn on top of all others there. */
@@ -68,7 +69,9 @@ export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoin
   return map.topics.find(({ box }) => isNear(box.rect) && box.isIntersectedCollapsedElement(point)) ?? null;
 }
 
-/** The area of all visible topics with their number; without any, the window's area around the origin. */
+/**
+ * The area of all that is seen of the map, with the number of topics; without any, the window's area around the origin.
+ */
 export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
   const visible = map.topics.filter(({ isVisible }) => isVisible);
   const [first, ...others] = visible;
@@ -78,5 +81,16 @@ export function getMapRect(map: PMapDocument): { rect: RectF; count: number } {
   }
   const rect = first.getRefRect();
   for (const { box } of others) rect.union(box.rect);
+  // A picture may be asked for before the next frame.
+  calcBoundaries(map);
+  calcRelationships(map);
+  for (const { outline, isVisible } of map.boundaries) {
+    if (isVisible) for (const corner of outline.outer) rect.union(corner);
+  }
+  for (const relationship of map.relationships) {
+    if (!relationship.isVisible) continue;
+    for (const point of relationship.getPolyLine()) rect.union(point);
+    if (relationship.hasText) for (const corner of relationship.label.area()) rect.union(corner);
+  }
   return { rect, count: visible.length };
 }

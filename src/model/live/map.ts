@@ -24,6 +24,7 @@ import {
   PImageLibrary,
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
+import { Room } from './room/room.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 
@@ -36,6 +37,7 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
   readonly journal = new MapJournal();
+  readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];
@@ -121,9 +123,11 @@ export class PMapDocument extends IMapItem {
     return automaticValue(MAP_DEFAULTS, this, name, field);
   }
 
-  /** The page shows the background colour, also while it changes. */
+  /** The page shows the background colour, also while it changes, and labels stay readable on it. */
   override propertyChanged(_name: string, id: number): void {
-    if (id === TRPropertyNameEnum.property_Change_Map_bgColor) this.ports.page.onPropertyChanged();
+    if (id !== TRPropertyNameEnum.property_Change_Map_bgColor) return;
+    for (const { textNode } of this.relationships) textNode.fontColor.polish();
+    this.ports.page.onPropertyChanged();
   }
 
   /** Before one of these is replaced. */

@@ -70,6 +70,8 @@ export interface EditStack extends ChangeRecorder {
   endBigGlue(): number;
   /** Nothing to undo, and no step open. */
   readonly isOnZero: boolean;
+  /** The step that stands last, if any; while one is open, an object that no closed one will be. */
+  readonly lastStep: object | undefined;
   /** Another object after every change of the history. */
   readonly reach: HistoryReach;
   undo(): void;

@@ -1,4 +1,5 @@
 /** The automatic value of every cell: one table for each kind of item that follows the map's style. */
+import { contrast, READABLE, rgbOf } from '../../foundation/contrast.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { TRItemTypeEnum } from './editEnums.ts';
 import {
@@ -152,13 +153,21 @@ export const RELATIONSHIP_DEFAULTS: Defaults<typeof RELATIONSHIP_FIELDS, InMap> 
   control2polar: () => CONTROL_OFFSET,
 };
 
-const LABEL_COLOR = '0x999999';
+/** For labels that stand on the map itself: soft where that can be read, else black or white. */
+const GREYS = ['0x666e7a', '0xc3c8cf', '0x000000', '0xffffff'];
+
+export function readableGrey(ground: string): string {
+  return GREYS.find((grey) => contrast(rgbOf(grey), rgbOf(ground)) >= READABLE) ?? '0x000000';
+}
+
+const labelColor = ({ map }: { readonly map: StyledMap | null }) =>
+  readableGrey(map?.bgColor.getValue() ?? '0xffffff');
 const FONT_NAME = 'Arial';
 const FONT_SIZE = 11;
 
 export const REMEMBERED_STYLE_DEFAULTS: Defaults<typeof REMEMBERED_STYLE_FIELDS, InMap> = {
   ...RELATIONSHIP_LOOK,
-  fontColor: () => LABEL_COLOR,
+  fontColor: labelColor,
   name: () => FONT_NAME,
   size: () => FONT_SIZE,
 };
@@ -205,8 +214,8 @@ export const FONT_DEFAULTS: Defaults<typeof FONT_FIELDS, StyledFont> = {
   italic: (font) => styleFont(font)?.italic.getValue(),
 };
 
-export const TEXT_NODE_DEFAULTS: Defaults<typeof TEXT_NODE_FIELDS, unknown> = {
-  fontColor: () => LABEL_COLOR,
+export const TEXT_NODE_DEFAULTS: Defaults<typeof TEXT_NODE_FIELDS, { readonly map: StyledMap | null }> = {
+  fontColor: labelColor,
 };
 
 export const CUSTOM_PROPERTY_DEFAULTS: Defaults<typeof CUSTOM_PROPERTY_FIELDS, unknown> = {

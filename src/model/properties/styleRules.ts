@@ -36,7 +36,7 @@ export interface Surroundings {
   enrichmentIsOn(): boolean;
 }
 
-export interface StyledMap extends Pick<CellsOf<typeof MAP_FIELDS>, 'hasRainbowStyle'> {
+export interface StyledMap extends Pick<CellsOf<typeof MAP_FIELDS>, 'hasRainbowStyle' | 'bgColor'> {
   readonly mapStyles: MapStyle;
   readonly surroundings: Surroundings;
 }

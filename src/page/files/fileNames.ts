@@ -4,6 +4,9 @@ export const isNativeFile = (name: string): boolean => name.toLowerCase().endsWi
 
 export const mapNameOf = (fileName: string): string => fileName.replace('.ovmx', '');
 
+/** How a map is called that comes from a file of another program. */
+export const withoutEnding = (fileName: string): string => fileName.replace(/(?<name>.)\.[^.]*$/, '$<name>');
+
 export const jsonFileName = (wanted: string): string => `${wanted.replace('.json', '')}.json`;
 
 /** A page that still has the product's title takes the name that the core suggests. */

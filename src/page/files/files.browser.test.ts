@@ -27,17 +27,14 @@ test('a native file is sent as Base64 under its name; other files are left alone
   expect(core.calls).toHaveLength(1);
 });
 
-test('the menu tells the format of an imported file; the imported map counts as unsaved', async () => {
+test('the menu tells the format of an imported file', async () => {
   const opening = vi.spyOn(byId('emImportFile'), 'click').mockImplementation(() => {});
   await click('icon_hamburger');
   await click('hamb_import');
   await click('importTxt');
   expect(opening).toHaveBeenCalledOnce();
   choose('emImportFile', 'Plan.txt', 'Plan\n\tFirst');
-  await lastCall('coreImport txt key Plan.txt Plan\n\tFirst');
-  core.values.mapName = 'Plan.txt';
-  await click('close');
-  expect(overlay('closeFrame')).not.toBeNull();
+  await lastCall('coreImport txt key Plan Plan\n\tFirst');
 });
 
 test('unsaved changes are saved before a file takes their place, and a failed save keeps them', async () => {
@@ -53,7 +50,7 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);
-  await lastCall('coreImport opml key Plan.opml <opml/>');
+  await lastCall('coreImport opml key Plan <opml/>');
 });
 
 test('a user without an account downloads the native file and stays', async () => {

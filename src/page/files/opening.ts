@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { isNativeFile, mapNameOf } from './fileNames.ts';
+import { isNativeFile, mapNameOf, withoutEnding } from './fileNames.ts';
 import { readBase64, readDataUrl, readText } from './localFiles.ts';
 import { mayReplaceMap } from './replacing.ts';
 
@@ -23,7 +23,6 @@ export async function openFile(page: Page, file: File | undefined): Promise<void
   try {
     const name = mapNameOf(file.name);
     const request = JSON.stringify({ base64: await readBase64(file), name });
-    page.replacesMap();
     // The core ends the progress when the service has answered.
     backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
   } catch {
@@ -38,8 +37,7 @@ export async function importFile(page: Page, file: File | undefined): Promise<vo
   try {
     const { type, asText } = page.importing;
     const content = await (asText ? readText(file) : readDataUrl(file));
-    page.replacesMap();
-    backend.coreImport(type, backend.getActiveMapKey() ?? '', file.name, content);
+    backend.coreImport(type, backend.getActiveMapKey() ?? '', withoutEnding(file.name), content);
   } catch {
     page.warn(NOT_READ);
   } finally {

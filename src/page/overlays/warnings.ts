@@ -19,15 +19,15 @@ const LOGGED_OUT: Notice = { paragraphs: [loggedOut, ALL_LOST, toLogin], leaveFo
 export const NO_CONNECTION: Notice = {
   paragraphs: [
     'Sorry, but we cannot save your map due to connection loss.',
-    'You can continue working on your map and try to save it later when the connection to the server will be establised again.',
-    'Note: Do not navigate away or close this page otherwise you will lose all your changes.',
+    'You can continue working on your map and try to save it later when the connection to the server is established again.',
+    'Note: Do not leave or close this page, otherwise you will lose all your changes.',
   ],
 };
 
 const ERRORS: Readonly<Record<number, Notice>> = {
   1: {
     paragraphs: [
-      'Sorry, but your session has expired or you did a force login from another instance.',
+      'Sorry, but your session has expired or you have logged in from another instance.',
       ALL_LOST,
       toLogin,
     ],
@@ -44,7 +44,7 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
   4: {
     paragraphs: [
-      'Sorry, but the map instance has been invalidated due to change of storage state in your environment.',
+      'Sorry, but the map instance has been invalidated due to a change of the storage state in your environment.',
       ALL_LOST,
       toMaps,
     ],

@@ -5,6 +5,13 @@ const rail = { left: 12, top: 12, width: 52, height: 500 };
 const tool = (top: number) => ({ left: 16, top, width: 44, height: 44 });
 const window = { width: 1000, height: 700 };
 
+test('a list opens clear of the menu that it belongs to', () => {
+  const menu = { left: 70, top: 16, width: 214, height: 220 };
+  const row = { left: 78, top: 98, width: 198, height: 43 };
+  const place = placeBeside(menu, row, { width: 190, height: 184 }, { width: 360, height: 740 }, menu);
+  expect(place).toEqual({ left: 162, top: 244 });
+});
+
 test.each([
   ['level with its opener', tool(100), { width: 250, height: 300 }, window, { left: 72, top: 100 }],
   [

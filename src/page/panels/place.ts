@@ -14,15 +14,19 @@ export interface Extent {
 
 const GAP = 8;
 
+const clearOf = ({ top, height }: Box, panel: Extent) => [top + height + GAP, top - panel.height - GAP];
+
 /**
  * Where a panel goes (page pixels): right of the frame that holds its opener, level with the opener, or moved up until both
- * bottoms line up. Without room at the right it goes below or above the opener. Nothing ever leaves the window.
+ * bottoms line up. Without room at the right it goes below or above the opener, and if it can, also clear of a menu that
+ * the opener is a row of. Nothing ever leaves the window.
  */
 export function placeBeside(
   frame: Box,
   opener: Box,
   panel: Extent,
   view: Extent,
+  menu?: Box,
 ): { left: number; top: number } {
   const lastLeft = view.width - panel.width - GAP;
   const lastTop = view.height - panel.height - GAP;
@@ -31,7 +35,7 @@ export function placeBeside(
   const tops =
     left <= lastLeft
       ? [opener.top, bottom - panel.height]
-      : [bottom + GAP, opener.top - panel.height - GAP, opener.top];
+      : [menu, opener].flatMap((box) => (box ? clearOf(box, panel) : [])).concat(opener.top);
   const top = tops.find((place) => place >= GAP && place <= lastTop) ?? lastTop;
   return { left: Math.max(GAP, Math.min(left, lastLeft)), top: Math.max(GAP, top) };
 }
@@ -49,17 +53,19 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   const frame = opener.closest<HTMLElement>('.rail, .group, .panel') ?? opener;
   const item = opener.getClientRects().length === 0 ? selectedBox() : undefined;
   const { clientWidth: width, clientHeight: height } = document.documentElement;
+  // Where the frame will stand: it may still be sliding in.
+  const frameBox = {
+    left: frame.offsetLeft,
+    top: frame.offsetTop,
+    width: frame.offsetWidth,
+    height: frame.offsetHeight,
+  };
   const { left, top } = placeBeside(
-    // Where the frame will stand: it may still be sliding in.
-    item ?? {
-      left: frame.offsetLeft,
-      top: frame.offsetTop,
-      width: frame.offsetWidth,
-      height: frame.offsetHeight,
-    },
+    item ?? frameBox,
     item ?? opener.getBoundingClientRect(),
     { width: panel.offsetWidth, height: panel.offsetHeight },
     { width, height },
+    item || !frame.matches('.panel') ? undefined : frameBox,
   );
   panel.style.left = `${left}px`;
   panel.style.top = `${top}px`;

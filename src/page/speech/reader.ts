@@ -40,7 +40,8 @@ export class Reader {
     const left = [...voices];
     for (const voice of left) {
       voice.onPaused = (isPaused) => {
-        if (number === this.#texts) this.#become(isPaused ? 'paused' : 'playing');
+        if (number === this.#texts && this.#reading !== 'stopped')
+          this.#become(isPaused ? 'paused' : 'playing');
       };
     }
     this.#become('playing');

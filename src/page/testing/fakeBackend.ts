@@ -87,6 +87,7 @@ const COMMANDS = {
       'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate creationEnter creationLeave focusLensEnter focusLensLeave ' +
       'globalPresentationEnter globalPresentationLeave ' +
       'presentationEnter presentationLeave presentationCapture presentationPlay presentationStop presentationClear ' +
+      'presentation3DEnter presentation3DLeave presentation3DCapture presentation3DPlay presentation3DStop presentation3DClear ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
       'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
       'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +

@@ -48,6 +48,8 @@ export interface Control {
   readonly does?: PlainCommand | ((page: Page) => void);
   /** A command whose keys do the same here. */
   readonly keysOf?: KeyCommand;
+  /** A key that does the same and stands in no table, as only one state of the map answers it. */
+  readonly key?: string;
   /** The interaction on the map ends first; most entry points do that themselves. */
   readonly quits?: true;
   /** Closes its panel, or only its list; before it acts, since a new topic may open the text box at once. */
@@ -153,21 +155,24 @@ export const CONTROLS = {
     blocksMap: true,
   },
   icon_transform_2d: { name: 'Rotate and skew', icon: 'icon_transform', opens: 'transform_panel' },
-  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation', does: leave3D },
+  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation', key: 'End', does: leave3D },
   icon_capture_presentation_3d: {
     name: 'Record view',
     icon: 'icon_capture_presentation',
+    key: 'O',
     does: recordPlace,
   },
   icon_play_presentation_3d: {
     name: 'Play',
     icon: 'icon_play_presentation',
+    key: 'P',
     does: 'presentation3DPlay',
   },
   icon_stop_presentation_3d: { name: 'Stop', icon: 'icon_stop_presentation', does: stop3D },
   icon_clear_presentation_3d: {
     name: 'Remove all views',
     icon: 'icon_clear_presentation',
+    key: 'K',
     does: clearPlaces,
   },
 

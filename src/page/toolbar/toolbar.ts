@@ -17,12 +17,12 @@ export function showForSelection(selection: SelectionNotice): void {
 }
 
 /** Gives a control its name and icon, and tells of the keys that do the same. */
-function dress(id: string, { name, icon, does, keysOf }: Control): void {
+function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
   const element = find(id);
   const button = element?.matches('button') ? element : element?.querySelector('button');
   if (!button) return;
   button.dataset.icon = icon ?? id;
-  const keys = keysFor(keysOf ?? String(does));
+  const keys = key ?? keysFor(keysOf ?? String(does));
   if (keys) button.dataset.keys = `(${keys})`;
   if (button.matches('.tool')) button.ariaLabel = name;
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));

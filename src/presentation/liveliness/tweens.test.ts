@@ -4,12 +4,7 @@ import { MatrixF } from '../../foundation/matrix.ts';
 import { Point } from '../../foundation/point.ts';
 import { interpolatedColor } from './colorTween.ts';
 import { fakeLoop } from './testing/fakeFrames.ts';
-import {
-  animateDouble,
-  animatePoint,
-  animatePointFlickOutBack,
-  animatePointFlickOutElastic,
-} from './tweens.ts';
+import { animatePointFlickOutBack, animatePointFlickOutElastic } from './tweens.ts';
 import {
   animateMatrix,
   extract,
@@ -27,24 +22,15 @@ describe('value tweens', () => {
     const target = new Point(100, 0);
     const onEnd = vi.fn();
     const points: Point[] = [];
-    const run = () => animatePoint(loop, new Point(), target, (p) => points.push(p), onEnd);
+    const run = () => animatePointFlickOutBack(loop, new Point(), target, (p) => points.push(p), onEnd);
     run();
     frames.run(150, 15);
-    expect(points.at(-1)?.x).toBeCloseTo(50);
     run();
     expect(points.at(-1)).toBe(target);
     expect(onEnd).toHaveBeenCalledTimes(1);
     frames.run(304);
     expect(points.at(-1)).toBe(target);
     expect(onEnd).toHaveBeenCalledTimes(2);
-  });
-
-  it('tweens numbers', () => {
-    const { loop, frames } = fakeLoop();
-    const numbers: number[] = [];
-    animateDouble(loop, 10, 20, (n) => numbers.push(n), undefined, 1000);
-    frames.run(250, 250);
-    expect(numbers).toEqual([11.25]);
   });
 
   it.each([

@@ -29,29 +29,27 @@ export const interpolatedPP: Interpolation<PolarPoint> = (from, to, t, d) =>
 export const interpolatedS: Interpolation<Size> = (from, to, t, d) =>
   new Size(interpolatedNumber(from.width, to.width, t, d), interpolatedNumber(from.height, to.height, t, d));
 
-/** Every frame's value is a new one; the last is the very target that was handed in. */
-const tweenBy =
-  <T>(interpolate: Interpolation<T>) =>
+/** What a swipe has let go flies on; its last place is the very target that was handed in. */
+const flickBy =
+  (ease: Easing) =>
   (
     loop: FrameLoop,
-    from: T,
-    to: T,
-    update: (value: T) => void,
+    from: Point,
+    to: Point,
+    update: (value: Point) => void,
     onEnd?: () => void,
     duration = CHANGE_MS,
   ): void =>
     loop.animation.start({
       duration,
-      frame: (elapsed) => update(interpolate(from, to, elapsed, duration)),
+      frame: (elapsed) => update(pointBy(ease)(from, to, elapsed, duration)),
       end: () => {
         update(to);
         onEnd?.();
       },
     });
 
-export const animateDouble = tweenBy(interpolatedNumber);
-export const animatePoint = tweenBy(interpolatedP);
-/** Runs a tenth too far and settles back: a topic or the map let go in a swipe. */
-export const animatePointFlickOutBack = tweenBy(pointBy(EasingEquations.backEaseOut));
-/** Swings about the target until it rests: a control point let go in a swipe. */
-export const animatePointFlickOutElastic = tweenBy(pointBy(EasingEquations.elasticEaseOut));
+/** Runs a tenth too far and settles back: a topic or the map. */
+export const animatePointFlickOutBack = flickBy(EasingEquations.backEaseOut);
+/** Swings about the target until it rests: a control point. */
+export const animatePointFlickOutElastic = flickBy(EasingEquations.elasticEaseOut);

@@ -107,19 +107,27 @@ test.each([
 );
 
 test('a pan comes back to the replay, which goes on, and two fingers zoom', () => {
-  const { modes, frames, gesture, viewport, replays, machina } = present('C\n  A\n  B');
+  const { modes, frames, gesture, viewport, replays, machina, told, answers } = present('C\n  A\n  B');
   modes.creationEnter();
   gesture('touch', 100, 100);
   gesture('drag', 120, 100);
   gesture('drag', 150, 130);
   expect([viewport.matrix.offsetX, viewport.matrix.offsetY]).toEqual([50, 30]);
   gesture('dragend', 150, 130);
-  gesture('release', 150, 130);
   machina.losePress();
   frames.run(200);
   gesture('touch', 100, 100);
   gesture('pinchout', 100, 100, { scale: 1.5 });
   expect([viewport.scaleXY, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
+
+  answers.creation = () => modes.creationLeave();
+  gesture('drag', 120, 100);
+  frames.run(3000);
+  expect(told).toEqual(['creation']);
+  gesture('drag', 130, 100);
+  expect(machina.isIt('PanMapState')).toBe(true);
+  gesture('dragend', 130, 100);
+  expect([machina.isIt('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
 });
 
 test('flies through the recorded views and back, whatever is recorded meanwhile', () => {

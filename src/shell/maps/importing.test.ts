@@ -34,10 +34,12 @@ test('an imported file is a new document: it is never saved over the stored map 
   shell.importing.clientImportMap('opml', 'Lines', 'One\nTwo');
   expect(textsOf(shell)).toEqual(['One', 'Two']);
   expect(shell.controller.activeMap?.name.getValue()).toBe('Lines');
-  expect(shell.controller.hasChanges).toBe(false);
+  expect(shell.page.document.title).toBe('Lines');
+  expect(shell.controller.hasChanges).toBe(true);
   expect(shell.released).toEqual([{ mapKey: 'k1', mapInstanceId: 'i1' }]);
   await shell.saved.webSaveMap(false);
   expect(shell.requests.at(-1)?.call).toBe('FirstSave');
+  expect(shell.controller.hasChanges).toBe(true);
 });
 
 test('in a native host the import keeps the key of the map', async () => {

@@ -1,11 +1,13 @@
 /** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
 
 import { type FillMap, type ImportType, importers } from '../../exchange/foreignFormats.ts';
+import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import type { MainController } from './mainController.ts';
+import type { PageWindow } from './navigator.ts';
 
 const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
 
@@ -18,6 +20,7 @@ export interface ImportingParts {
   readonly controller: MainController;
   readonly ports: MapPorts;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
+  readonly page: Pick<PageWindow, 'document'>;
   /** Those of the editor unless a test brings others. */
   readonly importers?: Partial<typeof importers>;
 }
@@ -28,7 +31,10 @@ export class Importing {
   clientImportMap(type = '', name = '', data = ''): void {
     const importer = Object.entries(this.#importers).find(([word]) => word === type)?.[1];
     const map = this.#read(name, () => importer?.read(data));
-    if (map) this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
+    if (map) {
+      this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
+      this.parts.page.document.title = name;
+    }
     this.#finish(map);
   }
 
@@ -56,7 +62,7 @@ export class Importing {
       // The file brings the central topic. From now on new maps of this page have none either.
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
-      fill(map);
+      makeRoomOnce(map, () => fill(map));
       map.stack.clear_IAmSure();
       if (map.topics.length > 0) return map;
     } catch (error) {

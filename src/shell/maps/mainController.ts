@@ -23,6 +23,10 @@ export interface ControllerParts {
 export class MainController {
   readonly identity: MapIdentity;
   #map: PMapDocument | null = null;
+  /** The one that stood last when the map was stored. After an undo another may stand there. */
+  #storedStep: object | undefined;
+  /** The open map has come from a file. */
+  #isStoredNowhere = false;
 
   constructor(private readonly parts: ControllerParts) {
     this.identity = parts.identity;
@@ -35,7 +39,22 @@ export class MainController {
   /** There is something to save. Recorded views count, although the history does not know them. */
   get hasChanges(): boolean {
     const map = this.#map;
-    return map !== null && (!map.stack.isOnZero || (map.viewPresentations[0]?.hasChanged ?? false));
+    if (!map) return false;
+    const areViewsStored = !map.viewPresentations[0]?.hasChanged;
+    return this.#isStoredNowhere || map.stack.lastStep !== this.#storedStep || !areViewsStored;
+  }
+
+  /** A save is about to read the map. The result is to be called when that is stored; what was done since is not. */
+  beginSave(map: PMapDocument): () => void {
+    const { lastStep } = map.stack;
+    const [views] = map.viewPresentations;
+    const changes = views?.changes ?? 0;
+    return () => {
+      if (views) views.storedChanges = changes;
+      if (map !== this.#map) return;
+      this.#storedStep = lastStep;
+      this.#isStoredNowhere = false;
+    };
   }
 
   /** A new map with the usual name. */
@@ -55,10 +74,12 @@ export class MainController {
     const { isInWebView, isAnonymousUser } = this.parts.ports.settings;
     if (isInWebView || isAnonymousUser || !this.identity.isStored) {
       this.open(make, known);
+      this.#isStoredNowhere = true;
       return;
     }
     const { mapKey, mapInstanceId } = this.identity;
     this.open(make, { ...known, mapKey: CREATION_ID });
+    this.#isStoredNowhere = true;
     this.parts.letGo({ mapKey, mapInstanceId });
   }
 
@@ -74,6 +95,8 @@ export class MainController {
       // What still moves belongs to the map that was open.
       this.parts.ports.frames.animation.maybeFlushOnGoingAnimation();
       this.#map = map;
+      this.#storedStep = map.stack.lastStep;
+      this.#isStoredNowhere = false;
     } catch (error) {
       Object.assign(this.identity, { mapKey, mapInstanceId });
       throw error;

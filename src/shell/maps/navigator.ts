@@ -5,7 +5,7 @@ import { addressOfMap } from './route.ts';
 
 export type Place = 'landing' | 'userSpace' | 'marketingSite';
 
-const QUESTION = 'Do you really want to leave without Save?';
+const QUESTION = 'Do you really want to leave without saving?';
 
 /** The browser's window, as far as the life of a map needs it. */
 export interface PageWindow {
@@ -21,8 +21,12 @@ export class AppNavigator {
   readonly #places: Readonly<Record<Place, string>>;
   /** Before the first map is open, the editor has nothing to ask, and leaves the browser's question to other scripts. */
   #guard: 'notYet' | 'on' | 'off' = 'notYet';
+  #hasLeft = false;
   /** Called before the browser asks for another page, or the user whether to go there. */
   whenLeaving: () => void = () => {};
+
+  /** Whether the user would lose something. */
+  hasUnsavedWork = (): boolean => true;
 
   constructor(
     private readonly page: PageWindow,
@@ -45,6 +49,7 @@ export class AppNavigator {
     const { href } = this.page.location;
     if (!URL.canParse(address, href) || !/^https?:$/.test(new URL(address, href).protocol)) return false;
     this.guardOff();
+    this.#hasLeft = true;
     this.page.location.assign(address);
     return true;
   }
@@ -54,6 +59,11 @@ export class AppNavigator {
     this.page.name = map.mapInstanceId;
     this.page.document.title = title;
     this.page.history.replaceState(null, '', addressOfMap(map, title));
+  }
+
+  /** The editor itself has led away from the map: whatever was done to it is stored or given up. */
+  get hasLeft(): boolean {
+    return this.#hasLeft;
   }
 
   guardOn(): void {
@@ -68,7 +78,7 @@ export class AppNavigator {
     this.whenLeaving();
     if (this.#guard === 'notYet') return;
     event.stopImmediatePropagation();
-    if (this.#guard === 'off') return;
+    if (this.#guard === 'off' || !this.hasUnsavedWork()) return;
     event.preventDefault();
     // Browsers show words of their own; hosts may show these.
     event.returnValue = QUESTION;

@@ -60,6 +60,7 @@ export class SavedMaps {
     const { answers, controller, frontEnd, navigator, service, sharing } = this.parts;
     // What changes while the map is on its way is told to whoever opens it then.
     const session = close ? undefined : await sharing.begin(map);
+    const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true }, text);
     if (!answers.isDone('firstSave', 'creating', reply)) return;
@@ -68,6 +69,7 @@ export class SavedMaps {
       answers.warn('creating', { message: [NOT_SAVED, NO_PLACE] });
       return;
     }
+    isStored();
     Object.assign(controller.identity, { mapKey, mapInstanceId });
     if (typeof name === 'string') map.name.setValue(name);
     navigator.stayAt({ mapKey, mapInstanceId }, map.name.getValue());
@@ -88,10 +90,12 @@ export class SavedMaps {
       if (session && !(await session.prepareSave())) break;
       const { room, state } = session?.held ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
+      const isStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
       if (!answers.isDone('save', 'saving', reply)) return;
       // Somebody has just stored changes that have not come here yet.
       if (reply.record.again) continue;
+      isStored();
       session?.isSaved(state);
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
       return;

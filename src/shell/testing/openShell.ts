@@ -81,6 +81,7 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     controller,
     ports,
     frontEnd,
+    page,
     ...(importer && { importers: { opml: importer } }),
   });
   const saved = new SavedMaps(parts);

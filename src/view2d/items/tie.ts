@@ -92,5 +92,6 @@ function plumb({ box }: PTopic, tie: TopicTie): TopicTie | null {
   const nearSide = comesFromAbove ? top : bottom;
   const edge = box.getClosestPoint(box.center.angle(new Point(from.x, nearSide)));
   const angle = comesFromAbove ? Math.PI / 2 : -Math.PI / 2;
-  return { ...tie, shape: straightTieShape, to: new Point(from.x, edge.y), angle };
+  const end = (box.forcedTieMe ?? edge).y;
+  return { ...tie, shape: straightTieShape, to: new Point(from.x, end), angle };
 }

@@ -8,12 +8,13 @@ import { runTextRunner } from './topicText.ts';
 it('hands a topic to the 3D scene line by line and picture by picture', () => {
   const { map, topic } = openTestMap('C');
   const { box, text, icons } = topic('C');
-  text.setValue('one\nlonger');
+  text.setValue('one\nlonger\nשלום');
   const lines: string[] = [];
   const { start, width } = runTextRunner(topic('C'), (offset, line) => {
-    lines.push(`${line} ${offset.y / box.measures.lineHeight}`);
+    lines.push(`${line} ${offset.x} ${offset.y / box.measures.lineHeight}`);
   });
-  expect(lines).toEqual(['one 1', 'longer 2']);
+  // What runs from the right begins there.
+  expect(lines).toEqual(['one 0 1', 'longer 0 2.25', 'שלום 16 3.5']);
   expect(width).toBe(6 * 8);
   expect(box.contains(start)).toBe(true);
 

@@ -1,5 +1,8 @@
 import { type MapPoint, Point } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
+import { isRightToLeft } from '../../foundation/textDirection.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import type { TextLine } from '../../model/live/measures/textLines.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
@@ -23,15 +26,18 @@ export function textPosition({ box }: PTopic): MapPoint {
   );
 }
 
+/** Lines that run from the right begin there. */
+const indentOf = ({ text, width }: TextLine, area: RectF) => (isRightToLeft(text) ? area.width - width : 0);
+
 export function drawText(pen: Pen, topic: PTopic): void {
-  const { lines, lineHeight, font } = topic.box.measures;
-  const { web, alpha } = inkOf(topic.fontColor.getValue());
+  const { lines, lineStep, font, text: area } = topic.box.measures;
+  const { web, alpha } = inkOf(topic.shownFontColor);
   const { x, y } = textPosition(topic);
   pen.fade(topic.alphas[ITEM_LAYER.text], alpha);
   pen.alignText('start', 'top');
   let row = 0;
-  for (const { text } of lines) {
-    if (text) pen.fillText(text, x, y + row * lineHeight, web, font);
+  for (const line of lines) {
+    if (line.text) pen.fillText(line.text, x + indentOf(line, area), y + row * lineStep, web, font);
     row += 1;
   }
 }
@@ -41,9 +47,9 @@ export type TextRunner = (offset: Point, text: string, width: number) => void;
 
 /** Answers where the text starts, and how wide its widest line is. */
 export function runTextRunner(topic: PTopic, runOne: TextRunner): { start: MapPoint; width: number } {
-  const { lines, lineHeight, text } = topic.box.measures;
+  const { lines, lineHeight, lineStep, text } = topic.box.measures;
   lines.forEach((line, row) => {
-    runOne(new Point(0, (row + 1) * lineHeight), line.text, line.width);
+    runOne(new Point(indentOf(line, text), row * lineStep + lineHeight), line.text, line.width);
   });
   return { start: textPosition(topic), width: text.width };
 }

@@ -59,9 +59,12 @@ function topicSteps({ boxes, hidden }: NotedChanges): Step[] {
 function handleSteps(changes: NotedChanges): Step[] {
   return [...changedItems(changes)].filter(isRelationship).flatMap((line) => {
     return ([1, 2] as const).flatMap((cp): Step[] => {
-      const before = changes.cells.get(cp === 1 ? line.control1polar : line.control2polar);
-      if (!before) return [];
-      const way = line.getLine(cp, PolarPoint.parseN(String(before.value)) ?? null, line.bezier.getCPP(cp));
+      const cell = cp === 1 ? line.control1polar : line.control2polar;
+      const before = changes.cells.get(cell);
+      // It may only have stopped to follow the shape of the line.
+      if (!before || before.value === cell.getValue()) return [];
+      const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
+      const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
       return [(_, elapsed) => line.setCP(cp, interpolatedP(way.p1, way.p2, elapsed, duration))];
     });
   });

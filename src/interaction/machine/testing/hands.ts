@@ -80,6 +80,7 @@ export function createHands(
       machine: {
         quit: () => machina.quit(),
         setStateIdle: () => machina.setStateIdle(),
+        isPanning: () => machina.isIt('PanMapState'),
         go: (state, ...args) => machina.go(state, ...args),
       },
       stopReplay,
@@ -104,6 +105,7 @@ export function createHands(
       triggerStartNotes: () => log.push('notes'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
+      choosesEnd: (isChoosing) => log.push(isChoosing ? 'choose the other end' : 'no end to choose'),
       triggerStartCustomProperties: () => log.push('properties'),
     },
     host: {

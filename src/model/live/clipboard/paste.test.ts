@@ -52,7 +52,8 @@ test.each([
   expect(outline(topics[0])).toBe(outline(topic(copied)).replace(/^K\*/, type === 3 ? 'K*' : 'K'));
   expect(topics[0]?.parent ?? undefined).toBe(parent && topic(parent));
   expect(topics[0]?.topicType.getValue()).toBe(type);
-  expect([stack.last?.kind, stack.last?.actions.length]).toEqual([181, topics.length]);
+  const restored = stack.last?.actions.filter((action) => 'kind' in action && action.kind === 161);
+  expect([stack.last?.kind, restored?.length]).toEqual([181, topics.length]);
 });
 
 test('a pasted branch keeps its shape, and several ones stand below each other', () => {
@@ -63,7 +64,7 @@ test('a pasted branch keeps its shape, and several ones stand below each other',
   select(map);
   const { topics } = added(map, () => pasteSelected(map));
   const [A, A1] = topics;
-  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,500']);
+  expect([A, topics.at(-1)].map((root) => String(root?.box.center))).toEqual(['1000,420', '1000,529']);
   const shape = (root?: PTopic, below?: PTopic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
@@ -89,6 +90,25 @@ test('lines between copied topics join the copies, lines to others keep their ot
     ]);
     expect(boundaries.map(({ parents }) => parents.map(placeOf))).toEqual([[1]]);
     expect([stack.last?.kind, topic('F').children.length]).toEqual([185, copies]);
+  }
+});
+
+test('what was selected is one piece: each item comes once, with the lines and boundaries in between', () => {
+  const { map, topic, frames } = openTestMap('C\n  A\n    A1\n  B\n  D\nF');
+  const line = createRelation(map, topic('A1'), topic('B'));
+  const boundary = createBoundary(map, [topic('A'), topic('B')]);
+  if (!line || !boundary) throw new Error('No lines were made');
+  select(map, 'B', line, 'A1', 'A', boundary);
+  cutSelected(map);
+  frames.run(400);
+  expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([3, 0, 0]);
+  for (const target of [['F'], []]) {
+    select(map, ...target);
+    const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
+    const name = (item: IMapItem) => topics.find((made) => made === item)?.text.getValue();
+    expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
+    expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
+    expect(boundaries.map(({ parents }) => parents.map(name))).toEqual([['A', 'B']]);
   }
 });
 

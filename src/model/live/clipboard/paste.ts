@@ -3,7 +3,7 @@ import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { MapItemRecord } from '../../records/mapItems.ts';
 import { expandAlong } from '../commands/collapse.ts';
 import { deleteItems, recordArrival } from '../commands/itemRecords.ts';
-import { type PastedGroup, placerOfPasted } from '../commands/placement.ts';
+import { type PastedGroup, placePasted } from '../commands/placement.ts';
 import { mayBeChangeLineColorByRainbow } from '../commands/rainbow.ts';
 import { edit } from '../edit.ts';
 import { isTopic, type MapItem } from '../item.ts';
@@ -26,6 +26,11 @@ export function pasteSelected(map: PMapDocument): void {
 const isSubtopicOf = (parent: PTopic) => (item: MapItem) =>
   isTopic(item) && item.pTarent === parent && !item.isCallout;
 
+interface Made {
+  item: MapItem;
+  hasNewPictures: boolean;
+}
+
 /** Makes new items each time; the copied content stays as it is. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
   const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
@@ -34,22 +39,24 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
   edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
     if (paste.replaced) deleteItems(step, forDestruction([paste.replaced]), { isPlain: true });
     const keepPictures = pictureKeeper(map, data);
+    const make = (item: MapItemRecord): Made[] => {
+      // Content from elsewhere may name an item twice.
+      if (map.getMapItemByUID(item.record.guid ?? GuidD.empty)) return [];
+      const before = countPictures(map);
+      const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
+      const made = createItemFromData(map, own);
+      return made ? [{ item: made, hasNewPictures: isTopic(made) && countPictures(map) > before }] : [];
+    };
+    /** A group is placed when all of it is there, and recorded then. */
     const take = (items: readonly MapItemRecord[], group: PastedGroup) => {
-      const place = placerOfPasted(map, group);
-      return items.flatMap((item) => {
-        // Content from elsewhere may name an item twice.
-        if (map.getMapItemByUID(item.record.guid ?? GuidD.empty)) return [];
-        const before = countPictures(map);
-        const own = item.kind === 'topic' ? { ...item, record: keepPictures(item.record) } : item;
-        const made = createItemFromData(map, own);
-        if (!made) return [];
-        if (isTopic(made)) place(made);
-        settleVisibility(made);
-        const hasNewPictures = isTopic(made) && countPictures(map) > before;
-        recordArrival(step, made, hasNewPictures ? picturesOf(map, [made]) : undefined);
-        if (isTopic(made)) mayBeChangeLineColorByRainbow(made);
-        return [made];
-      });
+      const made = items.flatMap(make);
+      placePasted(map, made.map(({ item }) => item).filter(isTopic), group);
+      for (const { item, hasNewPictures } of made) {
+        settleVisibility(item);
+        recordArrival(step, item, isTopic(item) && hasNewPictures ? picturesOf(map, [item]) : undefined);
+        if (isTopic(item)) mayBeChangeLineColorByRainbow(item);
+      }
+      return made.map(({ item }) => item);
     };
     const hasTarget = target !== null;
     const count = paste.topics.length;

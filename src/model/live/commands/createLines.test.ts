@@ -15,7 +15,7 @@ const controls = (relationship: PRelationship | null) =>
   [1, 2].map((cp) => String(relationship?.bezier.getCPP(cp)));
 
 test.each([
-  ['a curve', 'B', ERelationshipShape.bezierLineShape, ['1570,250', '1570,250'], ['1570,75', '1570,75']],
+  ['a curve', 'B', ERelationshipShape.bezierLineShape, ['700,37', '2441,37'], ['1570,75', '1570,75']],
   ['a straight line', 'B', ERelationshipShape.straightLineShape, ['0,75', '3141,75'], ['1570,75', '1570,75']],
   ['a loop', 'A', ERelationshipShape.straightLineShape, ['2356,250', '785,250'], ['1570,75', '0,75']],
 ])('%s is recorded as it will be, and grows there', (_, end, shape, final, first) => {

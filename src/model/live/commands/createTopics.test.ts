@@ -65,6 +65,9 @@ test('each of several selected topics gets its own, in one step', () => {
     [1002, 'true', 'false'],
     [101, idOf('A'), '2', '2', expect.any(String)],
     [101, idOf('B'), '2', '2', expect.any(String)],
+    // What was below makes room.
+    [195, expect.any(String), '1', expect.any(String)],
+    [195, expect.any(String), '1', expect.any(String)],
   ]);
   expect(map.topics.every((shown) => shown.isVisible)).toBe(true);
 });

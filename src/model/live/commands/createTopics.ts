@@ -11,7 +11,13 @@ import type { OpenStep } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { isMapItem } from '../walks.ts';
 import { expandAlong } from './collapse.ts';
-import { afterTopicCreated, placeForNow, positionFloating, positionInMiddle } from './placement.ts';
+import {
+  afterTopicCreated,
+  placeForNow,
+  positionByUser,
+  positionFloating,
+  positionInMiddle,
+} from './placement.ts';
 import { mayBeChangeLineColorByRainbow } from './rainbow.ts';
 import { idOfParent } from './reparent.ts';
 
@@ -36,7 +42,7 @@ export function createTopicByUser(
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
   return create(map, kind, hostOf(place, lastSelected), (topic) => {
     afterTopicCreated(topic);
-    if (point) topic.box.setCenter(point);
+    if (point) positionByUser(topic, point);
   });
 }
 

@@ -1,12 +1,11 @@
 /** Moves a topic and what goes with it as one piece: for drags, for new parents, and for undo and redo of both. */
 import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { TRMethodAliasEnum } from '../../properties/edits.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
+import type { OpenStep } from '../ports.ts';
 import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
-import { afterTopicCreated } from './placement.ts';
-
-/** Where a topic goes that brings its subtopics to a new parent. */
-const REPARENT_SHIFT = new Point(200, 0);
+import { placeBranch, turnAway } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
 export type Deltas = ReadonlyMap<PTopic, Point>;
@@ -47,13 +46,50 @@ export function move(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum, del
 
 /** Brings a topic with everything below it to its place under the parent that it has just got. */
 export function positionUnderNewParent(topic: PTopic, deltas: Deltas): void {
-  const start = topic.box.center;
-  const isLeaf = topic.children.length === 0 && topic.callouts.length === 0;
-  if (isLeaf) afterTopicCreated(topic);
-  else move(topic, start.plus(REPARENT_SHIFT), PMoveTypeEnum.withCallouts, deltas);
+  // Some of it may have stayed behind when a hand took the topic there.
+  move(topic, topic.box.center, PMoveTypeEnum.withCallouts, deltas);
+  placeBranch(topic);
 }
 
 /** As `move`, for who has not held the topic before. */
-export function moveTo(topic: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
-  move(topic, point, moveType, backupBeforeMove(topic));
+export function moveTo(root: PTopic, point: MapPoint, moveType: PMoveTypeEnum): void {
+  const way = point.minus(root.box.center);
+  for (const { box } of movingWith(root, moveType)) box.setPosition(box.position.plus(way));
+}
+
+interface RecordedWay {
+  end: MapPoint;
+  from: string;
+  to: string;
+}
+
+/** Places are recorded in whole numbers, so ways are made whole as well: then undo finds back exactly. */
+export function wholeWay(start: MapPoint, end: MapPoint): RecordedWay {
+  const way = new Point(Math.round(end.x - start.x), Math.round(end.y - start.y));
+  const from = new Point(Math.trunc(start.x), Math.trunc(start.y));
+  return { end: start.plus(way), from: String(from), to: String(from.plus(way)) };
+}
+
+/** Records that a topic alone has left a place, if it has. */
+export function recordShift(step: OpenStep, topic: PTopic, start: MapPoint): void {
+  const { end, from, to } = wholeWay(start, topic.box.center);
+  topic.box.setCenter(end);
+  if (from === to) return;
+  const values = [from, String(PMoveTypeEnum.onlyMe), to];
+  step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
+}
+
+/** A branch that a hand has brought to the other side of its parent turns round, so as not to grow into the parent. */
+export function turnWithHand(
+  step: OpenStep,
+  { lastSelected: topic, oldPoint, moveType }: DragTopicValues,
+): void {
+  const { pTarent, box, isNormalTopic } = topic;
+  const moving = movingWith(topic, moveType);
+  if (!pTarent || !isNormalTopic || !topic.children.every((child) => moving.includes(child))) return;
+  const { x } = pTarent.box.center;
+  if (oldPoint.x <= x === box.center.x <= x) return;
+  const centers = moving.map((each) => [each, each.box.center] as const);
+  turnAway(topic);
+  for (const [each, center] of centers) recordShift(step, each, center);
 }

@@ -39,7 +39,7 @@ test.each([
   ],
   ['F', child, ['right 77.6, -60']],
   ['A', child, ['right 70, -80', 'right 70, -40', 'right 70, 0']],
-  ['A', callout, ['5, -60', '-65, -60']],
+  ['A', callout, ['5, -60', '5, 60', '37.3, -60']],
 ])('new topics on %s', (name, kind, places) => {
   const { topic } = openTestMap('C\nF\nG\n  A');
   topic('G').box.setCenter(new Point(0, 0));

@@ -1,80 +1,78 @@
 /** Gives topics their places where the editor has to choose. */
 import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import type { IBalloonable } from '../item.ts';
+import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
+import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
+import { Change, spaceOfBranch } from '../room/space.ts';
+import { branchWithCallouts } from '../walks.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
 const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: 60, rows: 3 };
 const SUBTOPIC = { gap: 70, step: 40, above: 80 };
-const CALLOUT = { offset: new Point(5, -60), step: -70 };
+const CALLOUT = { aside: 5, step: 60 };
 const PASTED = { aside: 100, step: 80 };
 
-/** How far on a topic goes when its place is taken, how often, and the room that it keeps around itself. */
-const TAKEN = { calloutStep: -40, tries: 40, room: 3 };
+/** From the edge of the parent to a branch that comes to it. */
+const FROM_PARENT = 50;
+/** Between the edges of topics that stand beside or below each other. */
+const BETWEEN = 12;
+/** How often a floating topic looks for a free place on the screen. */
+const TRIES = 40;
 
 /** Places a topic that has just been hung on its parent, as the last one there. Floating ones stay where they are. */
 export function afterTopicCreated(topic: PTopic): void {
-  const slot = slotOf(topic);
-  if (slot) settleAt(topic, slot.place, slot.step);
+  placeForNow(topic);
+  if (!topic.isNormalTopic) return;
+  placeBelowSiblings(topic);
+  clearSiblings(topic);
 }
 
-/** For thousands of topics that are arranged when all are there: nobody looks for a free place. */
-export function placeForNow(topic: PTopic): void {
-  const slot = slotOf(topic);
-  if (slot) topic.box.setCenter(slot.place);
-}
-
-interface Slot {
-  place: MapPoint;
-  /** How far down it is to the next one. */
-  step: number;
-}
-
-function slotOf(topic: PTopic): Slot | null {
-  const { parent, pTarent } = topic;
-  if (topic.isCentral) return { place: Point.empty, step: MAIN.step };
-  if (topic.isCallout && parent) return { place: calloutPlace(parent), step: TAKEN.calloutStep };
-  if (!pTarent) return null;
-  if (isRoot(pTarent)) return { place: mainTopicPlace(pTarent), step: MAIN.step };
-  return { place: subtopicPlace(pTarent), step: SUBTOPIC.step };
-}
-
-/** Where another topic stands already, the new one goes on, down or up, to the next free place. */
-function settleAt(topic: PTopic, place: MapPoint, step: number): void {
-  const { map, box } = topic;
-  const neededAt = (steps: number) => {
-    box.setCenter(place.plus(new Point(0, steps * step)));
-    return box.rect.grownBy(TAKEN.room);
-  };
-  const searched = neededAt(TAKEN.tries);
-  searched.union(neededAt(0));
-  const isRowOfCallouts = (other: PTopic) => topic.isCallout && other.parent === topic.parent;
-  const inTheWay = map.topics.filter(
-    (other) =>
-      other.box.rect.isIntersecting(searched) &&
-      other !== topic &&
-      other.isVisible &&
-      !isRowOfCallouts(other),
-  );
-  for (let steps = 0; steps < TAKEN.tries; steps++) {
-    const needed = neededAt(steps);
-    if (!inTheWay.some((other) => other.box.rect.isIntersecting(needed))) return;
+/** Places a topic that comes with all that hangs on it. The branch keeps its shape, and grows away from the parent. */
+export function placeBranch(root: PTopic): void {
+  const { box, pTarent, isNormalTopic } = root;
+  const { position } = box;
+  placeForNow(root);
+  if (isNormalTopic && pTarent) {
+    const { rect } = pTarent.box;
+    const isLeft = isLeftOf(box.rect, rect);
+    const x = isLeft ? rect.left - FROM_PARENT - box.size.width : rect.right + FROM_PARENT;
+    box.setPosition(new Point(x, box.position.y));
+    placeBelowSiblings(root);
   }
-  neededAt(0);
+  const below = branchWithCallouts(root).slice(1);
+  moveBy(below, box.position.minus(position));
+  turnAway(root);
+  if (isNormalTopic) clearSiblings(root);
+}
+
+function moveBy(topics: readonly PTopic[], way: Point): void {
+  for (const { box } of topics) box.setPosition(box.position.plus(way));
+}
+
+/** Mirrors what stands on the side from which the topic is reached. */
+export function turnAway(root: PTopic): void {
+  const middle = root.box.center.x;
+  const isLeft = growsLeft(root);
+  const wrong = root.children.filter(({ box }) => box.center.x < middle !== isLeft);
+  if (wrong.length === 0 || !root.pTarent) return;
+  for (const { box } of [...wrong, ...root.callouts].flatMap(branchWithCallouts)) {
+    const { x, y } = box.center;
+    box.setCenter(new Point(2 * middle - x, y));
+  }
+}
+
+/** For thousands of topics that are arranged when all are there: nobody looks at their siblings. */
+export function placeForNow(topic: PTopic): void {
+  const { parent, pTarent, box } = topic;
+  if (topic.isCentral) box.setCenter(Point.empty);
+  else if (topic.isCallout && parent) placeCallout(topic, parent);
+  else if (pTarent) box.setCenter(isRoot(pTarent) ? mainTopicPlace(pTarent) : subtopicPlace(pTarent));
 }
 
 const isRoot = (topic: PTopic) => topic.isCentral || topic.isFloat;
-
-function calloutPlace(host: IBalloonable): MapPoint {
-  const before = host.callouts.length - 1;
-  return host
-    .getRefCenter()
-    .plus(CALLOUT.offset)
-    .plus(new Point(CALLOUT.step * before, 0));
-}
 
 function mainTopicPlace(parent: PTopic): MapPoint {
   const { rows, step } = MAIN;
@@ -88,32 +86,89 @@ function mainTopicPlace(parent: PTopic): MapPoint {
 
 function subtopicPlace(parent: PTopic): MapPoint {
   const { gap, step, above } = SUBTOPIC;
-  return beside(parent, growsRight(parent), gap, step * (parent.children.length - 1) - above);
+  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1) - above);
 }
 
 function beside({ box: { rect, center } }: PTopic, isRight: boolean, gap: number, down: number): MapPoint {
   return new Point(isRight ? rect.right + gap : rect.left - gap, center.y + down);
 }
 
-/** A branch goes on in the direction in which its parent stands from the topic before it. */
-function growsRight({ map, pTarent, box }: PTopic): boolean {
-  const before = pTarent ?? map.central ?? map.floats[0];
-  return !before || box.center.x > before.box.center.x;
+/** On the topic's side of the parent. */
+function siblingsBeside({ box, pTarent }: PTopic): PTopic[] {
+  if (!pTarent) return [];
+  const { rect } = pTarent.box;
+  const isLeft = isLeftOf(box.rect, rect);
+  return pTarent.children.filter((other) => other.box !== box && isLeftOf(other.box.rect, rect) === isLeft);
+}
+
+/** In line with the sibling before it, and below all that stand in that line. */
+function placeBelowSiblings(topic: PTopic): void {
+  const { box, pTarent } = topic;
+  const siblings = siblingsBeside(topic).map((sibling) => sibling.box);
+  const before = siblings.at(-1)?.rect;
+  if (!pTarent || !before) return;
+  const { width, height, top } = box.rect;
+  const x = isLeftOf(box.rect, pTarent.box.rect) ? before.right - width : before.left;
+  box.setPosition(new Point(x, top));
+
+  const { left, right } = box.rect;
+  const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
+  const { step } = isRoot(pTarent) ? MAIN : SUBTOPIC;
+  const places = inColumn.map(({ rect, center }) =>
+    Math.max(center.y + step, rect.bottom + BETWEEN + height / 2),
+  );
+  box.setCenter(new Point(box.center.x, Math.max(box.center.y, ...places)));
+}
+
+/** Goes further down where a sibling's branch stands. */
+function clearSiblings(topic: PTopic): void {
+  const branches = siblingsBeside(topic)
+    .filter(({ isVisible }) => isVisible)
+    .map((sibling) => spaceOfBranch(sibling));
+  const space = spaceOfBranch(topic, Change.changed);
+  if (!branches.some((branch) => space.isInTheWayOf(branch))) return;
+  moveBy(branchWithCallouts(topic), space.wayOut(branches, 'down'));
+}
+
+/** The first stands above its host and the second below, each further one beside the last but one. */
+function placeCallout({ box }: PTopic, host: IBalloonable): void {
+  const { x, y } = host.getRefCenter();
+  const { rect } = box;
+  const index = host.callouts.length - 1;
+  const beside = host.callouts[index - 2]?.box;
+  const isLeft = isTopic(host) && growsLeft(host);
+  if (beside) {
+    const { left, right, top } = beside.rect;
+    box.setPosition(new Point(isLeft ? left - BETWEEN - rect.width : right + BETWEEN, top));
+    return;
+  }
+  box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - CALLOUT.step : y + CALLOUT.step));
+  if (!isTopic(host)) return;
+  // Further in run the lines of the host's siblings.
+  const { left, right } = host.box.rect;
+  const inside = isLeft ? Math.min(0, right - rect.right) : Math.max(0, left - rect.left);
+  box.setPosition(box.position.plus(new Point(inside, 0)));
+}
+
+/** Where somebody has pointed. */
+export function positionByUser(topic: PTopic, point: MapPoint): void {
+  topic.box.setCenter(point);
+  topic.map.room.hold(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */
 export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
   const { map, box } = topic;
-  if (point) box.setCenter(point);
-  for (let attempt = 0; !point && attempt < TAKEN.tries; attempt++) {
+  if (point) positionByUser(topic, point);
+  for (let attempt = 0; !point && attempt < TRIES; attempt++) {
     box.setCenter(map.screen.randomPointOnScreenInWorld());
     const covers = (other: PTopic) => other.isVisible && other.box.rect.isIntersecting(box.rect);
     if (!map.topics.some((other) => other !== topic && covers(other))) return;
   }
 }
 
-/** To the middle of the map, or below what stands there. */
-export const positionInMiddle = (topic: PTopic): void => settleAt(topic, Point.empty, MAIN.step);
+/** To the middle of the map; it goes aside when something stands there. */
+export const positionInMiddle = ({ box }: PTopic): void => box.setCenter(Point.empty);
 
 /** Topics that are pasted together, in the order in which they come. */
 export interface PastedGroup {
@@ -126,23 +181,23 @@ export interface PastedGroup {
   count?: number;
 }
 
-/** Places the first topic of a branch, and lets the others follow it, so that the branch keeps its shape. */
-export function placerOfPasted(
-  map: PMapDocument,
-  { hasTarget, isBranch, index = 0, count = 1 }: PastedGroup,
-): (topic: PTopic) => void {
+/** Places the topics of a group that has been made in the places from which it was copied. */
+export function placePasted(map: PMapDocument, topics: readonly PTopic[], group: PastedGroup): void {
+  const { hasTarget, isBranch, index = 0, count = 1 } = group;
+  const [root] = topics;
+  if (!root) return;
+  const { position } = root.box;
   // What hung on a line follows it; a step aside shows that it is there twice.
-  const aside = new Point(hasTarget ? Math2.randomLEInt(PASTED.aside) : 0, 0);
-  let shift = isBranch ? undefined : aside;
-  return (topic) => {
-    const { box } = topic;
-    const copied = box.center;
-    if (shift) box.setCenter(copied.plus(shift));
-    else {
-      const down = PASTED.step * (index - Math.floor(count / 2));
-      if (hasTarget) afterTopicCreated(topic);
-      else box.setCenter(getLastPlace(map).plus(new Point(0, down)));
-      shift = box.center.minus(copied);
-    }
-  };
+  if (!isBranch)
+    root.box.setPosition(position.plus(new Point(hasTarget ? Math2.randomLEInt(PASTED.aside) : 0, 0)));
+  else if (hasTarget) placeBranch(root);
+  else {
+    const down = PASTED.step * (index - Math.floor(count / 2));
+    root.box.setCenter(getLastPlace(map).plus(new Point(0, down)));
+  }
+  const placed = new Set(isBranch && hasTarget ? branchWithCallouts(root) : [root]);
+  moveBy(
+    topics.filter((topic) => !placed.has(topic)),
+    root.box.position.minus(position),
+  );
 }

@@ -88,22 +88,20 @@ test('a topic cannot hang on what hangs on it', () => {
   expect(full_Switch_Topic_Parent(topic('A'), topic('A2'))).toBe(false);
 });
 
-test('a leaf goes to the next place of its new parent, a branch a bit to the right', () => {
+test('a topic goes to the next place of its new parent, and brings its branch along', () => {
   const { topic, stack } = openTestMap(MAP);
   const places = ['B', 'A', 'A1'].map((name) => topic(name).box.center);
-  const slot = topic('F').box.center.plus(new Point(topic('F').box.size.width / 2 + 77.6, -60));
-  expect(full_Switch_Topic_Parent(topic('B'), topic('F'))).toBe(true);
-  expect(topic('B').box.center.equals(slot)).toBe(true);
-  expect(lastStep(stack)).toEqual([
-    191,
-    [191, idOf('C'), '2', String(places[0]), String(slot), '2', idOf('F')],
-  ]);
-  full_Switch_Topic_Parent(topic('A'), topic('F'));
+  const [F, B] = [topic('F'), topic('B')];
+  expect(full_Switch_Topic_Parent(B, F)).toBe(true);
+  expect(Math.abs(B.box.rect.left - F.box.rect.right - 50)).toBeLessThan(1);
+  expect(Math.abs(B.box.center.y - F.box.center.y + 60)).toBeLessThan(1);
+  const values = [idOf('C'), '2', String(places[0]), expect.any(String), '2', idOf('F')];
+  expect(lastStep(stack).slice(0, 2)).toEqual([191, [191, ...values]]);
+  full_Switch_Topic_Parent(topic('A'), F);
+  expect(Math.abs(topic('A').box.rect.left - B.box.rect.left)).toBeLessThan(1);
   const [moved, movedBelow] = ['A', 'A1'].map((name, i) =>
     topic(name).box.center.minus(places[i + 1] ?? Point.empty),
   );
-  // Its new look may change its size a bit.
-  expect(moved?.distanceTo(new Point(200, 0))).toBeLessThan(3);
   expect(movedBelow && moved?.equals(movedBelow)).toBe(true);
 });
 
@@ -115,11 +113,10 @@ test('a dropped topic glides to its place; another edit meanwhile finds it there
   const way = () => A1.box.center.x - oldPoint.x;
   switch_Topic_Parent({ lastSelected: A1, oldPoint, moveType: 0, deltas }, topic('F'));
   frames.run(150);
-  expect([way(), shown(way) > 0, shown(way) < 200]).toEqual([200, true, true]);
-  createFloatingU(map);
-  expect(shown(way)).toBe(200);
-  expect(stack.steps.map(({ kind, actions }) => [kind, actions.length])).toEqual([
-    [191, 1],
-    [101, 1],
-  ]);
+  const whole = way();
+  expect(Math.abs(whole)).toBeGreaterThan(100);
+  expect(shown(way) / whole).toBeCloseTo(0.5);
+  createFloatingU(map, new Point(2000, 0));
+  expect(shown(way)).toBe(whole);
+  expect(stack.steps.map(({ kind }) => kind)).toEqual([191, 101]);
 });

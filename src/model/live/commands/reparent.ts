@@ -10,8 +10,16 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { leadingTo } from '../walks.ts';
+import { expandAlong } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
-import { backupBeforeMove, type DragTopicValues, positionUnderNewParent } from './moveBranch.ts';
+import {
+  backupBeforeMove,
+  type DragTopicValues,
+  moveTo,
+  positionUnderNewParent,
+  recordShift,
+  wholeWay,
+} from './moveBranch.ts';
 import { mayBeChangeLineColorByRainbow, startsSpectrum } from './rainbow.ts';
 
 /** As change records name it: the empty identifier for none. */
@@ -48,12 +56,18 @@ export function switch_Topic_Parent(
 ): void {
   edit(topic.map, TRMainNameEnum.method_Switch_Topic_Parent, (step) => {
     leaveSharedBoundaries(step, topic);
-    const before = [idOfParent(topic), typeOf(topic), String(oldPoint)];
+    const before = [idOfParent(topic), typeOf(topic)];
     const startedBefore = startsSpectrum(topic);
     setParent(topic, parent);
     positionUnderNewParent(topic, deltas);
     refreshVisibility(topic);
-    step.addMethod(topic, [...before, String(topic.box.center), typeOf(topic), idOfParent(topic)]);
+    const { end, from, to } = wholeWay(oldPoint, topic.box.center);
+    moveTo(topic, end, PMoveTypeEnum.withCallouts);
+    step.addMethod(topic, [...before, from, to, typeOf(topic), idOfParent(topic)]);
+    // That action takes the branch along as it was; what has turned round tells so.
+    for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
+    // Who drops a topic wants to see it.
+    if (parent.collapsed.getValue()) expandAlong(step, parent);
     mayBeChangeLineColorByRainbow(topic, startedBefore);
   });
 }

@@ -26,7 +26,8 @@ test('the old image fades out while the new one loads, then that one fades in', 
   const shown = shownOf(map);
   const seen = () => shown(() => [topic('A').myIImage?.guID, Number(topic('A').alphas[5])]);
   changeTopicImage(map, upload(map, 'first'));
-  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic')]);
+  // The last topic makes room at once, though nobody knows yet how large the picture is.
+  expect(told(opened)).toEqual([1018, 1018, 1018, ...Array(3).fill('1023 automatic'), 195]);
   await pictures.arrive();
   frames.run(700);
   changeTopicImage(map, upload(map, 'second'));
@@ -69,7 +70,7 @@ test('a picture that never comes leaves the topic without one', async () => {
   changeTopicImage(map, upload(map));
   await pictures.arrive();
   frames.run(700);
-  expect(topic('C').myIImage).toBeNull();
+  expect(topic('C').box.measures.image).toBeUndefined();
 });
 
 test('a late picture that is no longer wanted does not show', async () => {

@@ -16,13 +16,19 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, and poses of the 3D camera, in the order in which they were recorded. */
   readonly matrices: RecordedView[];
   readonly obj3DFrames: Object3DFrame[];
-  /** Recording leaves no trace in the map's history, so this tells that there is something to save. */
-  hasChanged = false;
+  /** How often views were recorded or cleared: this leaves no trace in the map's history. */
+  changes = 0;
+  /** How many of the changes are stored. */
+  storedChanges = 0;
 
   constructor(map: PMapDocument, record?: DViewPresentation) {
     super(map, record);
     this.matrices = (record?.matrices ?? []).map(toView);
     this.obj3DFrames = (record?.obj3DFrames ?? []).map(toObject3DFrame);
+  }
+
+  get hasChanged(): boolean {
+    return this.changes !== this.storedChanges;
   }
 
   /** What others have recorded takes the place of what is there. */
@@ -45,7 +51,7 @@ function change(map: PMapDocument, work: (presentation: PViewPresentation) => vo
   const [presentation] = map.viewPresentations;
   if (!presentation) return;
   work(presentation);
-  presentation.hasChanged = true;
+  presentation.changes += 1;
 }
 
 export function recMatrix(map: PMapDocument): void {

@@ -72,8 +72,29 @@ test('automatic control points follow the shape; those that the user moved stay'
   expect(texts(line)).toBe('0,75 1000,90');
   stack.begin(0);
   line.clearFormats();
-  expect(texts(line)).toBe('1570,250 1000,90');
+  expect(texts(line)).toBe('700,227 1000,90');
   expect(stack.last?.actions.length).toBe(11);
+});
+
+test.each([
+  ['a curve between near topics', bezierLineShape, 80, 0, [0.7, 20]],
+  ['a curve between far ones', bezierLineShape, 2000, 0, [0.7, 250]],
+  ['an angled line', angledLineShape, 640, 0, [0.5, 0.3 * 600]],
+  ['a level line', normalAngledLineShape, 640, 100, [0, 300]],
+  ['an upright line', normalAngledLineShape, 50, 427, [-Math.PI / 2, 200]],
+])('%s bends by the way between its ends', (_, relationshipShape, x, y, [angle = 0, distance = 0]) => {
+  const { map, A, B, relate } = threeTopics();
+  const line = relate(A, B, { relationshipShape });
+  for (const topic of [A, B]) topic.text.setValue('wide');
+  A.box.setCenter(new Point(0, 0));
+  B.box.setCenter(new Point(x, y));
+  calcRelationships(map);
+  const [first, second] = [line.bezier.getCPP(1), line.bezier.getCPP(2)];
+  expect(Math.cos(first.angle)).toBeCloseTo(Math.cos(angle));
+  expect(Math.cos(second.angle)).toBeCloseTo(-Math.cos(angle));
+  // The topics are about 40 wide and 27 high.
+  expect(Math.abs(first.distance - distance)).toBeLessThan(10);
+  expect(second.distance).toBe(first.distance);
 });
 
 test('a dragged control point stays where it is put, measured from the outline', () => {
@@ -86,7 +107,7 @@ test('a dragged control point stays where it is put, measured from the outline',
   expect(line.bezier.controlPPoint1.distance).toBeCloseTo(300 + A.box.getClosestPoint(-Math.PI / 2).y, 0);
 
   const before = [line.getDB(), line.bezier.getCP(1)];
-  const way = line.getLine(1, new PolarPoint(Math.PI / 2, 100), null);
+  const way = line.getLine(1, new PolarPoint(Math.PI / 2, 100), new PolarPoint(Math.PI / 2, 250));
   expect(way.p1.y - way.p2.y).toBeCloseTo(150, 0);
   expect([line.getDB(), line.bezier.getCP(1)]).toEqual(before);
 });

@@ -117,7 +117,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   /** Takes over the look of a new map style, as far as the user has not set it. */
   polish(): void {
-    for (const cell of [this.fillColor, ...this.look]) cell.polish();
+    for (const cell of [this.textNode.fontColor, this.fillColor, ...this.look]) cell.polish();
     this.refreshAutomaticControlPoints();
   }
 

@@ -1,3 +1,4 @@
+import { over, readableOn, rgbOf } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint } from '../../../foundation/point.ts';
 import { TimeStuff, Uid } from '../../../foundation/timers.ts';
@@ -40,7 +41,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
 
-  /** The image that the topic shows; nothing before its picture is loaded. */
+  /** The image that the topic shows; its picture may still be on its way. */
   myIImage: PImage | null = null;
   /** Copies of those in the map's library. */
   readonly icons: PIcon[] = [];
@@ -226,6 +227,13 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.clearOtherFormats();
   }
 
+  /** A text colour that nobody chose gives way where the user has chosen a fill on which it can't be read. */
+  get shownFontColor(): string {
+    const color = this.fontColor.getValue();
+    if (!this.fontColor.isAutomatic() || this.fillColor.isAutomatic()) return color;
+    return readableOn(color, over(this.fillColor.getValue(), rgbOf(this.map.bgColor.getValue())));
+  }
+
   areTextFormattingsAutomatic(): boolean {
     return this.fontColor.isAutomatic() && (this.ownFont?.isAutomatic() ?? true);
   }
@@ -254,7 +262,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.map.needsRender();
   }
 
-  /** Shows an image whose picture is there, or none from now on. */
+  /** Shows an image as soon as its picture is there, or none from now on. */
   imageLoadedAndReady(image: PImage | null): void {
     this.noteFields();
     this.myIImage = image;

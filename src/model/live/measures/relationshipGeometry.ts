@@ -16,6 +16,7 @@ import { type IConnectable, isBoundary } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
+import { automaticOffset } from './relationshipBends.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -41,6 +42,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Stand in for the ends while the line is shown growing. */
   forcedStartPoint: MapPoint | null = null;
   forcedEndPoint: MapPoint | null = null;
+  /** The control points that stand where the ends want them: those that nobody has moved, nor is about to. */
+  private readonly follows = { 1: true, 2: true };
 
   constructor(
     readonly map: PMapDocument,
@@ -57,6 +60,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Runs for every visible relationship in every frame. */
   reCalc(): void {
+    this.followEnds();
     this.placeAtCenters();
     const angle = this.lineAngle();
     if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
@@ -64,6 +68,12 @@ export abstract class RelationshipGeometry extends CalloutHost {
       this.placeForced();
     }
     this.bezier.reCalc(angle);
+  }
+
+  private followEnds(): void {
+    const { bezier, follows } = this;
+    if (follows[1]) bezier.setCPP(1, this.automaticOffset(1));
+    if (follows[2]) bezier.setCPP(2, this.automaticOffset(2));
   }
 
   /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */
@@ -86,6 +96,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
     const center = bezier.getSoEP(cp);
     const angle = bezier.setCP(cp, point, !this.isOrthogonal);
     if (angle === null) return false;
+    this.follows[cp === 1 ? 1 : 2] = false;
     if (this.endOf(cp).useAdditionalRelCalc()) {
       this.placeAtOutlines(angle);
       bezier.setCP_A(cp, center);
@@ -97,16 +108,20 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Sets a control point's offset; without one it goes to its default place. */
   setCPP(cp: number, offset?: PolarPoint | null): void {
     this.noteOffsets();
-    if (this.bezier.setCPP(cp, offset ?? this.defaultOffset(cp))) this.keepOffset(cp);
+    if (!this.bezier.setCPP(cp, offset ?? this.automaticOffset(cp))) return;
+    this.follows[cp === 1 ? 1 : 2] = !offset;
+    this.keepOffset(cp);
   }
 
   private noteOffsets(): void {
-    const { bezier, notes } = this;
+    const { bezier, follows, notes } = this;
     notes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
+    notes?.fields(follows, { ...follows });
   }
 
-  /** An automatic control point is not stored, and goes to its default place when the shape changes. */
+  /** An automatic control point is not stored, and follows the ends and the shape. */
   setCPAutomatic(cp: number, isAutomatic: boolean): void {
+    if (isAutomatic) this.setCPP(cp);
     this.keepOffset(cp, isAutomatic);
   }
 
@@ -116,7 +131,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** The way of a control point from one offset to another; leaves the relationship as it was. */
   getLine(cp: number, from: PolarPoint | null, to: PolarPoint | null): QLineF {
-    const kept = this.bezier.getCPP(cp);
+    const kept = this.follows[cp === 1 ? 1 : 2] ? null : this.bezier.getCPP(cp);
     const placeOf = (offset: PolarPoint | null) => {
       this.setCPP(cp, offset);
       this.reCalc();
@@ -233,12 +248,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
   }
 
-  private defaultOffset(cp: number): PolarPoint {
-    if (this.isReflection) {
-      return Bezier.defaultControlPPoint().thisAddAngle(cp === 1 ? Math.PI / 4 : -Math.PI / 4);
-    }
-    const isStraight = this.relationshipShape.getValue() === straightLineShape;
-    return isStraight ? Bezier.forStraightLineControlPPoint(cp) : Bezier.defaultControlPPoint();
+  private automaticOffset(cp: number): PolarPoint {
+    return automaticOffset(this, this.relationshipShape.getValue(), cp);
   }
 
   private placeAtCenters(): void {

@@ -1,20 +1,30 @@
 import { expect, test } from 'vitest';
 import { getTextLines } from './textLines.ts';
 
-/** A word is as wide as its number says, a space 4. */
-const widthOf = (text: string) => (text === ' ' ? 4 : Number.parseInt(text, 10) || 0);
+/** A word is as wide as its number says, a space 4, and any other sign 30. */
+const widthOf = (text: string) => {
+  if (text === ' ') return 4;
+  return /^\d*$/.test(text) ? Number(text) : 30 * [...new Intl.Segmenter().segment(text)].length;
+};
 const wrapped = (text: string, maxWidth = 100) =>
   getTextLines(text, maxWidth, widthOf).map(({ text: line, width }) => `${line}=${width}`);
 
 test.each([
   ['words wrap', '40 40 40 40', ['40 40=84', '40 40=84']],
   ['a word is not cut', '10 95', ['10=10', '95=95']],
-  ['a wide word lets later lines grow', '150 40 40 40 40', ['150=150', '40 40 40=128', '40=40']],
+  ['but where it is too wide for a line', '10 abcde 10', ['10=10', 'abc=90', 'de 10=74']],
+  ['signs of several characters stay whole', '👩‍👩‍👧e\u0301🇫🇷x', ['👩‍👩‍👧e\u0301🇫🇷=90', 'x=30']],
+  ['Chinese and Japanese wrap between characters', '東京都に行く', ['東京都=90', 'に行く=90']],
+  [
+    'but not before a closing sign, nor after an opening one',
+    '東京都。大「阪」ラー',
+    ['東京=60', '都。大=90', '「阪」=90', 'ラー=60'],
+  ],
   ['all kinds of line breaks', '1\r\n2\n\n3\r4', ['1=1', '2=2', '=0', '3=3', '4=4']],
   ['no text is one empty line', '', ['=0']],
   ['spaces in a row stay', '1  2', ['1  2=11']],
 ])('%s', (_name, text, lines) => expect(wrapped(text)).toEqual(lines));
 
 test('without a maximum only line breaks count', () => {
-  expect(wrapped('150 40\n1', 0)).toEqual(['150 40=150', '1=1']);
+  expect(wrapped('150 40\n1', 0)).toEqual(['150 40=180', '1=1']);
 });

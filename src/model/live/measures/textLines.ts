@@ -3,35 +3,73 @@ export interface TextLine {
   readonly width: number;
 }
 
+type WidthOf = (text: string) => number;
+
 const LINE_BREAK = /\r\n|\r|\n/;
 
 /**
- * Breaks a text at its line breaks, and between words where a line would grow wider than allowed. Words are never cut:
- * one that is too wide on its own lets the lines after it grow as wide. Below a width of 1 nothing is wrapped.
+ * Breaks a text at its line breaks, and where a line would grow wider than allowed: between words, between Chinese and
+ * Japanese characters, and inside a word only where it is too wide on its own. Below a width of 1 nothing is wrapped.
  */
-export function getTextLines(text: string, maxWidth: number, widthOf: (text: string) => number): TextLine[] {
+export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
   const pieces = text.split(LINE_BREAK);
   if (maxWidth < 1) return pieces.map((piece) => ({ text: piece, width: widthOf(piece) }));
   const space = text.includes(' ') ? widthOf(' ') : 0;
   const lines: TextLine[] = [];
-  let allowed = maxWidth;
   for (const piece of pieces) {
-    const [first = '', ...others] = piece.split(' ');
-    let line = { start: 0, end: first.length, width: widthOf(first) };
+    let line: { start: number; end: number; width: number } | undefined;
     const endLine = () => {
-      lines.push({ text: piece.slice(line.start, line.end), width: line.width });
-      allowed = Math.max(allowed, line.width);
+      if (line) lines.push({ text: piece.slice(line.start, line.end), width: line.width });
     };
-    for (const word of others) {
-      const [start, width] = [line.end + 1, widthOf(word)];
-      const end = start + word.length;
-      const longer = line.width + space + width;
-      if (longer > allowed) {
-        endLine();
-        line = { start, end, width };
-      } else line = { start: line.start, end, width: longer };
+    let start = 0;
+    for (const word of piece.split(' ')) {
+      let gap = line ? space : 0;
+      for (const { text: part, width } of partsOf(word, maxWidth, widthOf)) {
+        const end = start + part.length;
+        const longer = line ? line.width + gap + width : 0;
+        if (line && longer <= maxWidth) line = { start: line.start, end, width: longer };
+        else {
+          endLine();
+          line = { start, end, width };
+        }
+        start = end;
+        gap = 0;
+      }
+      start += 1;
     }
     endLine();
   }
   return lines;
+}
+
+/** Characters that need no blank between them to begin a new line. */
+const FREE = String.raw`\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}`;
+const OPENING = String.raw`\p{Ps}\p{Pi}`;
+/** No line begins with these: closing signs, small letters, and signs that repeat or lengthen the one before. */
+const CLOSING = String.raw`\p{Pe}\p{Pf}\p{Po}\p{M}々〻ーゝゞヽヾぁぃぅぇぉっゃゅょゎァィゥェォッャュョヮヵヶ`;
+const FREE_CHARACTER = new RegExp(`[${FREE}]`, 'u');
+const FREE_PARTS = new RegExp(`[${OPENING}]*(?:[${FREE}]|[^${FREE}${OPENING}]+|$)[${CLOSING}]*`, 'gu');
+
+/** The pieces of a word between which a line may end. */
+function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
+  const texts = FREE_CHARACTER.test(word) ? (word.match(FREE_PARTS) ?? []).filter(Boolean) : [word];
+  const parts = texts.map((text) => ({ text, width: widthOf(text) }));
+  return parts.flatMap((part) => (part.width > maxWidth ? cut(part.text, maxWidth, widthOf) : part));
+}
+
+const signs = new Intl.Segmenter();
+
+/** Cuts what is too wide for a line between what a reader takes for single signs. */
+function cut(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
+  const parts: TextLine[] = [];
+  let part = { text: '', width: 0 };
+  for (const { segment } of signs.segment(word)) {
+    const width = widthOf(segment);
+    if (part.text && part.width + width > maxWidth) {
+      parts.push(part);
+      part = { text: '', width: 0 };
+    }
+    part = { text: part.text + segment, width: part.width + width };
+  }
+  return [...parts, part];
 }

@@ -17,10 +17,9 @@ const isDot = ({ shape }: PTopic) => shape.getValue() === ETopicShape.dot;
 const bottomCorner = ({ box }: PTopic, isLeft: boolean) => (isLeft ? box.rect.LB : box.rect.RB);
 const bottomMiddle = ({ box }: PTopic) => new Point(box.center.x, box.rect.bottom);
 
-/** A root's ties go towards each subtopic; those of other topics go on from their own tie, on the far side. */
+/** The ties of a root or callout go towards each subtopic; those of other topics go on from their own, on the far side. */
 function leavesLeft(topic: PTopic, childCenter: MapPoint): boolean {
-  if (topic.isCentral || topic.isFloat) return childCenter.x < topic.box.center.x;
-  return !topic.box.pinInLeft;
+  return topic.isNormalTopic ? !topic.box.pinInLeft : childCenter.x < topic.box.center.x;
 }
 
 /** The child's centre is given, since the child may be about to move there. */

@@ -14,6 +14,8 @@ import { getWebFont, POINT } from './webFont.ts';
 
 /** The text wraps at this width. */
 const MAX_TEXT_WIDTH = 300;
+/** From one line to the next, in heights of a line. */
+const LINE_STEP = 1.25;
 /** Icons and indicators stand side by side in squares of these sizes. */
 export const ICON_SIZE = 20;
 export const INDICATOR_SIZE = 16;
@@ -26,6 +28,8 @@ export interface TopicMeasures {
   /** As the drawing surface takes it. */
   readonly font: string;
   readonly lineHeight: number;
+  /** From one line to the next: there is some room between them. */
+  readonly lineStep: number;
   readonly lines: readonly TextLine[];
   /** As wide as the widest line. */
   readonly text: RectF;
@@ -43,12 +47,16 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
   const { shownFont, map, icons } = topic;
   const font = getWebFont(shownFont);
   const lineHeight = shownFont.size.getValue() * POINT;
+  const lineStep = LINE_STEP * lineHeight;
   const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
   const lines = getTextLines(topic.text.getValue(), MAX_TEXT_WIDTH, widthOf);
   const indicatorKinds = indicatorsOf(topic);
 
   const areas: Areas = {
-    text: area(Math.max(...lines.map(({ width }) => width)), lineHeight * lines.length),
+    text: area(
+      lines.reduce((widest, { width }) => Math.max(widest, width), 0),
+      lineHeight + lineStep * (lines.length - 1),
+    ),
     image: imageArea(topic, imageSize),
     // Without icons their row still takes the width of its margin.
     icons: area(
@@ -68,6 +76,7 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
     outline,
     font,
     lineHeight,
+    lineStep,
     lines,
     text: areas.text,
     image: areas.image.width > 0 ? areas.image : undefined,

@@ -28,8 +28,8 @@ test('a new relationship takes the remembered look, and the look travels as text
   expect(values.slice(0, 8)).toEqual([
     topic('A').guID,
     topic('B').guID,
-    '1570,250',
-    '1570,250',
+    '700,20',
+    '2441,20',
     '0x000000',
     'true',
     '0x123456',

@@ -142,6 +142,10 @@ export class RecordingStack implements EditStack {
     return this.steps.length === 0;
   }
 
+  get lastStep(): object | undefined {
+    return this.last;
+  }
+
   undo(): void {
     throw new Error('The recording stack cannot undo');
   }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
 import { OVColor } from '../../../foundation/colors.ts';
+import { contrast, over, READABLE, rgbOf } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
+import { readableGrey } from '../defaults.ts';
 import { ETopicType } from '../enums.ts';
 import { styleLibrary } from './library.ts';
 import type { StoredMapStyle } from './palette.ts';
@@ -8,37 +10,9 @@ import type { StoredMapStyle } from './palette.ts';
 const { mapStyles } = styleLibrary();
 const CLEAR = '0xffffff00';
 
-type Rgb = readonly [number, number, number];
-const rgb = (color: string): Rgb => [
-  OVColor.hex2Byte(color, 2),
-  OVColor.hex2Byte(color, 4),
-  OVColor.hex2Byte(color, 6),
-];
-
-/** The colour that is seen where one colour lies over another. */
-function over(top: string, [r, g, b]: Rgb): Rgb {
-  const alpha = OVColor.getOvColorAlpha(top) ?? 1;
-  const [tr, tg, tb] = rgb(top);
-  const mix = (a: number, z: number) => a * alpha + z * (1 - alpha);
-  return [mix(tr, r), mix(tg, g), mix(tb, b)];
-}
-
-function luminance([r, g, b]: Rgb): number {
-  const linear = (channel: number) => {
-    const c = channel / 255;
-    return c <= 0.03928 ? c / 12.92 : ((c + 0.055) / 1.055) ** 2.4;
-  };
-  return 0.2126 * linear(r) + 0.7152 * linear(g) + 0.0722 * linear(b);
-}
-
-function contrast(a: Rgb, b: Rgb): number {
-  const [la, lb] = [luminance(a), luminance(b)];
-  return (Math.max(la, lb) + 0.05) / (Math.min(la, lb) + 0.05);
-}
-
 /** Every text of a style on what lies behind it: the map, a boundary around any of its topics, and its own fill. */
 function* textsOf(style: StoredMapStyle) {
-  const ground = rgb(style.bgColor ?? '');
+  const ground = rgbOf(style.bgColor ?? '');
   const boundaries = [
     CLEAR,
     ...style.topicStyles.map((topic) => OVColor.multiplyAlphaInOvColor(topic.fillColor ?? CLEAR, 0.3)),
@@ -48,21 +22,28 @@ function* textsOf(style: StoredMapStyle) {
       const behind = over(topic.fillColor ?? CLEAR, over(boundary, ground));
       yield {
         where: `${style.name}: ${topic.text}, type ${topic.topicType} level ${topic.level}, in ${boundary}`,
-        ratio: contrast(rgb(topic.fontColor ?? ''), behind),
+        ratio: contrast(rgbOf(topic.fontColor ?? ''), behind),
       };
     }
   }
 }
 
 test('every text of every style is readable', () => {
-  const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < 4.5));
+  const hard = mapStyles.flatMap((style) => [...textsOf(style)].filter(({ ratio }) => ratio < READABLE));
   expect(hard).toEqual([]);
+});
+
+test('labels of relationships are readable on the map', () => {
+  const hard = mapStyles.filter(
+    ({ bgColor = '' }) => contrast(rgbOf(readableGrey(bgColor)), rgbOf(bgColor)) < 4.5,
+  );
+  expect(hard.map(({ name }) => name)).toEqual([]);
 });
 
 test('lines show on the map', () => {
   const faint = mapStyles.flatMap((style) =>
     style.topicStyles
-      .filter(({ lineColor }) => lineColor && contrast(rgb(lineColor), rgb(style.bgColor ?? '')) < 1.5)
+      .filter(({ lineColor }) => lineColor && contrast(rgbOf(lineColor), rgbOf(style.bgColor ?? '')) < 1.5)
       .map((topic) => `${style.name}: ${topic.text} ${topic.lineColor}`),
   );
   expect(faint).toEqual([]);

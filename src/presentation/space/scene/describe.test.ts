@@ -52,9 +52,9 @@ describe('texts', () => {
     const { map, topic } = openTestMap('C');
     topic('C').text.setValue('Wide line\nii');
     const { letters } = await describeTestMap(map);
-    const { lineHeight } = topic('C').box.measures;
+    const { lineStep } = topic('C').box.measures;
     const [first, last] = [letters[0], letters.at(-1)];
-    expect((first?.y ?? 0) - (last?.y ?? 0)).toBeCloseTo(lineHeight);
+    expect((first?.y ?? 0) - (last?.y ?? 0)).toBeCloseTo(lineStep);
     const firstLine = letters.filter(({ y }) => y === first?.y);
     const width = (firstLine.at(-1)?.x ?? 0) - (first?.x ?? 0);
     // The test's letters are all 8 wide; the last one of the line begins a little before its end.

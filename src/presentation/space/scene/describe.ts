@@ -47,5 +47,5 @@ function addGround(scene: SceneParts, picture: Picture | undefined, transparency
   if (!picture) return;
   const { naturalWidth: width, naturalHeight: height } = picture;
   const side = { picture, x: 0, y: 0, width, height, alpha: transToAlpha(transparency) };
-  scene.cards.push({ ...side, z }, { ...side, z: z - THICKNESS, isTurned: true });
+  scene.cards.push({ ...side, z, seenFrom: 'front' }, { ...side, z: z - THICKNESS, seenFrom: 'behind' });
 }

@@ -15,7 +15,8 @@ interface Row {
   readonly text: string;
   /** On the map. */
   readonly width: number;
-  /** Its top, from that of the first row. */
+  /** From where the text starts. */
+  readonly left: number;
   readonly top: number;
   /** Nothing where the letters for it are missing. */
   readonly line: SetLine | undefined;
@@ -28,17 +29,17 @@ export function addText(scene: SceneParts, topic: PTopic, front: number, letteri
   const rows: Row[] = [];
   const { start } = runTextRunner(topic, (offset, text, width) => {
     if (text.trim() === '') return;
-    rows.push({ text, width, top: offset.y - lineHeight, line: lettering.set(text, face) });
+    rows.push({ text, width, left: offset.x, top: offset.y - lineHeight, line: lettering.set(text, face) });
   });
-  const paint = paintOf(topic.fontColor.getValue());
+  const paint = paintOf(topic.shownFontColor);
   const size = sizeOf(rows);
   const baseline = lettering.baselineOf(font);
-  for (const { text, width, top, line } of rows) {
+  for (const { text, width, left, top, line } of rows) {
     const y = -(start.y + top);
     for (const { glyph, x } of line?.letters ?? []) {
       scene.letters.push({
         glyph,
-        x: start.x + size * x,
+        x: start.x + left + size * x,
         y: y - baseline,
         z: front - RELIEF / 2,
         size,
@@ -46,7 +47,7 @@ export function addText(scene: SceneParts, topic: PTopic, front: number, letteri
       });
     }
     if (line) continue;
-    const middle = { x: start.x + width / 2, y: y - lineHeight / 2, z: front + LABEL };
+    const middle = { x: start.x + left + width / 2, y: y - lineHeight / 2, z: front + LABEL };
     scene.labels.push({ text, font, paint, ...middle, width, height: lineHeight });
   }
 }

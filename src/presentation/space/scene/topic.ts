@@ -51,6 +51,7 @@ export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }:
       width,
       height,
       alpha: 1,
+      seenFrom: 'both',
     });
   });
 }

@@ -1,0 +1,60 @@
+/** Where the control points of a relationship stand that nobody has moved: the nearer its ends, the flatter the line. */
+import { Bezier } from '../../../foundation/bezier.ts';
+import { PolarPoint } from '../../../foundation/point.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import type { IConnectable } from '../item.ts';
+
+interface Bend {
+  /** From the line between the ends, in radians; mirrored at the second end. */
+  angle: number;
+  /** Part of the way between the two outlines. */
+  part: number;
+  least: number;
+  most?: number;
+}
+
+const CURVE: Bend = { angle: 0.7, part: 0.4, least: 20, most: 250 };
+const BENDS: { readonly [S in ERelationshipShape]?: Bend } = {
+  [ERelationshipShape.elbowLineShape]: { angle: 0.12, part: 0.33, least: 20 },
+  [ERelationshipShape.angledLineShape]: { angle: 0.5, part: 0.3, least: 20 },
+};
+
+/** Level and upright lines leave the sides that face each other, and turn in the middle. */
+const LEAST_EXIT = 10;
+
+export interface Ends {
+  readonly ref1: IConnectable;
+  readonly ref2: IConnectable;
+}
+
+/** The offset of control point 1 or 2 from its end, as `Bezier` counts it. */
+export function automaticOffset({ ref1, ref2 }: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
+  if (ref1 === ref2) {
+    return Bezier.defaultControlPPoint().thisAddAngle(cp === 1 ? Math.PI / 4 : -Math.PI / 4);
+  }
+  if (shape === ERelationshipShape.straightLineShape) return Bezier.forStraightLineControlPPoint(cp);
+  if (shape === ERelationshipShape.normalAngledLineShape) return facingOffset({ ref1, ref2 }, cp);
+  const { angle, part, least, most = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
+  const distance = Math.min(most, Math.max(least, part * distanceBetween({ ref1, ref2 })));
+  return new PolarPoint(cp === 1 ? angle : Math.PI - angle, distance);
+}
+
+/** From outline to outline; nothing for items that lie over each other. */
+function distanceBetween({ ref1, ref2 }: Ends): number {
+  const [from, to] = [ref1.getRef1Center(), ref2.getRef2Center()];
+  const angle = from.angle(to);
+  const [start, end] = [ref1.getRef1Point(angle), ref2.getRef2Point(angle + Math.PI)];
+  return Math.max(0, from.distanceTo(to) - from.distanceTo(start) - to.distanceTo(end));
+}
+
+/** Outlines count angles clockwise, offsets the other way round. */
+const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
+
+function facingOffset({ ref1, ref2 }: Ends, cp: number): PolarPoint {
+  const gaps = SIDES.map((side) => {
+    const [start, end] = [ref1.getRef1Point(side), ref2.getRef2Point(side + Math.PI)];
+    return { side, gap: (end.x - start.x) * Math.cos(side) + (end.y - start.y) * Math.sin(side) };
+  });
+  const { side, gap } = gaps.reduce((widest, next) => (next.gap > widest.gap ? next : widest));
+  return new PolarPoint(cp === 1 ? -side : Math.PI - side, Math.max(LEAST_EXIT, gap / 2));
+}

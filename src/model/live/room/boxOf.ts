@@ -1,0 +1,26 @@
+import { GuidD } from '../../../foundation/guid.ts';
+import { Size } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import { measureTopic } from '../measures/topicMeasures.ts';
+
+/** While nobody knows how large a picture is. */
+const UNKNOWN = new Size(100, 100);
+
+/** A topic's box with the room for an image that is still on its way: when that comes, nothing has to move again. */
+export function boxOf(topic: PTopic): RectF {
+  return withComingImage(topic, topic.box.rect);
+}
+
+/** The same for a former box. */
+export function withComingImage(topic: PTopic, rect: RectF): RectF {
+  const box = rect.getCopy();
+  if (!isImageComing(topic)) return box;
+  const { width, height } = measureTopic(topic, UNKNOWN).outline.size;
+  box.width += width - topic.box.rect.width;
+  box.height += height - topic.box.rect.height;
+  return box;
+}
+
+const isImageComing = ({ imageId, myIImage }: PTopic) =>
+  !myIImage?.picture && !GuidD.isEmpty(imageId.getValue());

@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { Draw } from '../../../history/testing/draw.ts';
+import { differences, stateOf } from '../../../history/testing/mapState.ts';
+import { type MapWithHistory, openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { pictureLibraries } from '../../properties/library/libraries.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { copySelected } from '../clipboard/copyTree.ts';
+import { pasteSelected } from '../clipboard/paste.ts';
+import { changeText } from '../commands/changeText.ts';
+import { changeCollapseTopic } from '../commands/collapse.ts';
+import { createBoundary } from '../commands/createLines.ts';
+import { createFloatingInMiddle, createTopicByUser } from '../commands/createTopics.ts';
+import * as formats from '../commands/formats.ts';
+import { changeMapStyle } from '../commands/mapStyle.ts';
+import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { changeTopicImage } from '../commands/topicImages.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { selectOnly } from '../selection.ts';
+import { mapOf } from '../testing/outline.ts';
+import { columnsOf, coveredTopics, crossedTexts, disorderedColumns } from '../testing/tidiness.ts';
+import { makeRoom } from './makeRoom.ts';
+
+const { sibling, child, callout } = PUserWantedTopicType;
+
+const WORDS =
+  'a trip to the old town where we eat grilled sardines at the river before ten in the morning'.split(' ');
+
+/** A short text, or now and then one of several lines. */
+function phrase(draw: Draw): string {
+  const most = draw.below(6) === 0 ? 20 : 4;
+  return Array.from({ length: 1 + draw.below(most) }, () => draw.oneOf(WORDS)).join(' ');
+}
+
+/** Mostly goes on beside the last topic, as people do who write down what comes to their mind. */
+function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
+  const isShallow = ({ level }: PTopic) => level < 5;
+  if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
+  const selected = map.lastSelectedTopic;
+  if (!selected || draw.below(40) === 0) return createFloatingInMiddle(map);
+  const { level, callouts, isNormalTopic } = selected;
+  if (draw.below(12) === 0 && callouts.length < 2 && !selected.isCallout)
+    return createTopicByUser(map, callout);
+  return createTopicByUser(map, !isNormalTopic || (level < 4 && draw.below(3) === 0) ? child : sibling);
+}
+
+/** Types a map, and says after each topic what it should. */
+function typeMap({ map, topic, settle }: MapWithHistory, draw: Draw, afterEach: () => void = () => {}): void {
+  selectOnly(map, topic('C'));
+  for (let count = 20 + draw.below(131); count > 0; count--) {
+    const next = nextTopic(map, draw);
+    if (!next) continue;
+    changeText(next, phrase(draw));
+    if (draw.below(10) === 0) createBoundary(map, [next]);
+    selectOnly(map, next);
+    afterEach();
+  }
+  settle();
+}
+
+const seeds = Array.from({ length: 40 }, (_, seed) => seed);
+
+test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
+  const draw = new Draw(seed);
+  const opened = openWithHistory(mapOf('C'));
+  const { map, stack, settle } = opened;
+  const before = stateOf(map);
+  let columns = columnsOf(map);
+  typeMap(opened, draw, () => {
+    expect(disorderedColumns(columns)).toEqual([]);
+    columns = columnsOf(map);
+  });
+  const expectTidy = () => {
+    expect(coveredTopics(map)).toEqual([]);
+    expect(crossedTexts(map)).toEqual([]);
+    const again = makeRoom(map, new Map(map.topics.map((each) => [each, undefined])));
+    expect([...again.values()].map(String)).toEqual([]);
+  };
+  expectTidy();
+  const typed = stateOf(map);
+  while (stack.reach.canUndo) stack.undo();
+  settle();
+  expect(differences(before, stateOf(map), 0.001)).toEqual([]);
+  while (stack.reach.canRedo) stack.redo();
+  settle();
+  // New topics are recorded in whole units.
+  expect(differences(typed, stateOf(map))).toEqual([]);
+  for (let style = seed % 4; style < 28; style += 4) {
+    changeMapStyle(map, style);
+    expectTidy();
+  }
+  while (stack.reach.canUndo) stack.undo();
+  settle();
+  expect(differences(before, stateOf(map), 0.001)).toEqual([]);
+});
+
+const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => GuidD.from(guid));
+
+/** What makes topics larger, brings them elsewhere or to light. */
+const CHANGES: readonly ((map: PMapDocument, draw: Draw) => unknown)[] = [
+  (map, draw) => formats.changeFontSize(map, 8 + draw.below(30)),
+  (map, draw) => formats.changeTopicShape(map, draw.below(27)),
+  (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+  ({ lastSelectedTopic }) => lastSelectedTopic && changeCollapseTopic(lastSelectedTopic),
+  ({ lastSelectedTopic, topics }, draw) => {
+    const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
+    if (lastSelectedTopic && parent) full_Switch_Topic_Parent(lastSelectedTopic, parent);
+  },
+  (map, draw) => {
+    copySelected(map);
+    selectOnly(map, draw.oneOf(map.topics.filter(({ isVisible }) => isVisible)) ?? null);
+    pasteSelected(map);
+  },
+];
+
+test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: seed %i', async (seed) => {
+  const draw = new Draw(seed);
+  const opened = openWithHistory(mapOf('C'));
+  const { map, settle } = opened;
+  typeMap(opened, draw);
+  for (let i = 0; i < 20; i++) {
+    selectOnly(map, draw.oneOf(map.topics.filter((topic) => topic.isVisible && !topic.isCentral)) ?? null);
+    draw.oneOf(CHANGES)?.(map, draw);
+    settle();
+    // Pictures come later, and move nothing.
+    await new Promise((resolve) => setTimeout(resolve, 0));
+    expect(coveredTopics(map)).toEqual([]);
+  }
+});

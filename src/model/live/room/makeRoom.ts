@@ -1,0 +1,192 @@
+/**
+ * What is in the way makes room. Nothing arranges a map as a whole: people lay it out as they like. But what the
+ * program places or enlarges must not cover its neighbours, so these go aside, each branch as one piece.
+ */
+import { fuzzyCompare } from '../../../foundation/coordinates.ts';
+import { Point } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import { branchWithCallouts, rootsOf } from '../walks.ts';
+import { boxOf } from './boxOf.ts';
+import { growsLeft, isLeftOf } from './growsLeft.ts';
+import { lineBetween } from './lineBetween.ts';
+import { Change, marginOf, Space } from './space.ts';
+
+/** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
+const APART = { callouts: 8, subtopics: 30 };
+
+/**
+ * The topics that are new, have grown or come to light. Those that were there before have their former boxes, which are
+ * as large as they are now when they have only been hidden.
+ */
+export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
+
+/** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
+export function makeRoom(map: PMapDocument, changed: Changed): Map<PTopic, Point> {
+  return new Arrangement(map, changed).moves();
+}
+
+class Arrangement {
+  /** The topics from the roots on, each before those that hang on it. */
+  private readonly topics: readonly PTopic[];
+  private readonly roots: readonly PTopic[];
+  private readonly branches = new Map<PTopic, Space>();
+
+  constructor(
+    map: PMapDocument,
+    private readonly changed: Changed,
+  ) {
+    const onLines = map.topics.filter(({ parent }) => parent?.mustHostCallouts);
+    this.roots = [...rootsOf(map), ...onLines];
+    this.topics = this.roots.flatMap(branchWithCallouts);
+  }
+
+  moves(): Map<PTopic, Point> {
+    for (const topic of this.topics) this.branches.set(topic, this.spaceOf(topic));
+    const places = this.topics.map((topic) => [topic, this.branchOf(topic).first] as const);
+    // Branches first make room inside, and then for each other.
+    for (const topic of this.topics.toReversed()) this.arrange(topic, this.branchOf(topic));
+    this.partTrees();
+
+    const moves = new Map<PTopic, Point>();
+    /** Where collapsed topics have gone, for all that they hide. */
+    const carried = new Map<PTopic, Point>();
+    for (const [topic, place] of places) {
+      const { pTarent: host } = topic;
+      const { x, y } = topic.box.position;
+      const way = new Point(place.x - x, place.y - y);
+      if (host && !topic.isVisible) {
+        const along = (host.isVisible ? moves : carried).get(host) ?? Point.empty;
+        carried.set(topic, along);
+        way.x += along.x;
+        way.y += along.y;
+      }
+      const whole = new Point(Math.round(way.x), Math.round(way.y));
+      if (whole.x !== 0 || whole.y !== 0) moves.set(topic, whole);
+    }
+    return moves;
+  }
+
+  private spaceOf(topic: PTopic): Space {
+    const box = boxOf(topic);
+    const before = this.changed.get(topic);
+    // A topic grows away from its parent.
+    if (before && growsLeft(topic, this.before)) box.x += Math.round(before.right - box.right);
+    return new Space(box, this.changeOf(topic), marginOf(topic));
+  }
+
+  private changeOf(topic: PTopic): Change {
+    if (!this.changed.has(topic)) return Change.none;
+    const before = this.changed.get(topic);
+    return before && isAsLarge(before, boxOf(topic)) ? Change.shown : Change.changed;
+  }
+
+  /** As it was before the change: the middle of a topic that grows may pass its own subtopics. */
+  private readonly before = (topic: PTopic): RectF => this.changed.get(topic) ?? boxOf(topic);
+
+  /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
+  private arrange(topic: PTopic, branch: Space): void {
+    const children = topic.children.map((child) => this.branchOf(child));
+    const callouts = topic.callouts.map((callout) => this.branchOf(callout));
+    // Most of a map has not changed, and is only in the way of others.
+    const isChanged = [branch, ...children, ...callouts].some(({ change }) => change !== Change.none);
+    const own = new Space(branch.first, branch.change);
+    if (isChanged) this.partSubtopics(topic, own);
+    // What a collapsed topic hides is kept in order, but takes no room.
+    const parts = topic.isVisible && topic.collapsed.getValue() ? [] : children;
+    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
+    if (isChanged) partCallouts(callouts, own, parts);
+    for (const part of [...parts, ...callouts]) branch.takeIn(part);
+  }
+
+  private partSubtopics(topic: PTopic, own: Space): void {
+    const host = this.before(topic);
+    for (const isLeft of [true, false]) {
+      const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
+      this.keepBeside(topic, side, isLeft);
+      this.spread(own, side);
+    }
+  }
+
+  private branchOf(topic: PTopic): Space {
+    const branch = this.branches.get(topic);
+    if (!branch) throw new Error('The topic hangs on nothing of this map');
+    return branch;
+  }
+
+  /** Subtopics go aside when their topic grows towards them, all on that side by the same. */
+  private keepBeside(topic: PTopic, side: readonly PTopic[], isLeft: boolean): void {
+    const gap = (host: RectF, child: RectF) => (isLeft ? host.left - child.right : child.left - host.right);
+    const host = this.branchOf(topic).first;
+    let missing = 0;
+    const beside: Space[] = [];
+    for (const child of side) {
+      const isNew = [topic, child].some((each) => this.changed.has(each) && !this.changed.get(each));
+      const former = isNew ? APART.subtopics : gap(this.before(topic), this.before(child));
+      if (former < 0) continue;
+      const branch = this.branchOf(child);
+      beside.push(branch);
+      missing = Math.max(missing, Math.min(former, APART.subtopics) - gap(host, branch.first));
+    }
+    const way = new Point((isLeft ? -1 : 1) * Math.ceil(missing), 0);
+    for (const branch of beside) branch.moveBy(way);
+  }
+
+  /** The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. */
+  private spread(host: Space, side: readonly PTopic[]): void {
+    const { y } = middleOf(host.first);
+    const fromMiddle = side
+      .map((child) => this.branchOf(child))
+      .map((branch) => ({ branch, distance: Math.abs(middleOf(branch.first).y - y) }))
+      .sort((a, b) => a.distance - b.distance)
+      .map(({ branch }) => branch);
+    const standing = [host];
+    for (const branch of fromMiddle) {
+      const middle = fromMiddle[0] === branch ? host : (fromMiddle[0] ?? host);
+      if (standing.some((other) => branch.isInTheWayOf(other))) {
+        const from = branch.first.getCopy();
+        branch.moveBy(branch.wayOut(standing, wayFrom(middle, branch)));
+        // What it has passed goes on before it, so that their order stays.
+        from.union(branch.first);
+        standing.push(new Space(from, Change.changed));
+      }
+      standing.push(branch);
+    }
+  }
+
+  /** Trees that float give way to the central one, and new ones to all others. */
+  private partTrees(): void {
+    const isNew = (topic: PTopic) => this.changed.has(topic) && !this.changed.get(topic);
+    const rank = (topic: PTopic) =>
+      topic.isCentral ? 0 : isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
+    const trees = this.roots
+      .filter(({ isVisible }) => isVisible)
+      .sort((a, b) => rank(a) - rank(b))
+      .map((root) => this.branchOf(root));
+    for (const [index, tree] of trees.entries()) {
+      if (!trees.slice(0, index).some((other) => tree.isInTheWayOf(other))) continue;
+      const others = trees.filter((other) => other !== tree);
+      const [up, down] = [tree.wayOut(others, 'up'), tree.wayOut(others, 'down')];
+      tree.moveBy(-up.y < down.y ? up : down);
+    }
+  }
+}
+
+/** In the order of the callouts: the earlier ones stand nearer to their host. */
+function partCallouts(callouts: readonly Space[], host: Space, subtopics: readonly Space[]): void {
+  const standing = [host, ...subtopics];
+  for (const callout of callouts) {
+    if (standing.some((other) => callout.isInTheWayOf(other))) {
+      callout.moveBy(callout.wayOut(standing, wayFrom(host, callout), APART.callouts));
+    }
+    standing.push(callout);
+  }
+}
+
+const middleOf = (box: RectF) => box.getCenter();
+const wayFrom = (middle: Space, { first }: Space) =>
+  middleOf(first).y < middleOf(middle.first).y ? 'up' : 'down';
+
+export const isAsLarge = (a: RectF, b: RectF): boolean =>
+  fuzzyCompare(a.width, b.width) && fuzzyCompare(a.height, b.height);

@@ -1,0 +1,77 @@
+import type { RectF } from '../../../foundation/rect.ts';
+import { recordShift } from '../commands/moveBranch.ts';
+import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import type { OpenStep } from '../ports.ts';
+import { branchWithCallouts } from '../walks.ts';
+import { boxOf, withComingImage } from './boxOf.ts';
+import { isAsLarge, makeRoom } from './makeRoom.ts';
+
+/** The one place from which room is made: at the end of each edit, or once for many that belong together. */
+export class Room {
+  /** The topics that need room, with their former boxes; those that are new there have none. */
+  readonly #needing = new Map<PTopic, RectF | undefined>();
+  readonly #held = new Set<MapItem>();
+  #isTogether = false;
+
+  constructor(private readonly map: PMapDocument) {}
+
+  /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
+  hold(topic: PTopic): void {
+    this.#held.add(topic);
+  }
+
+  /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
+  makeFor(step: OpenStep): void {
+    this.#noteNeeds();
+    if (!this.#isTogether) this.#make(step);
+  }
+
+  /** The edits of the work make room by one more edit, when all are done. */
+  makeOnce<T>(work: () => T, edit: (make: (step: OpenStep) => void) => void): T {
+    if (this.#isTogether) return work();
+    this.#isTogether = true;
+    try {
+      return work();
+    } finally {
+      this.#isTogether = false;
+      this.#noteNeeds();
+      if (this.#needing.size > 0) edit((step) => this.#make(step));
+    }
+  }
+
+  #noteNeeds(): void {
+    const changes = this.map.journal.open;
+    if (!changes) return;
+    const need = (item: MapItem, before?: RectF) => {
+      if (isTopic(item) && !this.#held.has(item) && !this.#needing.has(item)) this.#needing.set(item, before);
+    };
+    for (const item of changes.created) need(item);
+    // A topic that was taken off its parent stays where it is.
+    for (const topic of changes.parents.keys()) {
+      if (topic.parent) for (const below of branchWithCallouts(topic)) need(below);
+    }
+    for (const item of changes.revealed) if (isTopic(item)) need(item, boxOf(item));
+    for (const { owner, name } of changes.cells.keys()) {
+      if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
+      need(owner, changes.boxes.get(owner) ?? owner.getRefRect());
+    }
+    for (const [topic, shown] of changes.boxes) {
+      const before = withComingImage(topic, shown);
+      if (!isAsLarge(before, boxOf(topic))) need(topic, before);
+    }
+  }
+
+  #make(step: OpenStep): void {
+    const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
+    this.#needing.clear();
+    this.#held.clear();
+    if (changed.size === 0) return;
+    for (const [topic, way] of makeRoom(this.map, changed)) {
+      const { center, position } = topic.box;
+      topic.box.setPosition(position.plus(way));
+      recordShift(step, topic, center);
+    }
+  }
+}

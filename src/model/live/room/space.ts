@@ -1,0 +1,118 @@
+import { Point } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import { branchWithCallouts } from '../walks.ts';
+import { boxOf } from './boxOf.ts';
+import { lineBetween } from './lineBetween.ts';
+
+/** What comes nearer than this is in the way; distances are in map units. */
+const NEAR = 4;
+
+/** What has happened to something on the map, from the least on. */
+export enum Change {
+  none,
+  /** It was hidden before. */
+  shown,
+  /** It is new, has grown or has moved. */
+  changed,
+}
+
+/** The room that something takes on the map: many boxes that move as one piece. */
+export class Space {
+  private boxes: RectF[];
+  private readonly around: RectF;
+
+  /** A box that is given moves along, so whoever keeps it sees where it has gone. */
+  constructor(
+    readonly first: RectF,
+    /** The most that has happened to anything in it. */
+    public change = Change.none,
+    /** Room that is kept to others. */
+    readonly margin = 0,
+  ) {
+    this.boxes = [first];
+    this.around = first.getCopy();
+  }
+
+  add(box: RectF): void {
+    this.boxes.push(box);
+    this.around.union(box);
+  }
+
+  /** The other one is of no more use on its own: the longer list is kept, so that deep trees take no time. */
+  takeIn(other: Space): void {
+    const [long, short] = this.boxes.length < other.boxes.length ? [other, this] : [this, other];
+    for (const box of short.boxes) long.boxes.push(box);
+    this.boxes = long.boxes;
+    this.around.union(other.around);
+    this.change = Math.max(this.change, other.change);
+  }
+
+  moveBy({ x, y }: Point): void {
+    if (x === 0 && y === 0) return;
+    for (const box of [this.around, ...this.boxes]) {
+      box.x += x;
+      box.y += y;
+    }
+    this.change = Change.changed;
+  }
+
+  isInTheWayOf(other: Space): boolean {
+    // What stood together stays together, also what came to light together.
+    if (this.change === other.change && this.change !== Change.changed) return false;
+    if (!areNear(this.around, other.around)) return false;
+    const theirs = other.boxes.filter((box) => areNear(box, this.around));
+    return theirs.length > 0 && this.boxes.some((box) => theirs.some((their) => areNear(box, their)));
+  }
+
+  /** The way up or down to the next place that is clear of all the others, in whole units. */
+  wayOut(others: readonly Space[], direction: 'up' | 'down', apart?: number): Point {
+    const isUp = direction === 'up';
+    const near = others
+      .filter(({ around }) => areAbove(around, this.around))
+      .map(({ boxes, margin }) => ({
+        boxes: boxes.filter((box) => areAbove(box, this.around)),
+        distance: apart ?? Math.max(this.margin, margin),
+      }));
+    let way = 0;
+    for (let last = -1; last < way; ) {
+      last = way;
+      for (const { boxes, distance } of near) way = this.wayPast(boxes, way, isUp, distance);
+    }
+    return new Point(0, isUp ? -way : way);
+  }
+
+  private wayPast(boxes: readonly RectF[], start: number, isUp: boolean, distance: number): number {
+    let way = start;
+    for (const mine of this.boxes) {
+      for (const { top, bottom, left, right } of boxes) {
+        if (left >= mine.right + NEAR || right <= mine.left - NEAR) continue;
+        const [ahead, behind] = isUp
+          ? [mine.bottom - top + distance, mine.top - bottom - distance]
+          : [bottom - mine.top + distance, top - mine.bottom - distance];
+        // In the way at this point, so all the way past it is needed.
+        if (behind < way && way < ahead) way = Math.ceil(ahead);
+      }
+    }
+    return way;
+  }
+}
+
+const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
+const areNear = (a: RectF, b: RectF) => areAbove(a, b) && a.top < b.bottom + NEAR && a.bottom > b.top - NEAR;
+
+/** What a visible topic takes with all that hangs on it. */
+export function spaceOfBranch(root: PTopic, change = Change.none): Space {
+  const space = new Space(boxOf(root), change, marginOf(root));
+  for (const topic of branchWithCallouts(root)) {
+    if (topic === root || !topic.isVisible) continue;
+    space.add(boxOf(topic));
+    if (topic.pTarent && topic.isNormalTopic)
+      space.add(lineBetween(topic.pTarent, boxOf(topic.pTarent), boxOf(topic)));
+  }
+  return space;
+}
+
+/** Larger branches keep more room to others, so that there can be a boundary between them. */
+export const marginOf = ({ children }: PTopic): number =>
+  children.some(({ isVisible }) => isVisible) ? 24 : 12;

@@ -1,0 +1,81 @@
+/** What makes a map hard to read. */
+import type { PathTarget } from '../../../foundation/outlinePath.ts';
+import { Point } from '../../../foundation/point.ts';
+import { tiePath } from '../../../foundation/ties.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+
+const visibleOf = (map: PMapDocument) => map.topics.filter(({ isVisible }) => isVisible);
+const nameOf = ({ text, box }: PTopic) => `"${text.getValue()}" (${box.rect})`;
+
+/** Pairs of topics that cover each other. */
+export function coveredTopics(map: PMapDocument): string[] {
+  const topics = visibleOf(map);
+  return topics.flatMap((topic, index) =>
+    topics
+      .slice(index + 1)
+      .filter(({ box }) => box.rect.isIntersecting(topic.box.rect))
+      .map((other) => `${nameOf(topic)} and ${nameOf(other)}`),
+  );
+}
+
+/** Texts through which the line between another topic and its parent runs. Callouts hang looser, and are left out. */
+export function crossedTexts(map: PMapDocument): string[] {
+  const topics = visibleOf(map);
+  return topics
+    .filter(({ isNormalTopic }) => isNormalTopic)
+    .flatMap((topic) => {
+      const line = pointsOfLine(topic);
+      return topics
+        .filter((other) => {
+          const { text } = other.box.measures;
+          const { x, y } = other.box.position;
+          return other !== topic && line.some((point) => text.contains(point.minus(new Point(x, y))));
+        })
+        .map((other) => `${nameOf(other)} by the line to ${nameOf(topic)}`);
+    });
+}
+
+const STEPS = Array.from({ length: 33 }, (_, step) => step / 32);
+
+/** Points along the middle of the line to the parent. */
+function pointsOfLine({ box }: PTopic): Point[] {
+  const points: Point[] = [];
+  const curve = (...[a, b, c, d]: readonly [Point, Point, Point, Point]) => {
+    const between = (p: Point, q: Point, t: number) =>
+      new Point(p.x + t * (q.x - p.x), p.y + t * (q.y - p.y));
+    for (const t of STEPS) {
+      const [ab, bc, cd] = [between(a, b, t), between(b, c, t), between(c, d, t)];
+      points.push(between(between(ab, bc, t), between(bc, cd, t), t));
+    }
+  };
+  const last = () => points.at(-1) ?? new Point();
+  const target: PathTarget = {
+    moveTo: (x, y) => points.push(new Point(x, y)),
+    lineTo: (x, y) => curve(last(), last(), new Point(x, y), new Point(x, y)),
+    quadraticCurveTo: (cx, cy, x, y) => curve(last(), new Point(cx, cy), new Point(cx, cy), new Point(x, y)),
+    bezierCurveTo: (ax, ay, bx, by, x, y) =>
+      curve(last(), new Point(ax, ay), new Point(bx, by), new Point(x, y)),
+    arc: () => {},
+    closePath: () => {},
+  };
+  const { tie } = box;
+  if (tie) tiePath(tie.shape, tie, 1)?.draw(target);
+  return points;
+}
+
+const byHeight = (a: PTopic, b: PTopic) => a.box.center.y - b.box.center.y;
+
+/** The subtopics on each side of each topic, from top to bottom. */
+export const columnsOf = (map: PMapDocument): PTopic[][] =>
+  map.topics.flatMap(({ children, box }) =>
+    [true, false].map((isLeft) =>
+      children.filter((child) => child.box.center.x < box.center.x === isLeft).sort(byHeight),
+    ),
+  );
+
+/** Of the columns as they were: those whose topics stand in another order now. */
+export const disorderedColumns = (columns: readonly PTopic[][]): string[] =>
+  columns
+    .filter((column) => column.toSorted(byHeight).some((topic, i) => topic !== column[i]))
+    .map((column) => column.map(nameOf).join(', '));
