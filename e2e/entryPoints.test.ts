@@ -24,11 +24,6 @@ const LATER: readonly EntryPointName[] = [
   'focusLensLeave',
   'creationEnter',
   'creationLeave',
-  'presentation3DEnter',
-  'presentation3DLeave',
-  'presentation3DCapture',
-  'presentation3DPlay',
-  'presentation3DStop',
   // It has never done anything.
   'change2DorISO',
 ];
@@ -332,6 +327,11 @@ test('calls for a native host do nothing on a plain page, and the map can be hel
     'presentationLeave',
     'presentationClear',
     'presentation3DClear',
+    'presentation3DEnter',
+    'presentation3DLeave',
+    'presentation3DCapture',
+    'presentation3DPlay',
+    'presentation3DStop',
     ...LATER,
   ] as const) {
     const before = await saved(page);

@@ -4,6 +4,7 @@ import { lookup as resolveName } from 'node:dns';
 import { get as getPlain } from 'node:http';
 import { get as getSecure } from 'node:https';
 import { BlockList, isIP, type LookupFunction } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { Refusal } from './refusal.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
@@ -31,10 +32,24 @@ const PRIVATE: readonly [string, number][] = [
   ['ff00::', 8],
 ];
 
-const closed = new BlockList();
-for (const [net, bits] of PRIVATE) closed.addSubnet(net, bits, isIP(net) === 6 ? 'ipv6' : 'ipv4');
+const familyOf = (ip: string) => (isIP(ip) === 6 ? 'ipv6' : 'ipv4');
 
-export const isPrivateAddress = (ip: string): boolean => closed.check(ip, isIP(ip) === 6 ? 'ipv6' : 'ipv4');
+const closed = new BlockList();
+for (const [net, bits] of PRIVATE) closed.addSubnet(net, bits, familyOf(net));
+
+export const isPrivateAddress = (ip: string): boolean => closed.check(ip, familyOf(ip));
+
+/** What listens on this machine may trust whoever comes from it. Its addresses can change at any time. */
+export function isOwnAddress(
+  ip: string,
+  nets: Partial<Record<string, { address: string }[]>> = networkInterfaces(),
+): boolean {
+  const own = new BlockList();
+  for (const { address } of Object.values(nets).flatMap((net) => net ?? [])) {
+    own.addAddress(address, familyOf(address));
+  }
+  return own.check(ip, familyOf(ip));
+}
 
 export type AddressTest = (ip: string) => boolean;
 
@@ -51,7 +66,7 @@ function safeLookup(isClosed: AddressTest): LookupFunction {
   };
 }
 
-const refusal = () => new Refusal(403, 'This address lies in a private network.');
+const refusal = () => new Refusal(403, 'This address lies in a private network, or is the service’s own.');
 
 function readUrl(text: string, base?: URL): URL {
   const url = URL.canParse(text, base?.href) ? new URL(text, base) : undefined;
@@ -93,7 +108,7 @@ function ask(url: URL, isClosed: AddressTest, signal: AbortSignal): Promise<Buff
 
 export async function fetchPicture(
   address: string,
-  isClosed: AddressTest = isPrivateAddress,
+  isClosed: AddressTest = (ip) => isPrivateAddress(ip) || isOwnAddress(ip),
 ): Promise<Buffer> {
   const signal = AbortSignal.timeout(PATIENCE);
   let url = readUrl(address);

@@ -39,6 +39,14 @@ test('shows no maps under a foreign name', async () => {
   expect(await send('GET', '/UserSpace/Index', { host: 'evil.example' })).toBe(403);
 });
 
+test.each(['/UserSpace/Index', '/Editor/DownloadImage', '/nowhere'])(
+  'no other site can frame %s',
+  async (path) => {
+    const { headers } = await service.get(path);
+    expect(headers.get('content-security-policy')).toContain("frame-ancestors 'self'");
+  },
+);
+
 const local = { host: 'localhost' };
 test.each([
   '/../server/main.ts',

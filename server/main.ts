@@ -1,5 +1,6 @@
 import { createService } from './service.ts';
 import { readSettings, type ServiceSettings } from './settings.ts';
+import { lockFolder } from './store/lock.ts';
 
 /** Runs the service until it is told to end, and prints where it listens. */
 export async function start(): Promise<void> {
@@ -12,8 +13,13 @@ export async function start(): Promise<void> {
 }
 
 async function run(settings: ServiceSettings): Promise<void> {
+  const { dataFolder, host, port } = settings;
+  const unlock = await lockFolder(dataFolder);
+  if (!unlock) {
+    throw new Error(`another one uses the folder "${dataFolder}". The setting DATA_DIR chooses another.`);
+  }
   const app = await createService(settings);
-  const { host, port } = settings;
+  app.addHook('onClose', async () => unlock());
   const address = await app.listen({ host, port }).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== 'EADDRINUSE') throw error;
     throw new Error(`something else listens on port ${port}. The setting PORT chooses another.`);

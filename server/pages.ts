@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { FastifyReply } from 'fastify';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
+import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';
 import { listPage } from './listPage.ts';
 import { addressToOpen, LIST } from './mapCalls.ts';
@@ -19,6 +20,7 @@ export async function list({ service, request, reply }: Call): Promise<unknown> 
   const person = greet(request, reply, service.settings);
   return reply
     .type('text/html; charset=utf-8')
+    .header('content-security-policy', POLICIES.list)
     .header('cache-control', 'no-store')
     .send(listPage(await service.maps.list(), person.name, new Date()));
 }
@@ -64,5 +66,6 @@ export async function editor({ service, request, reply }: Call): Promise<unknown
 
 /** Pages that exports are built from; with or without their extension. */
 export function viewer(name: string): (call: Call) => Promise<unknown> {
-  return async ({ reply }) => sendPage(reply, `${name}.html`);
+  return async ({ reply }) =>
+    sendPage(reply.header('content-security-policy', POLICIES.viewer), `${name}.html`);
 }

@@ -1,7 +1,7 @@
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { fetchPicture, isPrivateAddress } from './fetchPicture.ts';
+import { fetchPicture, isOwnAddress, isPrivateAddress } from './fetchPicture.ts';
 import { readPictureFormat } from './store/pictureFormat.ts';
 import { type RunningService, runService } from './testing/service.ts';
 
@@ -104,6 +104,14 @@ describe('uploads', () => {
     const reply = await service.post(`/Editor/UploadImageWithUrl?${query(path, { imageUrl })}`);
     expect([400, 403]).toContain(reply.status);
     expect((await service.get(`/Editor/DownloadImage?imageid=${id(4)}`)).status).toBe(404);
+  });
+
+  test('the machine’s own addresses are known, public ones too', () => {
+    const nets = { eth0: [{ address: '93.184.0.9' }, { address: '2a00::9' }] };
+    const own = ['93.184.0.9', '::ffff:93.184.0.9', '2a00:0::9', '93.184.0.8'].map((ip) =>
+      isOwnAddress(ip, nets),
+    );
+    expect(own).toEqual([true, true, true, false]);
   });
 
   test('a picture dragged from another map is copied', async () => {

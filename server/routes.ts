@@ -4,6 +4,7 @@ import * as maps from './mapCalls.ts';
 import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
 import * as pictures from './pictureCalls.ts';
+import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
 type Answer = (call: Call) => Promise<unknown>;
@@ -51,6 +52,8 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/DownloadImage', pictures.download],
 
   ['GET', '/Editor/SearchSuggestions', suggestions],
+  ['GET', '/Editor/Speech', speech.canSpeak],
+  ['POST', '/Editor/Speech', speech.speak, speech.MOST_SPEECH_BYTES],
   ...['GlassenBig', 'TessalyFreeBig', 'TessalySocialBig'].flatMap((name): Route[] => [
     ['GET', `/Editor/${name}`, pages.viewer(name)],
     ['GET', `/Editor/${name}.html`, pages.viewer(name)],

@@ -1,16 +1,16 @@
-import { mkdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
 import fastify, { type FastifyInstance } from 'fastify';
 import { Call, type Service } from './call.ts';
 import { guardFor } from './guards.ts';
+import { addHeaders } from './headers.ts';
 import { refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { Rooms } from './sharing/rooms.ts';
 import { openRooms } from './sharing/sockets.ts';
-import { removeDrafts, Turns } from './store/files.ts';
+import { prepareFolder, Turns } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
 import { Windows } from './store/windows.ts';
@@ -23,10 +23,7 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
     maps: join(settings.dataFolder, 'maps'),
     pictures: join(settings.dataFolder, 'pictures'),
   };
-  for (const folder of Object.values(folders)) {
-    await mkdir(folder, { recursive: true });
-    await removeDrafts(folder);
-  }
+  for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
   const turns = new Turns();
   return {
@@ -53,9 +50,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     guard(headers, { toChange: method !== 'GET' && method !== 'HEAD' }),
   );
   openRooms(app, service, guard);
-  app.addHook('onSend', async (_request, reply) => {
-    reply.header('x-content-type-options', 'nosniff').header('referrer-policy', 'same-origin');
-  });
+  app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {
     const { status, message } = refusalFor(error);
     if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
@@ -71,8 +66,8 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   await app.register(multipart, { limits: { files: 1, fileSize: MOST_PICTURE_BYTES } });
 
   const built = resolve(settings.builtFolder);
-  await app.register(files, { root: join(built, 'page'), index: false, wildcard: true });
-  const others = { decorateReply: false, index: false as const };
+  await app.register(files, { root: join(built, 'page'), index: false, preCompressed: true });
+  const others = { decorateReply: false, index: false as const, preCompressed: true };
   await app.register(files, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
   await app.register(files, {
     ...others,

@@ -7,6 +7,9 @@ export interface ServiceSettings {
   dataFolder: string;
   /** What people are called until they change their names; empty for a name of one's own. */
   person: string;
+  /** A service that speaks texts, and the key by which it knows this one. Without them browsers speak themselves. */
+  speechUrl: string;
+  speechKey: string;
   /** The built product: `page/`, `scripts/` and `pictures/` stand in it. */
   builtFolder: string;
   templateFolder: string;
@@ -23,6 +26,8 @@ export function readSettings(env: NodeJS.ProcessEnv = process.env): ServiceSetti
     names: (env.HOST_NAMES ?? '').split(',').flatMap((name) => name.trim().toLowerCase() || []),
     dataFolder: env.DATA_DIR || 'data',
     person: env.USER_NAME || '',
+    speechUrl: env.SPEECH_URL ?? '',
+    speechKey: env.SPEECH_KEY ?? '',
     builtFolder: 'dist',
     templateFolder: 'server/templates',
   };

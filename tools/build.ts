@@ -3,6 +3,7 @@ import { readdirSync } from 'node:fs';
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
+import { compressFiles } from './lib/compress.ts';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
 
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
@@ -23,8 +24,8 @@ interface Step {
 }
 
 const STEPS: readonly Step[] = [
-  { name: 'page', sources: ['src'], output: 'dist/page', run: buildPages },
   { name: 'scripts', sources: ['src'], output: 'dist/scripts', run: buildScripts },
+  { name: 'page', sources: ['src'], output: 'dist/page', run: buildPages },
   {
     name: 'pictures',
     sources: ['tools/pictures', 'src/foundation', 'src/model/properties', 'src/page/pictures'],
@@ -40,9 +41,19 @@ async function buildPages(output: string): Promise<void> {
     root: 'src/page',
     build: { outDir: resolve(output), emptyOutDir: true, rollupOptions: { input: `src/page/${PAGE}` } },
   });
-  const page = await readFile(`${output}/${PAGE}`, 'utf8');
+  const page = showAtOnce(await readFile(`${output}/${PAGE}`, 'utf8'));
   await writeFile(`${output}/${HOST_PAGE}`, page.replace('profileBrowser', 'profileAndroid'));
+  await writeFile(`${output}/${PAGE}`, page.replace(/\/scripts\/\w+\.js/g, withHash));
 }
+
+/** Browsers show nothing before the styles in a page's head have come, so these follow the first message. */
+function showAtOnce(page: string): string {
+  const [styles = ''] = /\s*<link rel="stylesheet"[^>]*>/.exec(page) ?? [];
+  return page.replace(styles, '').replace(/<div id="beginning".*?<\/div>/s, (message) => message + styles);
+}
+
+/** A browser keeps a script for good when its address changes with its content. */
+const withHash = (address: string): string => `${address}?${hashOf([`dist${address}`]).slice(0, 8)}`;
 
 async function buildScripts(output: string): Promise<void> {
   await Promise.all(
@@ -85,6 +96,7 @@ export async function buildAll(): Promise<void> {
     await rm(output, { recursive: true, force: true });
     await mkdir(output, { recursive: true });
     await run(output);
+    await compressFiles(output);
     markBuilt(name, hash);
   }
 }

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { open, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { diskFault } from '../refusal.ts';
 
 const DRAFT = /\.[0-9a-f-]{36}\.part$/;
 
@@ -33,8 +34,18 @@ export async function flushFolder(folder: string): Promise<void> {
   await opened?.close();
 }
 
-/** Removes what a killed service left half-written. */
-export async function removeDrafts(folder: string): Promise<void> {
+/** Makes a folder for files, or removes what a killed service left half-written there. */
+export async function prepareFolder(folder: string): Promise<void> {
+  try {
+    await mkdir(folder, { recursive: true });
+    await removeDrafts(folder);
+  } catch (error) {
+    if (!diskFault(error)) throw error;
+    console.warn(`What is in "${folder}" can only be read: ${error}`);
+  }
+}
+
+async function removeDrafts(folder: string): Promise<void> {
   for (const name of await readdir(folder, { recursive: true })) {
     if (DRAFT.test(name)) await rm(join(folder, name), { force: true });
   }

@@ -23,7 +23,7 @@ function fullMap(): PMapDocument {
     note: NOTE,
     link: 'http://a.example/?b=1&c=2',
     icons: ['idea', 'help'],
-    formats: { shape: 8, lineColor: '#aa0000', fillColor: '#00aa00', fontColor: '#0000aa', tieWidth: 5 },
+    formats: { shape: 8, lineColor: '0xaa0000', fillColor: '0x00aa00', fontColor: '0x0000aa', tieWidth: 5 },
     font: { name: 'Courier New', size: 17, bold: true, italic: true },
     boundary: { fillColor: '#eeeeaa' },
     isCollapsed: true,

@@ -1,9 +1,11 @@
 /** A map of another program, first as plain data, then as topics. */
 import type { MapPoint } from '../foundation/point.ts';
-import { group } from '../model/live/edit.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import { mayBeChangeLineColorByRainbow } from '../model/live/commands/rainbow.ts';
+import { edit, group } from '../model/live/edit.ts';
+import { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { EImageType } from '../model/properties/enums.ts';
+import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { EImageType, ETopicType } from '../model/properties/enums.ts';
 import { placeTopics } from './importedPlaces.ts';
 import { ImportingContext } from './importingContext.ts';
 import type { FormatValues } from './itemFormats.ts';
@@ -20,6 +22,7 @@ export interface ForeignTopic {
   readonly icons?: readonly string[];
   /** The identifier of an uploaded PNG. */
   readonly image?: string | undefined;
+  /** Colours as maps hold them. */
   readonly formats?: FormatValues<'topic'> | undefined;
   readonly font?: FormatValues<'font'> | undefined;
   /** Of the boundary around this topic. */
@@ -45,9 +48,6 @@ export interface ForeignMap {
   readonly spreadsFloats: boolean;
 }
 
-/** New topics start near the origin. */
-const START_RANGE = 8;
-
 /** Fills a new map; `begin` takes the first steps, for what concerns the map as a whole. */
 export function fillMap(
   map: PMapDocument,
@@ -56,17 +56,9 @@ export function fillMap(
 ): void {
   group(map, () => {
     const context = new ImportingContext(map);
-    context.floatRange = START_RANGE;
     begin(context);
-    const made = new Map<ForeignTopic, PTopic>();
-    for (const source of foreign.topics) {
-      const parent = source.parent && made.get(source.parent);
-      if (parent) context.subtopic(parent);
-      else if (made.size === 0) context.central();
-      else context.floating();
-      dress(context, source, foreign.iconSet);
-      if (context.topic) made.set(source, context.topic);
-    }
+    const made = makeTopics(map, foreign.topics);
+    for (const [source, topic] of made) dress(context.with(topic), source, foreign.iconSet);
     for (const { from, to, label, formats } of foreign.relationships ?? []) {
       context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
     }
@@ -79,12 +71,27 @@ export function fillMap(
   });
 }
 
+/** All in one step, with their looks: a step for each of these would take longer than all the rest. */
+function makeTopics(map: PMapDocument, sources: readonly ForeignTopic[]): Map<ForeignTopic, PTopic> {
+  const made = new Map<ForeignTopic, PTopic>();
+  edit(map, TRMainNameEnum.method_Create_MultiTopics, () => {
+    for (const source of sources) {
+      const { text = '', formats, font, position } = source;
+      const parent = (source.parent && made.get(source.parent)) ?? null;
+      const rootType = made.size === 0 ? ETopicType.centralElement : ETopicType.floatingElement;
+      const topicType = parent ? ETopicType.topicElement : rootType;
+      const topic = new PTopic(map, { ...formats, topicType, text, font }, parent);
+      if (!parent && position) topic.box.setPosition(position);
+      mayBeChangeLineColorByRainbow(topic);
+      made.set(source, topic);
+    }
+  });
+  return made;
+}
+
 function dress(context: ImportingContext, source: ForeignTopic, iconSet?: ForeignMap['iconSet']): void {
-  const { text, note, link, icons = [], image, formats, font, position } = source;
-  context.text(text).note(note).image(image, EImageType.pngImage);
-  if (!source.parent) context.position(position);
+  const { note, link, icons = [], image } = source;
+  context.note(note).image(image, EImageType.pngImage);
   if (typeof link === 'string') context.link(link);
-  if (formats) context.change('topic', formats);
-  if (font) context.change('font', font);
   if (iconSet) for (const name of icons) context[iconSet](name);
 }

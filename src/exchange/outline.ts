@@ -9,33 +9,32 @@ export interface Idea {
   readonly children: Idea[];
 }
 
+/** Blanks or marks before the text: a tab or a bar for each level. */
+const LINE = /^( *)([\t|]*)(.*)$/s;
+
 /** Each idea comes after its parent. */
 export function readOutline(text: string): Idea[] {
   const ideas: Idea[] = [];
   /** The last idea of each level. A line without one above it hangs on an earlier branch. */
   const last: Idea[] = [];
-  for (const line of text.split(/[\r\n]/).map(withoutBlanks)) {
-    if (line === '') continue;
+  /** How many blanks stand before the levels that the last line is in. */
+  const widths: number[] = [];
+  for (const line of text.split(/[\r\n]/)) {
+    const [, { length: blanks } = '', { length: marks } = '', rest = ''] = LINE.exec(line) ?? [];
+    if (marks === 0 && rest === '') continue;
+    while (widths.length > 0 && (widths.at(-1) ?? 0) >= blanks) widths.pop();
+    widths.push(blanks);
     // Lines that skip levels close up.
-    const level = Math.min(indentOf(line), last.length);
+    const level = Math.min(marks || widths.length - 1, last.length);
     const parent = last[level - 1];
-    const idea: Idea = { text: line.replaceAll('\t', '').replace(/^\|+/, ''), parent, children: [] };
+    // Tabs stand between the cells of a table.
+    const idea: Idea = { text: rest.replace(/\t+/g, ' ').trim(), parent, children: [] };
     parent?.children.push(idea);
     last[level] = idea;
     ideas.push(idea);
   }
   return ideas;
 }
-
-/** Tabs stay, since they tell the level. */
-function withoutBlanks(line: string): string {
-  let [start, end] = [0, line.length];
-  while (line[start] === ' ') start += 1;
-  while (end > start && line[end - 1] === ' ') end -= 1;
-  return line.slice(start, end);
-}
-
-const indentOf = (line: string) => /^[\t|]*/.exec(line)?.[0].length ?? 0;
 
 /** Callouts and lines are left out. */
 export function writeOutline(map: PMapDocument): string {

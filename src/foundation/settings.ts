@@ -104,8 +104,8 @@ const KEYS = {
   clipArtSearchUrl: text(''),
   /** Whose image results are unwrapped when they are dropped on the map. */
   searchEngineHost: text(''),
-  speechUrl: text(''),
-  speechKey: text(''),
+  /** The hosting service has texts spoken there; without it, the browser speaks itself. */
+  speechUrl: text('/Editor/Speech', ''),
   realtimeLoaderUrl: text(''),
   realtimeLiveServer: text(''),
   realtimeSandboxServer: text(''),

@@ -60,8 +60,6 @@ export interface TopicShape {
   roundJoins?: true;
   /** Strokes besides the outline, for the thickness of the topic's line and the width of its tie. */
   overStroke?(rect: RectF, inner: Size, lineThick: number, tieWidth: number): OverStroke;
-  /** A selected topic shows these strokes under its outline, not over its fill. */
-  overStrokeMovesUnder?: true;
 }
 
 type Polygon = (rect: RectF, inner: Size) => Point[];
@@ -105,7 +103,6 @@ const underlined: TopicShape = {
     path: new BBPath().moveTo(left, bottom).lineTo(right, bottom),
     width: tieWidth,
   }),
-  overStrokeMovesUnder: true,
 };
 
 /** Fills the room between the inner box and a figure that ends `dx` and `dy` away from its centre. */
@@ -231,7 +228,6 @@ const SHAPES: Record<number, TopicShape> = {
       path: circlePath(0, bottom, (7 + tieWidth) / 2),
       width: 1,
     }),
-    overStrokeMovesUnder: true,
   },
 };
 

@@ -151,10 +151,21 @@ export interface Backend {
   viewSkewX: TextCommand;
   viewResetSkewRotate: Command;
 
+  /** What to read aloud: the whole map, or the topic that was selected last. */
+  playAudio(isWhole: boolean): string;
+
   // Presentations
   globalPresentationEnter: Command;
   globalPresentationLeave: Command;
+  presentationEnter: Command;
+  presentationLeave: Command;
+  presentationCapture: Command;
+  presentationPlay: Command;
   presentationStop: Command;
+  presentationClear: Command;
+  focusLensEnter: Command;
+  focusLensLeave: Command;
+  creationEnter: Command;
   presentation3DEnter: TextCommand;
   presentation3DLeave: Command;
   presentation3DCapture: Command;

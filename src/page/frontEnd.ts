@@ -29,7 +29,11 @@ import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
 import { launchPhotoEditor } from './photo/photoDialog.ts';
+import { showTools } from './presenting/bars.ts';
+import { leaveMode } from './presenting/modes.ts';
+import { showSlides, stopSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight } from './presenting/space.ts';
+import { buildSpeechPanel } from './speech/speechPanel.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -77,6 +81,8 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
   const textBox = new TextBox(panels, page.device.isMobile);
+  buildSpeechPanel(page, panels);
+  panels.whenOpened('transform_panel', stopSlides);
   bindToolbar(page, panels);
   bindCompany();
   connectUploads(page);
@@ -179,8 +185,8 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     wheelMe: () => true,
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
-    triggerUserInputMenu(_x, _y, _matrix, text, selectAll) {
-      parts?.textBox.show(text, selectAll ?? true);
+    triggerUserInputMenu(x, y, _matrix, text, selectAll) {
+      parts?.textBox.show({ x, y }, text, selectAll ?? true);
     },
     isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
@@ -207,6 +213,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       if (name === 'onResize') parts?.panels.place();
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
+      if (name === 'onActivatedMap') showTools(page);
       if (name === 'onStartedPresentation3D') showFlight(true);
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
@@ -214,14 +221,10 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
 
     onEndedPresentation() {
-      show('icon_stop_presentation_2d', false);
-      for (const id of ['icon_play_presentation_2d', 'icon_photos_2d', 'icon_transform_2d']) show(id, true);
+      showSlides(false);
       backend.presentationStop();
     },
     onEndedPresentation3D: () => showFlight(false),
-    onEndedCreation() {
-      find('icon_creation_presentation')?.classList.remove('mebutton_active');
-      backend.creationLeave();
-    },
+    onEndedCreation: () => leaveMode('icon_creation_presentation'),
   };
 }

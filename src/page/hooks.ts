@@ -36,7 +36,7 @@ export interface PageHooks {
   wheelMe(event: WheelEvent): boolean;
   show3Dmenus(goIn3D: boolean): void;
   triggerStartNotes(): void;
-  /** Shows the text box; the point and the view's matrix are where the text stands on the map. */
+  /** Shows the text box over the middle of the text on the map; the matrix is the view's, from there. */
   triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll?: boolean | null): void;
   isNotesDialogOpen(): boolean;
 

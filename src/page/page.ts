@@ -11,6 +11,8 @@ export class Page {
   readonly places: Places;
   /** How the next chosen file is imported. */
   importing = { type: 'opml', asText: true };
+  /** Whatever is being read aloud. */
+  stopReading = (): void => {};
 
   private replacedMap: string | undefined;
   private mayLeave = false;

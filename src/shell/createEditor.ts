@@ -61,8 +61,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
-    const { animation } = ports.frames;
-    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, animation });
+    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared });
     madeHands.machina.add(space.states);
     return madeHands;
   };
@@ -89,6 +88,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
       machina.setStateIdle();
+      frontEnd.onBackendEvent('onActivatedMap', null);
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,

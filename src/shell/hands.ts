@@ -6,7 +6,8 @@ import { Machina } from '../interaction/machine/machina.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import type { PageHooks } from '../page/hooks.ts';
-import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
+import { Replays } from '../presentation/replays/replays.ts';
+import { presentingStates } from '../presentation/replays/states/states.ts';
 import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -27,25 +28,30 @@ export interface HandsParts {
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
   readonly hooks: HoverHooks;
-  readonly animation: Pick<AnimationSlot, 'stop'>;
 }
 
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
-export function createHands({ settings, view, frontEnd, host, hooks, animation }: HandsParts): Hands {
+export function createHands({ settings, view, frontEnd, host, hooks }: HandsParts): Hands {
   const keys = new Keys();
+  const replays = new Replays({
+    view,
+    page: frontEnd,
+    wantsLessMotion: () => matchMedia('(prefers-reduced-motion: reduce)').matches,
+  });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);
   const mapVC = createCommands(view, {
     machine: {
       quit: () => machina.quit(),
       setStateIdle: () => machina.setStateIdle(),
+      isPanning: () => machina.isIt('PanMapState'),
       go(state, ...args) {
         const isThere = machina.go(state, ...args);
         if (!isThere) frontEnd.showConstraintWarning({ message: [NOT_THERE] });
         return isThere;
       },
     },
-    stopReplay: () => animation.stop(),
+    stopReplay: () => replays.stop(),
   });
   const machina: Machina = new Machina({
     mapVC,
@@ -73,6 +79,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, animation }
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);
     },
   });
+  machina.add(presentingStates(replays));
   const editText = () => {
     const topic = view.p?.lastSelectedTopic;
     if (topic) machina.go('UserInputMenuState', topic);

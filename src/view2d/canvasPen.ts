@@ -44,6 +44,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   #align: CanvasTextAlign = 'start';
   #baseline: CanvasTextBaseline = 'alphabetic';
   #alpha = 1;
+  #strength = 1;
   #dash = SOLID;
   #cap: CanvasLineCap = 'butt';
   /** What the canvas has: it is told only when a line needs another. */
@@ -66,7 +67,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#stroke = '';
     this.#width = -1;
     this.#font = '';
-    this.#alpha = context.globalAlpha = 1;
+    this.#alpha = this.#strength = context.globalAlpha = 1;
     this.#align = context.textAlign = 'start';
     this.#baseline = context.textBaseline = 'top';
     context.lineJoin = 'miter';
@@ -111,8 +112,15 @@ export class CanvasPen extends PenShorthands implements Pen {
 
   setAlpha(alpha: number): void {
     if (alpha === this.#alpha) return;
-    this.context.globalAlpha = alpha;
+    this.context.globalAlpha = alpha * this.#strength;
     this.#alpha = alpha;
+  }
+
+  /** Below 1, all that follows lets what lies beneath be seen, on top of its own opacity. */
+  setStrength(strength: number): void {
+    if (strength === this.#strength) return;
+    this.#strength = strength;
+    this.context.globalAlpha = this.#alpha * strength;
   }
 
   setDash(dash: readonly number[] = SOLID): void {

@@ -28,6 +28,7 @@ function open(outline: string) {
     machine: {
       quit: () => log.push('quit'),
       setStateIdle: () => log.push('idle'),
+      isPanning: () => false,
       go: (state, ..._args) => log.push(state) > 0,
     },
     stopReplay: () => log.push('replay stops'),
@@ -77,9 +78,9 @@ it('leaves every mode of presentation', () => {
   Object.assign(commands.flags, { isFocusLensShown: true, isOscillateShown: true, isAnimateCreation: true });
   expect(map.overlays.focusLens).toBe(true);
   commands.creationLeave();
-  expect(log).toEqual(['FocusLensState', 'replay stops', 'idle']);
+  expect(log).toEqual(['replay stops', 'FocusLensState', 'replay stops', 'idle']);
   commands.globalPresentationLeave();
-  expect(log.slice(3)).toEqual(['quit', 'idle']);
+  expect(log.slice(4)).toEqual(['quit', 'replay stops', 'idle']);
   expect({ ...commands.flags }).toEqual({
     isFocusLensShown: false,
     isOscillateShown: false,

@@ -93,6 +93,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     get p(): PMapDocument {
       return shownMap();
     },
+    /** Surface pixels for each page pixel. */
+    get ratio(): number {
+      return view.ratio;
+    },
     needsRender: () => shownMap().needsRender(),
     /** For changes that lie over the map or move the view: the map's items are not asked again. */
     needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),
@@ -191,8 +195,11 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       maybePositionAlternateMenu(shownMap(), action),
     hideAlternateMenu: () => hideAlternateMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
-      if (point) view.toolTip.update(point, shownMap());
-      else view.toolTip.hide();
+      const { toolTip } = view;
+      const wasShown = toolTip.position !== null;
+      if (point) toolTip.update(point, shownMap(), onMap(point));
+      else toolTip.hide();
+      if (wasShown || toolTip.position) this.needsRenderOfView();
     },
 
     transform: (point: MapPoint): PagePoint => viewport().transform(point),
@@ -202,7 +209,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
-    panMapBackFromText: () => viewport().panMapBackFromText(),
+    makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
+      viewport().makeRoomForText(text, hasScreenKeyboard),
+    panMapBackFromText: (text: MapPoint) => viewport().panMapBackFromText(text),
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),

@@ -55,11 +55,14 @@ export class MapDisplay implements DisplayLayer {
   }
 
   #follow(changes: NotedChanges): void {
-    const { notes } = changes;
+    const { notes, cause } = changes;
+    const { animation } = this.#map.ports.frames;
     this.#map.needsRender();
-    const stages = this.isStill() ? [] : stagesOf(changes, this.#map);
+    // What others do never cuts short a replay, or a view on its way.
+    const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
+    const stages = isAtOnce || this.isStill() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
-    else if (this.#running?.notes?.overlap(notes)) this.#map.ports.frames.animation.stop();
+    else if (this.#running?.notes?.overlap(notes)) animation.stop();
   }
 
   /** Pictures that come late fade in, unless something else is moving: then they are just there. */

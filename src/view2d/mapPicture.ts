@@ -5,9 +5,11 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
+import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { drawBoundary } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
+import { markTarget } from './items/selection.ts';
 import { drawTie } from './items/tie.ts';
 import { drawTopic } from './items/topic.ts';
 import type { Pen } from './pen.ts';
@@ -16,8 +18,12 @@ import { Sketch } from './sketch.ts';
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;
 
+/** How strongly a dragged topic shows over the one that it would be dropped on. */
+const OVER_TARGET = 0.7;
+
 interface Part {
   readonly area: RectF;
+  readonly strength?: number;
   draw(pen: Pen): void;
   sketch?: Sketch;
 }
@@ -32,15 +38,21 @@ export class MapPicture {
   #isDrawn = false;
 
   constructor(map: PMapDocument) {
-    const topics = topicsFromBottom(map);
-    const relationships = map.relationships.filter(({ isVisible }) => isVisible);
+    const { inHand, dropTarget } = map.overlays;
+    const topics = topicsFromBottom(map).filter(canBeSeen);
+    const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
+    const relationships = map.relationships.filter((line) => line.isVisible && canBeSeen(line));
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#parts = [
-      ...stableOrderAllBoundariesByLevel(map).reverse().map(boundaryPart),
+      ...stableOrderAllBoundariesByLevel(map).filter(canBeSeen).reverse().map(boundaryPart),
       ...topics.flatMap(tiePart),
       ...relationships.filter(({ isSelected }) => !isSelected).map(relationshipPart),
-      ...topics.map(topicPart),
+      ...lying.map(topicPart),
       ...relationships.filter(({ isSelected }) => isSelected).map(relationshipPart),
+      ...topics
+        .filter((topic) => inHand.has(topic))
+        .map((topic) => ({ ...topicPart(topic), strength: dropTarget ? OVER_TARGET : 1 })),
+      ...(dropTarget ? [targetPart(dropTarget)] : []),
     ];
   }
 
@@ -48,9 +60,11 @@ export class MapPicture {
   draw(pen: CanvasPen, seen: RectF): void {
     for (const part of this.#parts) {
       if (!part.area.isIntersecting(seen)) continue;
+      pen.setStrength(part.strength ?? 1);
       if (this.#isDrawn) this.#sketchOf(part).drawAgain(pen);
       else part.draw(pen);
     }
+    pen.setStrength(1);
     this.#isDrawn = true;
   }
 
@@ -62,6 +76,9 @@ export class MapPicture {
     return part.sketch;
   }
 }
+
+/** While the map is built again, most of it waits for its turn. */
+const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
 
 const boundaryPart = (boundary: PBoundary): Part => ({
   area: RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
@@ -87,6 +104,11 @@ function topicPart(topic: PTopic): Part {
   }
   return { area, draw: (pen) => drawTopic(pen, topic) };
 }
+
+const targetPart = ({ box: { rect } }: PTopic): Part => ({
+  area: rect.grownBy(MARGIN),
+  draw: (pen) => markTarget(pen, rect),
+});
 
 function relationshipPart(relationship: PRelationship): Part {
   const { startPoint, controlPoint1, controlPoint2, endPoint } = relationship.bezier;

@@ -11,15 +11,20 @@ type Modes = Pick<
   | ('FocusLensState' | 'OscillateState' | 'AnimateCreationState' | 'AnimatePresentation2DState')
 >;
 
+/** Each is set while the map is presented in its way, also during a pan. */
+export type ModeFlag = 'isFocusLensShown' | 'isAnimateCreation' | 'isOscillateShown';
+
 export interface ModeParts {
   readonly machine: {
     /** Gives up the gesture or text that is under way. */
     quit(): void;
     setStateIdle(): void;
+    /** The map is being moved by hand. */
+    isPanning(): boolean;
     /** False where the state is not there; the user is told so. */
     go<N extends keyof Modes>(state: N, ...args: Parameters<Modes[N]>): boolean;
   };
-  /** The user has had enough: the page is not told that the replay has come to its end. */
+  /** The user has had enough: the page is not told that the replay has come to its end. What else moves goes on. */
   stopReplay(): void;
 }
 
@@ -36,14 +41,24 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
       shownMap().overlays.focusLens = isShown;
     },
   };
-  const stop = () => {
+  const end = () => {
     stopReplay();
-    machine.setStateIdle();
+    flags.isOscillateShown = flags.isAnimateCreation = flags.isFocusLensShown = false;
   };
+  const leave = () => {
+    end();
+    // A replay may come to its end during a pan, which then finds no way back and leaves the map at rest.
+    if (!machine.isPanning()) machine.setStateIdle();
+  };
+  /** Also gives up what the user has begun to do. */
   const reset = () => {
     machine.quit();
-    machine.setStateIdle();
-    flags.isOscillateShown = flags.isAnimateCreation = flags.isFocusLensShown = false;
+    leave();
+  };
+  /** One way of presenting at a time. */
+  const enter: typeof machine.go = (...state) => {
+    end();
+    return machine.go(...state);
   };
   return {
     flags,
@@ -57,27 +72,18 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     globalPresentationLeave: reset,
     focusLensEnter(): void {
       letSomeTopicBeSelected(shownMap());
-      machine.go('FocusLensState');
+      enter('FocusLensState');
+      shownMap().needsRender();
     },
-    focusLensLeave(): void {
-      machine.setStateIdle();
-      flags.isFocusLensShown = false;
-    },
-    oscillateEnter: () => machine.go('OscillateState'),
-    oscillateLeave(): void {
-      machine.quit();
-      machine.setStateIdle();
-      flags.isOscillateShown = false;
-    },
-    creationEnter: () => machine.go('AnimateCreationState', shownMap()),
-    creationLeave(): void {
-      stop();
-      flags.isAnimateCreation = false;
-    },
-    playMatrices: () => machine.go('AnimatePresentation2DState', shownMap()),
-    stopMatrices: stop,
-    presentationEnter: stop,
-    presentationLeave: stop,
+    focusLensLeave: leave,
+    oscillateEnter: () => enter('OscillateState'),
+    oscillateLeave: reset,
+    creationEnter: () => enter('AnimateCreationState', shownMap()),
+    creationLeave: leave,
+    playMatrices: () => enter('AnimatePresentation2DState', shownMap()),
+    stopMatrices: leave,
+    presentationEnter: leave,
+    presentationLeave: leave,
 
     undo(): void {
       machine.quit();

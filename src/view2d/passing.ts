@@ -12,6 +12,8 @@ export interface PassingFrame {
   fade(item: MapItem, rest: Alpha, tie: Alpha): void;
   hide(item: MapItem): void;
   bend(relationship: PRelationship, point1: PolarPoint, point2: PolarPoint): void;
+  /** The line, or the tie of the topic, has grown only to here. */
+  reach(item: PRelationship | PTopic, end: MapPoint): void;
 }
 
 export interface DisplayLayer {

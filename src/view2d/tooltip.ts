@@ -1,7 +1,9 @@
-import type { SurfacePoint } from '../foundation/point.ts';
+import type { MapPoint, SurfacePoint } from '../foundation/point.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { PAlternateMenuActionEnum, PReaderMenuActionEnum } from '../model/properties/viewEnums.ts';
+import { labelOfReParentMenu } from './menus/reParentMenu.ts';
+import { hitTestTieMenu } from './menus/tieMenu.ts';
 
 const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
 
@@ -23,8 +25,8 @@ export class ToolTip {
   block = false;
 
   /** Follows the pointer over the buttons that have words, and hides elsewhere. */
-  update(position: SurfacePoint, map: PMapDocument): void {
-    this.label = labelFor(map);
+  update(position: SurfacePoint, map: PMapDocument, onMap: MapPoint): void {
+    this.label = labelFor(map, onMap);
     this.position = this.label ? position.getCopy() : null;
   }
 
@@ -41,7 +43,10 @@ export class ToolTip {
   }
 }
 
-function labelFor({ overlays, ports }: PMapDocument): string {
+function labelFor(map: PMapDocument, place: MapPoint): string {
+  const { overlays, ports } = map;
+  if (overlays.reParentMenu) return labelOfReParentMenu(map, place);
+  if (hitTestTieMenu(map, place)) return 'Take it off its parent';
   const { alternateMenuAction, readerMenuAction } = overlays;
   if (alternateMenuAction === PAlternateMenuActionEnum.exploreMinimal) return 'Explore';
   if (alternateMenuAction) return 'Look Up';

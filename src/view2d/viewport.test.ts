@@ -106,12 +106,28 @@ describe('Viewport', () => {
     view.panMapAtText(ORIGIN);
     frames.run(300);
     expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
-    view.panMapBackFromText();
+    view.panMapBackFromText(ORIGIN);
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
     Object.assign(shown, { width: 800, height: 400 });
     view.keepMiddle({ width: 400, height: 800 });
     expect(view.transform(new Point(10, 20)).equals(new Point(400, 200))).toBe(true);
+  });
+
+  it('makes room for a text box, and goes back unless the text would be out of sight then', () => {
+    const { view, frames } = open();
+    const write = (text: Point, hasScreenKeyboard = false) => {
+      const place = view.makeRoomForText(text, hasScreenKeyboard);
+      frames.run(300);
+      expect(view.transform(text).distanceTo(place)).toBeLessThan(0.001);
+      view.panMapBackFromText(text);
+      frames.run(300);
+      return [place, view.transform(ORIGIN)].map(String);
+    };
+    expect(write(new Point(100, 300))).toEqual(['600,650', '500,350']);
+    expect(write(new Point(100, 340))).toEqual(['600,652', '500,350']);
+    expect(write(new Point(100, 100), true)).toEqual(['600,302', '500,350']);
+    expect(write(new Point(100, -400))).toEqual(['600,48', '500,448']);
   });
 
   it('goes no further than it takes to show a place beside the tools', () => {

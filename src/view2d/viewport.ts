@@ -24,12 +24,14 @@ const MOST_STEPS = 10;
 /** Fingers reach not quite as far. */
 const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 
-/** How near to an edge a drag moves the map along, in surface pixels, and by how much each time, in map units. */
+/** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */
 const PAN_ZONE = 50;
 const PAN_STEP = 4;
 
 /** Half of the page's text box, in page pixels. */
 const HALF_TEXT_BOX = new Point(130, 40);
+/** Free room around the middle of a text, for the page's text box to cover it; in page pixels. */
+const TEXT_MARGIN = new Point(48, 48);
 /** Free room around a topic that is brought into sight: the page's tools stand there; in page pixels. */
 const SIGHT_MARGIN = new Point(84, 72);
 /** Free room around a map that is fitted into the window, in map units. */
@@ -159,37 +161,49 @@ export class Viewport implements MapScreen {
   /** Shows more of the map beyond the edge that a drag has come near to; answers how far the map has moved. */
   tryAutoPanMap(point: SurfacePoint): MapPoint {
     const { width, height, ratio } = this.#pane();
-    const offset = new Point(panStep(point.x, width * ratio), panStep(point.y, height * ratio));
+    const offset = new Point(panStep(point.x / ratio, width), panStep(point.y / ratio, height));
     if (offset.x !== 0 || offset.y !== 0) this.panMap(offset);
     return offset;
   }
 
-  /** Brings the place of a text to where the page's text box opens. */
+  /** Brings the place of a text to where native hosts expect it. */
   panMapAtText(textPoint: MapPoint): void {
+    this.#glideForText(textPoint, this.startPoint.minus(HALF_TEXT_BOX));
+  }
+
+  /**
+   * Moves the view just as far as the page's text box needs to open over a text, and answers where the text stands then.
+   * A keyboard on the screen covers the lower half.
+   */
+  makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
+    const place = (this.#target ?? this.#matrix).transform(text);
+    const { width, height } = this.windowSize;
+    const free = new Size(width, hasScreenKeyboard ? height / 2 : height);
+    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free, TEXT_MARGIN);
+    if (offset.length > 0) this.#glideForText(text, place.plus(offset));
+    return place.plus(offset);
+  }
+
+  #glideForText(text: MapPoint, place: PagePoint): void {
     const from = this.#target ?? this.#matrix;
-    this.#glideTo(
-      (before) => this.#panned(before, textPoint, this.startPoint.minus(HALF_TEXT_BOX)),
-      GLIDE.short,
-    );
+    this.#glideTo((before) => this.#panned(before, text, place), GLIDE.short);
     this.#awayForText = this.#target && { from, to: this.#target };
   }
 
-  /** Takes the last `panMapAtText` back, unless the view has gone elsewhere since. */
-  panMapBackFromText(): void {
+  /** Takes the last move for a text back, unless the view has gone elsewhere since, or would lose sight of the text. */
+  panMapBackFromText(text: MapPoint): void {
     const away = this.#awayForText;
     this.#awayForText = undefined;
-    if (away?.to.equals(this.#target ?? this.#matrix)) this.#glideTo(() => away.from, GLIDE.short);
+    if (!away?.to.equals(this.#target ?? this.#matrix)) return;
+    if (RectF.at(Point.empty, this.windowSize).contains(away.from.transform(text)))
+      this.#glideTo(() => away.from, GLIDE.short);
   }
 
   /** Moves the view just as far as it takes to show a place on the map, with some room around it. */
   bringIntoSight({ LT, RT, RB, LB }: RectF): void {
     const from = this.#target ?? this.#matrix;
     const seen = RectF.around(...([LT, RT, RB, LB].map((corner) => from.transform(corner)) as [Point]));
-    const { width, height } = this.windowSize;
-    const offset = new Point(
-      wayInto(seen.left, seen.right, SIGHT_MARGIN.x, width - SIGHT_MARGIN.x),
-      wayInto(seen.top, seen.bottom, SIGHT_MARGIN.y, height - SIGHT_MARGIN.y),
-    );
+    const offset = offsetInto(seen, this.windowSize, SIGHT_MARGIN);
     if (offset.length > 0)
       this.#glideTo((before) => this.#panned(before, LT, before.transform(LT).plus(offset)), GLIDE.short);
   }
@@ -278,6 +292,13 @@ function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
   const next = within(step + steps, -MOST_STEPS, MOST_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
 }
+
+/** How far something on the page has to move to lie in an area, with some room around it. */
+const offsetInto = ({ left, right, top, bottom }: RectF, { width, height }: Size, margin: Point): Point =>
+  new Point(
+    wayInto(left, right, margin.x, width - margin.x),
+    wayInto(top, bottom, margin.y, height - margin.y),
+  );
 
 /** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
 function wayInto(start: number, end: number, first: number, last: number): number {

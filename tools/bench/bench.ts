@@ -2,6 +2,12 @@
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
+import { measureTogether } from './together.ts';
+
+const TOGETHER = `
+People who edit a map of 1,000 topics together; milliseconds. A step from the end of the call that makes it until another
+page has drawn it, then the time between the frames of a page while 19 others change a topic each second.
+`;
 
 const SIZES = ['100', '1000', '5000', '20000'];
 
@@ -34,6 +40,11 @@ export async function main(args: string[]): Promise<void> {
         size,
         Object.values(times).map((time) => time.toFixed(time < 10 ? 2 : 0)),
       );
+    }
+    if (args.length > 0) return;
+    console.log(TOGETHER);
+    for (const [name, time] of Object.entries(await measureTogether(browser))) {
+      console.log(`${name.padEnd(26)} ${time.toFixed(0).padStart(5)}`);
     }
   } finally {
     await browser.close();

@@ -1,3 +1,4 @@
+import { OVColor } from '../../foundation/colors.ts';
 import { Point } from '../../foundation/point.ts';
 import { pushReversed } from '../../model/live/walks.ts';
 import { EBoundaryShape, EPenPattern } from '../../model/properties/enums.ts';
@@ -57,7 +58,7 @@ const attribute = (element: XmlElement | undefined, name: string) => element?.ge
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);
-  return color && /^#[\da-f]{6}$/i.test(color) ? color : undefined;
+  return color && /^#[\da-f]{6}$/i.test(color) ? OVColor.convertWebColorToOVColor(color) : undefined;
 }
 
 const isTrue = (element: XmlElement | undefined, name: string) => attribute(element, name) === 'true';
@@ -138,7 +139,7 @@ function fontOf(element: XmlElement): FormatValues<'font'> | undefined {
 
 function boundaryOf(element: XmlElement): FormatValues<'boundary'> | undefined {
   const cloud = elementIn(element, 'cloud');
-  const fillColor = colorOf(cloud, 'COLOR') ?? '#DDDDDD';
+  const fillColor = colorOf(cloud, 'COLOR') ?? '0xDDDDDD';
   return (
     cloud && {
       boundaryShape: EBoundaryShape.scallopsBoundaryShape,

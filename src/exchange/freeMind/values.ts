@@ -1,5 +1,5 @@
 /** How FreeMind files and maps tell the same formats. */
-import { HSLColor, OVColor } from '../../foundation/colors.ts';
+import { HSLColor } from '../../foundation/colors.ts';
 import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import {
   ERelationshipEndpointShape as EndShape,
@@ -63,8 +63,8 @@ export function fontSizeOf(text = ''): number {
 }
 
 /** The line around a cloud is darker than the cloud. */
-export function darker(webColor: string): string {
-  const color = HSLColor.fromOVColor(OVColor.convertWebColorToOVColor(webColor));
+export function darker(cloud: string): string {
+  const color = HSLColor.fromOVColor(cloud);
   color.luminosity = Math.max(0, color.luminosity - 0.5);
   return color.toOVColor();
 }

@@ -15,6 +15,7 @@ import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
+import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
@@ -105,6 +106,10 @@ export class MapBringer {
 
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
+    for (const { value } of news.of(ASPECT.views)) {
+      const views = readStored(viewPresentationSchema, value.text);
+      if (views) this.map.viewPresentations[0]?.take(views);
+    }
     const arrived = this.#letItemsComeAndGo(news);
     if (pictures.length > 0) this.#siblings.settlePictures();
     // An undo puts them where they were before.
@@ -176,8 +181,7 @@ export class MapBringer {
     // Callouts hang on lines, too.
     this.#hangings.settle([]);
 
-    const owners = new Set([...topics, ...this.#ownersOf(news)]);
-    for (const topic of owners) arrived.push(...this.#settleProperties(topic));
+    for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     if (items.length + moved.length + lines.length > 0) this.#siblings.settle();
     return arrived;
   }
@@ -191,19 +195,24 @@ export class MapBringer {
     else if (isMapItem(item)) this.#presence.remove(item);
   }
 
-  /** The topics whose custom properties come, go or change places. */
+  /** The topics whose custom properties come, go or change places, and those that have come back with old ones. */
   #ownersOf(news: News): PTopic[] {
-    const owners = news.of(ASPECT.is).map(({ value }) => value.owner);
+    const items = news.of(ASPECT.is).map(({ id, value }) => value.owner ?? id);
     const reordered = news.of(ASPECT.properties).map(({ id }) => id);
-    return [...owners, ...reordered].map((id) => this.map.getTopicByUID(id ?? MAP_ID)).filter(isTopic);
+    return [...items, ...reordered].map((id) => this.map.getTopicByUID(id)).filter(isTopic);
   }
 
   #settleProperties(topic: PTopic): GuidD[] {
     const arrived: GuidD[] = [];
-    for (const id of this.values.propertiesOf(topic.guID)) {
-      const text = this.values.get({ id, aspect: ASPECT.is })?.text;
-      const record = this.find(id) ? undefined : readStored(customPropertySchema, text);
-      if (record && topic.customizeProperties.method_Restore({ ...record, guid: id })) arrived.push(id);
+    const present = topic.customProperties.map(({ guID }) => guID);
+    for (const id of new Set([...present, ...this.values.propertiesOf(topic.guID)])) {
+      const value = this.values.get({ id, aspect: ASPECT.is });
+      const item = this.find(id);
+      if (value && value.text === undefined) item?.delete();
+      else if (value && !item) {
+        const record = readStored(customPropertySchema, value.text);
+        if (record && topic.customizeProperties.method_Restore({ ...record, guid: id })) arrived.push(id);
+      }
     }
     this.#siblings.settleProperties(topic);
     return arrived;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { recMatrix } from '../../model/live/items/presentations.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
 import { letTimePass, playRandomly, takeTurn } from '../testing/randomGame.ts';
@@ -33,6 +34,7 @@ test.each(seeds)(
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;
           takeTurn(guest.opened, turn, draw);
+          if (draw.below(20) === 0) recMatrix(guest.opened.map);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
           const happening = draw.below(30);
@@ -41,6 +43,7 @@ test.each(seeds)(
           if (happening === 2) guest.isDragging = !guest.isDragging;
           if (happening > 24 && !guest.isOnline) party.handOn([guest.comeBack()], guest);
         }
+        for (const { shared } of party.guests) shared.settle();
         party.settle();
         party.join();
         for (const { opened } of party.guests) await letTimePass(opened, 1000);

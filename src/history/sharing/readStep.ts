@@ -19,6 +19,7 @@ import { NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import { backgroundImageSchema, iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
+import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
@@ -218,4 +219,11 @@ export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean)
       content: { text: toJsonText(imageSchema, image.getDB()) },
     })),
   ];
+}
+
+/** Recording views leaves no trace in the history. */
+export function readViews({ viewPresentations: [recorded] }: PMapDocument): Draft[] {
+  if (!recorded?.hasChanged) return [];
+  const text = toJsonText(viewPresentationSchema, recorded.getDB());
+  return [{ id: MAP_ID, aspect: ASPECT.views, content: { text } }];
 }

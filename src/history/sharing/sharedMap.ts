@@ -11,7 +11,7 @@ import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
+import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
 import { ASPECT, keyOf, type SharedValue, SharedValues, type Thing, textOfValue } from './values.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -82,6 +82,7 @@ export class SharedMap implements SharingChannel {
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
+    drafts.push(...readViews(map));
     drafts.push(...readItems(map, this.#revivedBy(drafts)));
     const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
@@ -151,6 +152,7 @@ export class SharedMap implements SharingChannel {
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
     this.showArrived();
+    this.tell();
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
   }
 

@@ -28,7 +28,7 @@ export interface MachinaParts {
     triggerStartNotes(): void;
     /** Where new topics are named at once, opens text input on the one that is selected now. */
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
-    /** Opens the text box; the point and the view's matrix tell where the text stands. */
+    /** Opens the text box over the middle of the text; the matrix is the view's, from there. */
     triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
     triggerStartCustomProperties(properties: readonly object[]): void;
   };

@@ -21,7 +21,7 @@ export class Travel {
 /** Longer presses are no flicks, however fast they end. In milliseconds. */
 const LONGEST_FLICK = 250;
 
-/** Where something let go in a swipe flies, and for how long; the shorter the swipe, the longer it flies. */
+/** Where something let go in a swipe flies, and for how long; the shorter the swipe, the longer it flies. In surface pixels. */
 export function flickOf(
   { center, gesture }: GestureArgs,
   distance: number,

@@ -1,4 +1,4 @@
-import type { SurfacePoint } from '../../foundation/point.ts';
+import type { Point, SurfacePoint } from '../../foundation/point.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -17,6 +17,8 @@ const FLIGHT = 300;
 export class DragTopicState extends TopicMoveState {
   protected values: DragTopicValues | undefined;
   #formation: Formation | undefined;
+  /** From the hand to the topic's middle. */
+  #grip: Point | undefined;
   readonly #moveType: PMoveTypeEnum;
   /** Dropped on another topic it hangs there at once, without a question. */
   readonly #reParents: boolean;
@@ -24,6 +26,7 @@ export class DragTopicState extends TopicMoveState {
   /** The keys count as they are held now, not later. */
   constructor(
     private readonly topic: PTopic,
+    private readonly press: SurfacePoint,
     holdTime: number,
     { space, shift }: HeldKeys,
   ) {
@@ -41,7 +44,11 @@ export class DragTopicState extends TopicMoveState {
 
   protected begin(): void {
     const { topic } = this;
-    this.#formation = new Formation(topic, movingWith(topic, this.#moveType));
+    // After an undo from elsewhere the hand still holds it there.
+    this.#grip ??= topic.box.center.minus(this.mapVC.inverseTransform(this.press));
+    const moving = movingWith(topic, this.#moveType);
+    this.#formation = new Formation(topic.box.center.minus(this.#grip), moving);
+    this.map.overlays.inHand = new Set(moving);
     this.values = {
       lastSelected: topic,
       oldPoint: topic.box.center,
@@ -54,7 +61,14 @@ export class DragTopicState extends TopicMoveState {
     if (this.isGliding) return;
     this.mapVC.tryAutoPanMap(center);
     this.#moveTo(center);
+    this.map.overlays.dropTarget = this.#targetAt(center);
     this.mapVC.needsRender();
+  }
+
+  /** The topic under the pointer, if the dragged one can hang there. */
+  #targetAt(pointer: SurfacePoint): PTopic | null {
+    const target = this.mapVC.getTopicBeneath(this.topic, pointer);
+    return target && canHangOn(this.topic, target) ? target : null;
   }
 
   swipe(args: GestureArgs): void {
@@ -64,8 +78,8 @@ export class DragTopicState extends TopicMoveState {
   dragend({ center }: GestureArgs): void {
     if (this.isGliding) return;
     this.#moveTo(center);
-    const target = this.mapVC.getTopicBeneath(this.topic, center);
-    if (!this.values || !target || !canHangOn(this.topic, target)) this.finish();
+    const target = this.#targetAt(center);
+    if (!this.values || !target) this.finish();
     else if (this.#reParents) this.reParent(this.values, target);
     else {
       this.handMoveOver();

@@ -1,17 +1,17 @@
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
-/** Topics that keep their distances while the first one follows the pointer. */
+/** Topics that keep their distances to the hand that moves them. */
 export class Formation {
   readonly #members: readonly { topic: PTopic; from: MapPoint; offset: Point }[];
   /** One object for all topics, since this runs at each move of the pointer. */
   readonly #place = new Point();
 
-  constructor(first: PTopic, topics: readonly PTopic[]) {
-    const { center } = first.box;
+  /** `hand` is where they are held now. */
+  constructor(hand: MapPoint, topics: readonly PTopic[]) {
     this.#members = topics.map((topic) => {
       const from = topic.box.center;
-      return { topic, from, offset: from.minus(center) };
+      return { topic, from, offset: from.minus(hand) };
     });
   }
 

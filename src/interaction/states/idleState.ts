@@ -80,7 +80,8 @@ export class IdleState extends IdleBaseState {
     // The menu has just come up under a finger that taps its topic twice.
     const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getTopic(place) === this.#menuItem;
     this.#quickAction = isOnTopic ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
-    this.#isTiePressed = !this.settings.hideTieMenu && mapVC.hitTestTieMenu(place);
+    // The dot has just come up under a double click beside the tie.
+    this.#isTiePressed = !this.settings.hideTieMenu && !gesture.isSecondTap && mapVC.hitTestTieMenu(place);
     const handle = mapVC.getIntersectedRelationshipCP(place);
     if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
     else if (this.#quickAction) {
@@ -101,7 +102,7 @@ export class IdleState extends IdleBaseState {
     }
     if (!topic.isSelected) selectionAdd(this.map, topic);
     if (this.map.selectedTopics.length === 1) this.dragTopic(topic, press, here);
-    else this.go('MultiDragTopicsState', topic);
+    else this.go('MultiDragTopicsState', topic, press.start);
   }
 
   protected click(args: GestureArgs): MapItem | null | undefined {

@@ -67,14 +67,14 @@ export abstract class MovingState extends AState {
     });
   }
 
-  /** What was let go in a swipe flies on by so many surface pixels, as the animation has it. */
+  /** What was let go in a swipe flies on by so many page pixels, as the animation has it. */
   protected fly(
     args: GestureArgs,
     distance: number,
     animate: typeof animatePointFlickOutBack,
     moveTo: (place: MapPoint) => void,
   ): void {
-    const flick = flickOf(args, distance);
+    const flick = flickOf(args, distance * this.mapVC.ratio);
     if (!flick) return;
     this.move();
     const from = this.mapVC.inverseTransform(args.center);
@@ -106,5 +106,8 @@ export abstract class MovingState extends AState {
 
   override onExit(): void {
     this.recordMove();
+    const { overlays } = this.map;
+    overlays.inHand = new Set();
+    overlays.dropTarget = null;
   }
 }

@@ -1,3 +1,4 @@
+import type { Point, SurfacePoint } from '../../foundation/point.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -12,7 +13,12 @@ import { MovingState } from './movingState.ts';
 export class MultiDragTopicsState extends MovingState {
   #formation: Formation | undefined;
 
-  constructor(private readonly topic: PTopic) {
+  #grip: Point | undefined;
+
+  constructor(
+    private readonly topic: PTopic,
+    private readonly press: SurfacePoint,
+  ) {
     super();
   }
 
@@ -23,11 +29,14 @@ export class MultiDragTopicsState extends MovingState {
   override onEntry(): void {
     if (!this.topic.isSelected) selectionAdd(this.map, this.topic);
     // A single one takes its branch along.
-    if (this.map.selectedTopics.length === 1) this.go('DragTopicState', this.topic, 0, this.keys);
+    if (this.map.selectedTopics.length === 1) this.go('DragTopicState', this.topic, this.press, 0, this.keys);
   }
 
   protected begin(): void {
-    this.#formation = new Formation(this.topic, this.map.selectedTopics);
+    const { center } = this.topic.box;
+    this.#grip ??= center.minus(this.mapVC.inverseTransform(this.press));
+    this.#formation = new Formation(center.minus(this.#grip), this.map.selectedTopics);
+    this.map.overlays.inHand = new Set(this.map.selectedTopics);
   }
 
   drag({ center }: GestureArgs): void {

@@ -14,7 +14,7 @@ export class MultiSelectionState extends MultiBaseState {
   drag({ center }: GestureArgs): void {
     if (!this.press) return;
     const { start, topic } = this.press;
-    if (topic) this.go('MultiDragTopicsState', topic);
+    if (topic) this.go('MultiDragTopicsState', topic, start);
     else if (this.keys.shift) this.go('SelectionRectangleState', start);
     else this.go('ForMultiPanMapState', start, center);
   }

@@ -4,7 +4,7 @@ import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts'
 import { AState } from '../machine/state.ts';
 import { flickOf } from '../machine/travel.ts';
 
-/** How far, in surface pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
+/** How far, in page pixels, and how long, in milliseconds, the map goes on when it is let go in a swipe. */
 const FLIGHT = { distance: 200, duration: 200 };
 
 /** The place that was pressed stays under the pointer. */
@@ -40,7 +40,7 @@ export class PanMapState extends AState {
 
   swipe(args: GestureArgs): void {
     const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.mapVC.flags;
-    const flick = flickOf(args, FLIGHT.distance);
+    const flick = flickOf(args, FLIGHT.distance * this.mapVC.ratio);
     if (!flick || isFocusLensShown || isAnimateCreation || isOscillateShown) return;
     this.#isFlying = true;
     const way = flick.to.minus(args.center);

@@ -5,6 +5,7 @@ import type { GestureArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 import { Travel } from '../machine/travel.ts';
 
+/** In page pixels. */
 const MOUSE_THRESHOLD = 5;
 
 /** A topic has been pressed and the pointer moves: fingers must go further on some devices before the topic follows. */
@@ -13,7 +14,7 @@ export class PreDragTopicState extends AState {
 
   /** `holdTime` is how long the topic has been pressed, in milliseconds. */
   constructor(
-    press: SurfacePoint,
+    private readonly press: SurfacePoint,
     private readonly here: SurfacePoint,
     private readonly holdTime: number,
     private readonly topic: PTopic,
@@ -36,8 +37,9 @@ export class PreDragTopicState extends AState {
 
   #follow(here: SurfacePoint): void {
     const { actionWasFinger, dragThreshold } = this.settings;
-    if (!this.#travel.exceeds(actionWasFinger ? dragThreshold : MOUSE_THRESHOLD, here)) return;
+    const threshold = actionWasFinger ? dragThreshold : MOUSE_THRESHOLD;
+    if (!this.#travel.exceeds(threshold * this.mapVC.ratio, here)) return;
     if (!this.topic.isSelected) selectOnly(this.map, this.topic);
-    this.go('DragTopicState', this.topic, this.holdTime, this.keys);
+    this.go('DragTopicState', this.topic, this.press, this.holdTime, this.keys);
   }
 }

@@ -13,7 +13,7 @@ import { AState } from '../machine/state.ts';
 
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
 
-/** How far from the press a new topic stands that a relationship needs for its end, in surface pixels. */
+/** How far from the press a new topic stands that a relationship needs for its end, in page pixels. */
 const ASIDE = 400;
 
 /** A button of an item's quick menu is pressed: it acts at the release, or lets something be drawn out of the item. */
@@ -75,7 +75,7 @@ export class QuickMenuInteractionState extends AState {
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
+        const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE * mapVC.ratio));
         createRelation(this.map, item, floating);
         return floating;
       });

@@ -1,7 +1,7 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import { type DragTopicValues, move } from '../../model/live/commands/moveBranch.ts';
+import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import type { GestureArgs, ShortcutArgs } from '../machine/events.ts';
+import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
 /** A topic lies on another one: a tap on the inner ring hangs it there, any other leaves it where it is. */
@@ -24,11 +24,20 @@ export class ReParentMenuState extends TopicMoveState {
   override onEntry(): void {
     this.move();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
+    const { lastSelected, moveType } = this.values;
+    this.map.overlays.inHand = new Set(movingWith(lastSelected, moveType));
+    this.map.overlays.dropTarget = this.target;
   }
 
   override onExit(): void {
     super.onExit();
     this.mapVC.setReParentMenuPos(null);
+    this.mapVC.updateToolTipPosition(null);
+  }
+
+  /** Each ring says what it does. */
+  hovermove({ center }: HoverArgs): void {
+    this.mapVC.updateToolTipPosition(center);
   }
 
   /** The rings wait for a whole tap. */

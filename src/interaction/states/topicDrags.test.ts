@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
@@ -107,6 +108,15 @@ it('turns a branch round on the other side of its parent, as part of the same un
   expect(Math.max(...ways)).toBeLessThan(2);
 });
 
+it('stays where the hand holds it', () => {
+  const { machina, topic, centerOf, drop } = open();
+  const grip = new Point(15, -5);
+  const press = centerOf('F').plus(grip);
+  machina.go('PreDragTopicState', press, press.plus(new Point(6, 0)), 0, topic('F'));
+  drop(FREE);
+  expect(centerOf('F').distanceTo(FREE.minus(grip))).toBeLessThan(0.001);
+});
+
 describe('a topic that is dropped on another one', () => {
   it('waits for a tap on the rings', () => {
     for (const [distance, kind] of [
@@ -140,6 +150,21 @@ describe('a topic that is dropped on another one', () => {
     drop(centerOf('F'));
     settle();
     expect(steps).toEqual([[191], [195]]);
+  });
+
+  it('is seen there: a collapsed branch opens in the same step', () => {
+    const { press, drop, centerOf, keys, topic, settle, steps, stack } = open();
+    changeCollapseTopic(topic('A'));
+    keys.shift = true;
+    press('F');
+    drop(centerOf('A'));
+    settle();
+    const seen = () => ['F', 'A1'].map((name) => topic(name).isVisible);
+    expect([seen(), steps.length]).toEqual([[true, true], 2]);
+    stack.undo();
+    expect([seen(), topic('F').parent]).toEqual([[true, false], null]);
+    stack.redo();
+    expect([seen(), topic('F').parent]).toEqual([[true, true], topic('A')]);
   });
 
   it('goes back by Escape, without a trace; other keys leave it there and do their work', () => {
@@ -220,7 +245,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
   selectOnly(map, topic('A'));
   const offset = centerOf('A').minus(centerOf('B'));
   // The pressed one belongs to them from now on.
-  machina.go('MultiDragTopicsState', topic('B'));
+  machina.go('MultiDragTopicsState', topic('B'), centerOf('B'));
   drop(FREE);
   expect(centerOf('A').equals(FREE.plus(offset))).toBe(true);
   expect(moved()).toEqual(['A', 'B']);
@@ -231,7 +256,7 @@ it('moves selected topics together, and nothing else, as one undo', () => {
 it('moves a single selected topic with its branch', () => {
   const { machina, topic, centerOf, drop, steps } = open();
   const offset = centerOf('A1').minus(centerOf('A'));
-  machina.go('MultiDragTopicsState', topic('A'));
+  machina.go('MultiDragTopicsState', topic('A'), centerOf('A'));
   drop(FREE);
   expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
   expect(steps).toEqual([[195]]);

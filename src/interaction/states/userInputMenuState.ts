@@ -13,32 +13,35 @@ const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : it
 /** The text of an item is typed, in the page's text box or in that of a native host. */
 export class UserInputMenuState extends AState {
   #text: string | undefined;
-  /** The view follows a branch that grows under the keyboard. After any other text, or a finger, it goes back. */
-  #stays = false;
+  /** The press that ended the text is still under way. */
+  #isPressed = false;
 
   constructor(private readonly item: PTopic | PRelationship) {
     super();
   }
 
   override onEntry(): void {
-    const { item, mapVC } = this;
+    const { item, mapVC, settings } = this;
     const { host, page } = this.machina.parts;
-    const isNewBranch = isTopic(item) && item.isNormalTopic && item.text.isAutomatic();
-    this.#stays = isNewBranch && !this.settings.openKeyboardOnNewTopic;
     const center = item.getRefCenter();
-    // Where the text stands now, before the view glides to it.
-    const { x, y } = mapVC.transform(center);
-    const matrix = mapVC.buildTransform(center);
-    mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
     const text = textOf(item).getValue();
-    if (this.settings.isInWebView) host.doShowUserInputMenu(x, y, text, true);
-    else page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, true);
+    if (settings.isInWebView) {
+      // Where the text stands now, before the view glides to it.
+      const { x, y } = mapVC.transform(center);
+      mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
+      host.doShowUserInputMenu(x, y, text, true);
+    } else {
+      const matrix = mapVC.buildTransform(center);
+      const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);
+      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, true);
+    }
   }
 
   override onExit(): void {
     if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
     else changeTopicText(this.item, this.#text, this.machina.parts);
-    if (!this.#stays) this.mapVC.panMapBackFromText();
+    // What is being pressed must not glide away.
+    if (!this.#isPressed) this.mapVC.panMapBackFromText(this.item.getRefCenter());
   }
 
   override holds(item?: IMapItem): boolean {
@@ -55,8 +58,7 @@ export class UserInputMenuState extends AState {
 
   /** A press on the map closes the page's text box, which hands its text in; then it means what it hits. */
   override touch(args: GestureArgs): void {
-    // What was pressed must not glide away.
-    this.#stays = true;
+    this.#isPressed = true;
     super.touch(args);
     if (this.signal.aborted) this.machina.handOn('touch', args);
   }

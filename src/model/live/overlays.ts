@@ -7,11 +7,16 @@ import {
   PReaderMenuActionEnum,
 } from '../properties/viewEnums.ts';
 import type { IBalloonable, IConnectable } from './item.ts';
+import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
 
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
   selectionRectangle: RectF | null = null;
+  /** Topics that a hand moves lie over all others. */
+  inHand: ReadonlySet<PTopic> = new Set();
+  /** What they would be dropped on. */
+  dropTarget: PTopic | null = null;
   /** Preview of the tie to a topic that is being drawn out. */
   lineMover: QLineF | null = null;
   /** Preview of a relationship that is being drawn out. */

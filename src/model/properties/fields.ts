@@ -366,6 +366,9 @@ export const MATRIX_FIELDS = {
   m22: storedOnly(textField()),
   offsetX: storedOnly(textField()),
   offsetY: storedOnly(textField()),
+  /** The size of the window that the view filled; other programs know none. */
+  width: storedOnly(textField()),
+  height: storedOnly(textField()),
 } as const;
 
 /** A recorded camera pose; its numbers are stored as texts. */

@@ -4,6 +4,7 @@ import { ETopicShape, ETopicType } from '../properties/enums.ts';
 import { boundarySchema, type DBoundary, type DRelationship, relationshipSchema } from './lineRecords.ts';
 import { loadOrder } from './loadOrder.ts';
 import { type DMapDocument, mapSchema } from './mapDocument.ts';
+import type { MapItemRecord } from './mapItems.ts';
 import { newRecord } from './schema.ts';
 import { fullMap, idOf } from './testing/fullMap.ts';
 import { type DTopic, topicSchema } from './topicRecord.ts';
@@ -69,12 +70,6 @@ describe('load order', () => {
       'F',
     ],
     [
-      'topics that hang on nothing',
-      [topic('F', floatingElement), topic('A', topicElement, 'no'), topic('B', topicElement)],
-      'F',
-    ],
-    ['topics that hang on each other', [topic('A', topicElement, 'B'), topic('B', topicElement, 'A')], ''],
-    [
       'a callout that shares its host’s identifier',
       [topic('F', floatingElement), topic('F', calloutElement, 'F')],
       'F',
@@ -83,20 +78,47 @@ describe('load order', () => {
     expect(order({ hasCentral: false, topics })).toBe(expected);
   });
 
-  it('leaves out lines whose ends or topics are missing, and lines that end on each other', () => {
+  it.each<[string, DTopic[], string]>([
+    [
+      'a second central topic',
+      [topic('C', centralElement), topic('D', centralElement), topic('D1', topicElement, 'D')],
+      'C D* D1',
+    ],
+    [
+      'topics that hang on nothing',
+      [topic('A1', topicElement, 'A'), topic('A', topicElement, 'no')],
+      'A* A1',
+    ],
+    ['a callout that hangs on nothing', [topic('K', calloutElement, 'no')], 'K*'],
+    [
+      'topics that hang on each other',
+      [topic('A', topicElement, 'B'), topic('B', topicElement, 'A')],
+      'B* A',
+    ],
+  ])('lets %s float', (_, topics, expected) => {
+    const { items } = loadOrder(mapOf({ topics }));
+    const isFloating = ({ record }: MapItemRecord) =>
+      'topicType' in record && record.topicType === floatingElement;
+    expect(items.map((item) => item.record.message + (isFloating(item) ? '*' : '')).join(' ')).toBe(expected);
+  });
+
+  it.each([{ text: 'Plan' }, { visible: false }])('keeps a central topic that is no hidden one', (more) => {
     const topics = [
-      topic('F', floatingElement, undefined, inside('X')),
-      topic('A', topicElement, 'no', inside('X')),
+      topic('C', centralElement, undefined, more),
+      ...(more.text ? [] : [topic('A', topicElement, 'C')]),
     ];
+    expect(order({ hasCentral: false, topics })).toMatch(/^C/);
+  });
+
+  it('leaves out lines whose ends or topics are missing, and lines that end on each other', () => {
+    const topics = [topic('F', floatingElement)];
     const relationships = [
       relationship('R', 'F', 'A'),
       relationship('R1', 'F', 'R2'),
       relationship('R2', 'F', 'R1'),
       relationship('half', 'F', 'F', { ref2Id: undefined }),
     ];
-    expect(
-      order({ topics, relationships, boundaries: [boundary('X'), boundary('Y', { parents: [idOf('F')] })] }),
-    ).toBe('F');
+    expect(order({ topics, relationships, boundaries: [boundary('Y', { parents: [idOf('F')] })] })).toBe('F');
   });
 
   it('keeps lines that are stored without an identifier', () => {

@@ -9,8 +9,8 @@ import type { DTopic } from './topicRecord.ts';
 
 export interface LoadOrder {
   /**
-   * What can be reached from the central topic and the floating ones. These records are complete: a boundary names
-   * its topics, and a relationship has taken over the callout that is its label.
+   * All topics, and the lines whose ends are among them. These records are complete: a boundary names its topics, and
+   * a relationship has taken over the callout that is its label. Topics that hang on nothing are floating ones.
    */
   items: MapItemRecord[];
   /** False when the central topic has no stored position, so that the map has to be laid out. */
@@ -37,6 +37,7 @@ class Lists<T> {
 class MapIndex {
   central: DTopic | undefined;
   readonly floating: DTopic[] = [];
+  readonly topics = new Map<GuidD | undefined, DTopic>();
   readonly children = new Lists<DTopic>();
   /** By topic, relationship or boundary. */
   readonly callouts = new Lists<DTopic>();
@@ -61,23 +62,24 @@ class MapIndex {
   }
 
   private addTopics({ topics, hasCentral }: DMapDocument): void {
-    const known = new Set<GuidD | undefined>();
+    const hosts = new Set(topics.map(({ refId }) => refId));
     // A map without a central topic is stored with a hidden one, for programs that need it.
     let dropCentral = hasCentral === false;
     for (const topic of topics) {
-      if (known.has(topic.guid)) continue;
-      known.add(topic.guid);
+      if (this.topics.has(topic.guid)) continue;
       if (topic.topicType === ETopicType.centralElement && dropCentral) {
         dropCentral = false;
-        continue;
+        const isHidden = topic.visible === false || !topic.text;
+        if (isHidden && !hosts.has(topic.guid)) continue;
       }
+      this.topics.set(topic.guid, topic);
       this.addTopic(topic);
       for (const boundary of topic.boundaryIds) if (topic.guid) this.topicsInside.add(boundary, topic.guid);
     }
   }
 
   private addTopic(topic: DTopic): void {
-    if (topic.topicType === ETopicType.centralElement) this.central = topic;
+    if (topic.topicType === ETopicType.centralElement) this.central ??= topic;
     else if (topic.topicType === ETopicType.floatingElement) this.floating.push(topic);
     else if (topic.topicType === ETopicType.calloutElement) this.callouts.add(topic.refId, topic);
     else if (topic.topicType === ETopicType.topicElement) this.children.add(topic.refId, topic);
@@ -112,8 +114,13 @@ class Placed {
     return this.topicsInside.get(record) === this.index.topicsInside.of(record.guid).length;
   }
 
-  private has(id: GuidD | undefined): boolean {
+  has(id: GuidD | undefined): boolean {
     return id !== undefined && this.ids.has(id);
+  }
+
+  /** A relationship shows these callouts as its label. */
+  addLabels(labels: readonly DTopic[]): void {
+    for (const { guid } of labels) this.ids.add(guid);
   }
 }
 
@@ -121,23 +128,48 @@ export function loadOrder(map: DMapDocument): LoadOrder {
   const index = new MapIndex(map);
   const placed = new Placed(index);
   const items: MapItemRecord[] = [];
-  // A stack of our own: maps may be deeper than calls can nest.
-  const waiting = [...(index.central ? [index.central] : []), ...index.floating].map(asTopic).reverse();
-  for (let item = waiting.pop(); item; item = waiting.pop()) {
-    if (!placed.isReady(item)) continue;
-    placed.add(item);
-    const { complete, followers } = place(item, index);
-    items.push(complete);
-    for (const follower of followers.reverse()) waiting.push(follower);
+  const placeAll = (roots: readonly DTopic[]) => {
+    // A stack of our own: maps may be deeper than calls can nest.
+    const waiting = roots.map(asTopic).reverse();
+    for (let item = waiting.pop(); item; item = waiting.pop()) {
+      if (!placed.isReady(item)) continue;
+      placed.add(item);
+      const { complete, followers, labels = [] } = place(item, index);
+      placed.addLabels(labels);
+      items.push(complete);
+      for (const follower of followers.reverse()) waiting.push(follower);
+    }
+  };
+  placeAll([...(index.central ? [index.central] : []), ...index.floating]);
+  // A damaged map must not lose these with its next save.
+  for (const topic of index.topics.values()) {
+    if (!placed.has(topic.guid)) placeAll([asFloating(topLeftOver(topic, index, placed))]);
   }
   return { items, centralHasPosReal: !index.central || Boolean(index.central.posReal) };
+}
+
+const asFloating = (topic: DTopic): DTopic => ({
+  ...topic,
+  topicType: ETopicType.floatingElement,
+  refId: undefined,
+});
+
+/** The highest topic above one that was not reached; any of those that hang on each other in a circle. */
+function topLeftOver(topic: DTopic, { topics }: MapIndex, placed: Placed): DTopic {
+  const passed = new Set([topic]);
+  for (let top = topic; ; ) {
+    const above = top.refId && topics.get(top.refId);
+    if (!above || passed.has(above) || placed.has(above.guid)) return top;
+    passed.add(above);
+    top = above;
+  }
 }
 
 /** An item as it will be made, and what can be made after it, in order. */
 function place(
   item: MapItemRecord,
   index: MapIndex,
-): { complete: MapItemRecord; followers: MapItemRecord[] } {
+): { complete: MapItemRecord; followers: MapItemRecord[]; labels?: DTopic[] } {
   const id = item.record.guid;
   const relationships = index.relationships.of(id).map(asRelationship);
   if (item.kind === 'topic') {
@@ -154,11 +186,12 @@ function place(
       followers: [...callouts.map(asTopic), ...relationships],
     };
   }
-  const labels = new Set(callouts.filter((callout) => isLabel(callout, index)));
-  const others = callouts.filter((callout) => !labels.has(callout));
+  const labels = callouts.filter((callout) => isLabel(callout, index));
+  const others = callouts.filter((callout) => !labels.includes(callout));
   return {
-    complete: asRelationship(withLabel(item.record, [...labels].at(-1))),
+    complete: asRelationship(withLabel(item.record, labels.at(-1))),
     followers: [...others.map(asTopic), ...relationships],
+    labels,
   };
 }
 

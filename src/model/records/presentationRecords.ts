@@ -1,6 +1,7 @@
 /** Recorded views: positions of the 2D view and poses of the 3D camera. Their numbers are stored as texts. */
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../foundation/frame3d.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
+import { Size } from '../../foundation/point.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { FRAME_3D_FIELDS, MATRIX_FIELDS, PRESENTATION_FIELDS } from '../properties/fields.ts';
 import { listOf, membersOf } from './members.ts';
@@ -48,6 +49,23 @@ export function fromMatrix({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): D
     offsetX: String(offsetX),
     offsetY: String(offsetY),
   };
+}
+
+/** What a window showed of the map, in page pixels. Other programs don't tell how large theirs was. */
+export interface RecordedView {
+  readonly matrix: MatrixF;
+  readonly window?: Size;
+}
+
+export function toView(record: DMatrix): RecordedView {
+  const [width, height] = [numberOf(record.width), numberOf(record.height)];
+  const matrix = toMatrix(record);
+  return width > 0 && height > 0 ? { matrix, window: new Size(width, height) } : { matrix };
+}
+
+export function fromView({ matrix, window }: RecordedView): DMatrix {
+  const size = window && { width: String(window.width), height: String(window.height) };
+  return { ...fromMatrix(matrix), ...size };
 }
 
 type Part = 'position' | 'up' | 'rotation' | 'quaternion';

@@ -13,6 +13,7 @@ export function showTips(controls: HTMLElement): void {
     tip.remove();
   };
   const show = (tool: HTMLElement) => {
+    if (tool.ariaExpanded === 'true') return;
     tip.textContent = [tool.ariaLabel, tool.dataset.keys].filter(Boolean).join(' ');
     controls.append(tip);
     const box = tool.getBoundingClientRect();
@@ -26,7 +27,7 @@ export function showTips(controls: HTMLElement): void {
   const consider = (event: Event) => {
     hide();
     const tool = event.target instanceof Element ? event.target.closest<HTMLElement>('.tool') : null;
-    if (tool?.ariaLabel && tool.ariaExpanded !== 'true') timer = window.setTimeout(show, DELAY, tool);
+    if (tool?.ariaLabel) timer = window.setTimeout(show, DELAY, tool);
   };
 
   controls.addEventListener('pointerover', (event) => {

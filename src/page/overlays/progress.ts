@@ -20,6 +20,9 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
 
 const DOTS = 5;
 
+/** Stands on the page while its scripts are loading. */
+const BEGINNING = 'beginning';
+
 // The global scope is an outer edge: a host's page may bring settings of its own look.
 const host = globalThis as { resource_properties?: { loader_color?: string } };
 
@@ -34,17 +37,20 @@ export class Progress {
   }
 
   show(text: string): void {
+    const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
     this.end();
     const message = make('div', 'loader_msg', text);
     message.role = 'status';
     const dots = make('div', 'loader_box', ...Array.from({ length: DOTS }, () => make('i', 'loader_ms')));
     dots.style.setProperty('--dots', host.resource_properties?.loader_color ?? '');
     this.layer = openLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
+    this.layer.classList.toggle('follows', follows);
   }
 
   /** Whatever kind ends, the message goes. */
   end(): void {
     if (this.layer) closeLayer(this.layer);
     this.layer = null;
+    document.getElementById(BEGINNING)?.remove();
   }
 }

@@ -2,7 +2,8 @@
 import { backend } from '../backend.ts';
 import { ButtonRow } from '../choices/buttonRow.ts';
 import { Slider } from '../choices/slider.ts';
-import { find, onClick, show } from '../dom.ts';
+import { onClick, show } from '../dom.ts';
+import { stopSlides } from '../presenting/slides.ts';
 import type { BackgroundState } from '../states.ts';
 import type { Panels, Prepare } from './panels.ts';
 import { PictureGrid, type PictureGridSettings } from './pictureGrid.ts';
@@ -132,14 +133,6 @@ class LayerTab {
   private currentId(): string | null | undefined {
     return this.layer.current(backend.getMenuBG_States())?.id;
   }
-}
-
-/** A presentation that plays would move the map away under the new picture. */
-function stopSlides(): void {
-  if (find('icon_stop_presentation_2d')?.hidden !== false) return;
-  backend.presentationStop();
-  show('icon_stop_presentation_2d', false);
-  show('icon_play_presentation_2d', true);
 }
 
 export function buildMapPicturesPanel(panels: Panels): Prepare {

@@ -1,5 +1,8 @@
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
+import { enter } from '../keys/focus.ts';
+import type { Page } from '../page.ts';
+import { leaveModes } from './modes.ts';
 
 /** At most one of them stands at the left edge. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;
@@ -11,17 +14,50 @@ const GROUPS: Readonly<Record<string, readonly Bar[]>> = {
   help_and_close: ['menu'],
 };
 
+/** The control that leads to each bar: on the way back it has the keyboard again. */
+const OPENERS: Readonly<Partial<Record<Bar, string>>> = {
+  menu_presentation: 'icon_presentation',
+  menu_presentation_2d: 'icon_2d_presentation',
+  menu_presentation_3d: 'icon_3d_presentation',
+};
+
+const shownBar = (): Bar | undefined => BARS.find((id) => find(id)?.hidden === false);
+
+/** Whoever works by keys alone goes along from bar to bar. */
+function changeBars(change: () => void): void {
+  const before = shownBar();
+  const hadKeyboard = before && find(before)?.contains(document.activeElement);
+  change();
+  const now = shownBar();
+  const bar = now && find(now);
+  if (!hadKeyboard || !bar || now === before) return;
+  const opener = find(OPENERS[before] ?? '');
+  if (opener && bar.contains(opener)) opener.focus();
+  else enter(bar);
+}
+
 export function showBar(bar: Bar): void {
-  for (const id of BARS) show(id, id === bar);
-  for (const [id, bars] of Object.entries(GROUPS)) show(id, bars.includes(bar));
+  changeBars(() => {
+    for (const id of BARS) show(id, id === bar);
+    for (const [id, bars] of Object.entries(GROUPS)) show(id, bars.includes(bar));
+  });
 }
 
 /** What is shown now, to be shown again later. */
 export function rememberBars(): () => void {
   const shown = [...BARS, ...Object.keys(GROUPS)].map((id) => [id, find(id)?.hidden === false] as const);
-  return () => {
-    for (const [id, wasShown] of shown) show(id, wasShown);
-  };
+  return () =>
+    changeBars(() => {
+      for (const [id, wasShown] of shown) show(id, wasShown);
+    });
+}
+
+/** One of two controls takes the place of the other, with the keyboard if that had it. */
+export function exchange(gone: string, come: string): void {
+  const hadKeyboard = document.activeElement === find(gone);
+  show(come, true);
+  if (hadKeyboard) find(come)?.focus();
+  show(gone, false);
 }
 
 export function present(): void {
@@ -29,7 +65,15 @@ export function present(): void {
   backend.globalPresentationEnter();
 }
 
-export function edit(): void {
+export function edit(page: Page): void {
+  page.stopReading();
+  leaveModes();
   showBar('menu');
   backend.globalPresentationLeave();
+}
+
+/** Another map is open: whoever was presenting the one before has the tools again. */
+export function showTools(page: Page): void {
+  const bar = shownBar();
+  if (bar && bar !== 'menu') edit(page);
 }

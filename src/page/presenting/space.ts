@@ -2,7 +2,8 @@
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { rememberBars, showBar } from './bars.ts';
+import { exchange, rememberBars, showBar } from './bars.ts';
+import { leaveModes } from './modes.ts';
 
 /** What page and core share on the host's configuration object. */
 interface Shared {
@@ -23,6 +24,7 @@ interface Look {
 function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): void {
   const flags = { global_The3DStereo: isStereo, global_The3DLoop: false, global_The3DAugmented: isAugmented };
   Object.assign(shared(), flags);
+  leaveModes();
   backend.presentation3DEnter(steering);
 }
 
@@ -57,14 +59,15 @@ export const enter3D = (): void => enter({ isStereo: false, isAugmented: false }
 export const enterVR = (page: Page): void => void enterHeadset(page, false);
 export const enterAR = (page: Page): void => void enterHeadset(page, true);
 
-/** Exactly one of the two buttons is there. */
+const [PLAY, STOP] = ['icon_play_presentation_3d', 'icon_stop_presentation_3d'];
+
 export function showFlight(isFlying: boolean): void {
-  show('icon_stop_presentation_3d', isFlying);
-  show('icon_play_presentation_3d', !isFlying);
+  if (isFlying) exchange(PLAY, STOP);
+  else exchange(STOP, PLAY);
 }
 
 function stopFlight(): void {
-  if (find('icon_stop_presentation_3d')?.hidden !== false) return;
+  if (find(STOP)?.hidden !== false) return;
   backend.presentation3DStop();
   showFlight(false);
 }

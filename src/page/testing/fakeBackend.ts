@@ -84,7 +84,10 @@ const COMMANDS = {
     (
       'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
       'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo cutSelected copySelected pasteSelected deleteSelected ' +
-      'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate presentationStop creationLeave ' +
+      'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate creationEnter creationLeave focusLensEnter focusLensLeave ' +
+      'globalPresentationEnter globalPresentationLeave ' +
+      'presentationEnter presentationLeave presentationCapture presentationPlay presentationStop presentationClear ' +
+      'presentation3DEnter presentation3DLeave presentation3DCapture presentation3DPlay presentation3DStop presentation3DClear ' +
       'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
       'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
       'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +

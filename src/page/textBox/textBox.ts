@@ -1,6 +1,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Panels } from '../panels/panels.ts';
+import { type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
 
 /** Keys that end a text, and what they do on the map then. */
@@ -18,7 +19,10 @@ const ENDINGS: Readonly<Record<string, () => void>> = {
  */
 export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
+  private readonly holder = byId('userInputHolder');
   private readonly suggestions: Suggestions | null;
+  /** The middle of the text on the map, in page pixels. */
+  private text: Place = { x: 0, y: 0 };
 
   constructor(
     private readonly panels: Panels,
@@ -26,7 +30,10 @@ export class TextBox {
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
+      else this.place();
     });
+    // The keyboard of the screen comes and goes.
+    visualViewport?.addEventListener('resize', () => this.place());
     this.suggestions = isMobile ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
@@ -37,9 +44,15 @@ export class TextBox {
     return this.panels.isOpen('userInputHolder');
   }
 
-  show(text: string, selectAll: boolean): void {
+  private place(): void {
+    if (this.isOpen) placeOver(this.text, this.holder);
+  }
+
+  show(place: Place, text: string, selectAll: boolean): void {
     this.area.value = text;
+    this.text = place;
     this.panels.open('userInputHolder');
+    this.place();
     this.panels.whenClosing('userInputHolder', () => {
       this.suggestions?.close();
       backend.submitText(this.area.value);

@@ -2,13 +2,7 @@ import type { Device } from '../../foundation/device.ts';
 import type { Settings } from '../../foundation/settings.ts';
 
 /** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
-const LATER = [
-  'icon_creation_presentation',
-  'icon_focus_lens_presentation',
-  'icon_2d_presentation',
-  'icon_speaker',
-  'exportHtml',
-];
+const LATER = ['exportHtml'];
 
 export interface Situation {
   readonly settings: Settings;

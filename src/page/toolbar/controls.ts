@@ -11,6 +11,15 @@ import { saveMap } from '../files/saving.ts';
 import type { Page } from '../page.ts';
 import type { IconName } from '../pictures/icons.ts';
 import { edit, present } from '../presenting/bars.ts';
+import { toggleCreation, toggleLens } from '../presenting/modes.ts';
+import {
+  clearSlides,
+  closeSlides,
+  openSlides,
+  playSlides,
+  recordSlide,
+  stopSlides,
+} from '../presenting/slides.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/space.ts';
 import type { SelectionNotice } from '../states.ts';
 import { closeMap, saveAndClose } from './closing.ts';
@@ -39,6 +48,8 @@ export interface Control {
   readonly does?: PlainCommand | ((page: Page) => void);
   /** A command whose keys do the same here. */
   readonly keysOf?: KeyCommand;
+  /** A key that does the same and stands in no table, as only one state of the map answers it. */
+  readonly key?: string;
   /** The interaction on the map ends first; most entry points do that themselves. */
   readonly quits?: true;
   /** Closes its panel, or only its list; before it acts, since a new topic may open the text box at once. */
@@ -100,18 +111,43 @@ export const CONTROLS = {
 
   // The bars that take their place while presenting
   icon_back_presentation: { name: 'Back', does: edit },
-  icon_creation_presentation: { name: 'Replay the creation' },
-  icon_focus_lens_presentation: { name: 'Focus lens' },
-  icon_2d_presentation: { name: 'Slides' },
-  icon_speaker: { name: 'Text to Speech' },
+  icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation },
+  icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens },
+  icon_2d_presentation: { name: 'Slides', does: openSlides },
+  icon_speaker: { name: 'Text to Speech', opens: 'speech_panel' },
   icon_3d_VR: { name: 'Virtual reality', does: enterVR },
   icon_3d_AR: { name: 'Augmented reality', does: enterAR },
   icon_3d_presentation: { name: '3D', does: enter3D },
-  icon_back_presentation_2d: { name: 'Back', icon: 'icon_back_presentation' },
-  icon_capture_presentation_2d: { name: 'Record slide', icon: 'icon_capture_presentation' },
-  icon_play_presentation_2d: { name: 'Play', icon: 'icon_play_presentation' },
-  icon_stop_presentation_2d: { name: 'Stop', icon: 'icon_stop_presentation' },
-  icon_clear_presentation_2d: { name: 'Remove all slides', icon: 'icon_clear_presentation' },
+  icon_back_presentation_2d: {
+    name: 'Back',
+    icon: 'icon_back_presentation',
+    does: closeSlides,
+    closes: 'panel',
+  },
+  icon_capture_presentation_2d: {
+    name: 'Record slide',
+    icon: 'icon_capture_presentation',
+    does: recordSlide,
+    closes: 'panel',
+  },
+  icon_play_presentation_2d: {
+    name: 'Play',
+    icon: 'icon_play_presentation',
+    does: playSlides,
+    closes: 'panel',
+  },
+  icon_stop_presentation_2d: {
+    name: 'Stop',
+    icon: 'icon_stop_presentation',
+    does: stopSlides,
+    closes: 'panel',
+  },
+  icon_clear_presentation_2d: {
+    name: 'Remove all slides',
+    icon: 'icon_clear_presentation',
+    does: clearSlides,
+    closes: 'panel',
+  },
   icon_photos_2d: {
     name: 'Background images',
     icon: 'icon_photos',
@@ -119,21 +155,24 @@ export const CONTROLS = {
     blocksMap: true,
   },
   icon_transform_2d: { name: 'Rotate and skew', icon: 'icon_transform', opens: 'transform_panel' },
-  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation', does: leave3D },
+  icon_back_presentation_3d: { name: 'Back', icon: 'icon_back_presentation', key: 'End', does: leave3D },
   icon_capture_presentation_3d: {
     name: 'Record view',
     icon: 'icon_capture_presentation',
+    key: 'O',
     does: recordPlace,
   },
   icon_play_presentation_3d: {
     name: 'Play',
     icon: 'icon_play_presentation',
+    key: 'P',
     does: 'presentation3DPlay',
   },
   icon_stop_presentation_3d: { name: 'Stop', icon: 'icon_stop_presentation', does: stop3D },
   icon_clear_presentation_3d: {
     name: 'Remove all views',
     icon: 'icon_clear_presentation',
+    key: 'K',
     does: clearPlaces,
   },
 
@@ -223,6 +262,12 @@ export const CONTROLS = {
   rotate_right: { name: 'Rotate Right', does: () => backend.viewRotate('-15') },
   skew_left: { name: 'Skew Left', does: () => backend.viewSkewX('200') },
   skew_right: { name: 'Skew Right', does: () => backend.viewSkewX('-200') },
+
+  // Text to speech; the panel looks after them
+  'sh-btn-start-speech': { name: 'Read the selection', icon: 'icon_play_presentation' },
+  'sh-btn-play-all-speech': { name: 'Read the whole map', icon: 'speech_play_all' },
+  'sh-btn-pause-speech': { name: 'Pause', icon: 'speech_pause' },
+  'sh-btn-stop-speech': { name: 'Stop', icon: 'icon_stop_presentation' },
 
   // Rows of the style panels that open a list
   topic_ln_width: { name: 'Line Width', opens: 'lines_width_panel', inside: true },

@@ -2,6 +2,7 @@ import { backend } from '../backend.ts';
 import { find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
 import { importFile, openFile } from '../files/opening.ts';
+import { isSeen } from '../keys/focus.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
@@ -16,12 +17,12 @@ export function showForSelection(selection: SelectionNotice): void {
 }
 
 /** Gives a control its name and icon, and tells of the keys that do the same. */
-function dress(id: string, { name, icon, does, keysOf }: Control): void {
+function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
   const element = find(id);
   const button = element?.matches('button') ? element : element?.querySelector('button');
   if (!button) return;
   button.dataset.icon = icon ?? id;
-  const keys = keysFor(keysOf ?? String(does));
+  const keys = key ?? keysFor(keysOf ?? String(does));
   if (keys) button.dataset.keys = `(${keys})`;
   if (button.matches('.tool')) button.ariaLabel = name;
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
@@ -33,9 +34,13 @@ export function bindToolbar(page: Page, panels: Panels): void {
     const { does, quits, closes } = control;
     if (!does) continue;
     onClick(id, () => {
+      const tool = find(id);
+      const hadKeyboard = tool === document.activeElement;
       if (closes === 'panel' || (closes === 'panelOnPhones' && page.device.isMobile)) panels.closeAll();
       else if (closes === 'list') panels.closeList();
       else panels.handIn();
+      // A closing panel gives the keyboard to the map; a tool that stays keeps it.
+      if (hadKeyboard && tool && isSeen(tool)) tool.focus();
       if (quits) backend.machinaQuit();
       if (typeof does === 'string') backend[does]();
       else does(page);

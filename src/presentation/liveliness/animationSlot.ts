@@ -10,6 +10,8 @@ export interface Tween {
   frame(elapsed: number): void;
   /** Applies the end state and does what follows; `cancelled` when something else cut the tween short. */
   end(cancelled: boolean): void;
+  /** Comes after `end`, when what has cut the tween short has taken its place: so it may start and stop animations too. */
+  afterwards?(cancelled: boolean): void;
 }
 
 /** How the slot reaches its frame loop. */
@@ -32,6 +34,8 @@ export class AnimationSlot {
   #elapsed = 0;
   /** The tweens being settled now: the cancelled one, then those that its end started. */
   #settling: Tween[] | undefined;
+  /** Tweens that have been cut short, and may say so once the slot is in order again. */
+  #settled: Tween[] = [];
 
   constructor(owner: SlotOwner) {
     this.#owner = owner;
@@ -70,6 +74,7 @@ export class AnimationSlot {
     this.#elapsed = 0;
     if (this.#owner.isResting()) this.#settle();
     this.#owner.changed();
+    this.#tellSettled();
   }
 
   /** Settles the running tween and asks for a frame. Ignored while a tween is being settled already. */
@@ -77,6 +82,7 @@ export class AnimationSlot {
     if (this.#settling) return;
     this.#settle();
     this.#owner.changed();
+    this.#tellSettled();
   }
 
   /** Brings a running animation to its end, so that an edit meets a settled map; costs nothing at rest. */
@@ -97,6 +103,7 @@ export class AnimationSlot {
       this.#tween = undefined;
       this.#owner.changed();
       this.#owner.attempt(() => tween.end(false));
+      this.#owner.attempt(() => tween.afterwards?.(false));
     }
   }
 
@@ -108,5 +115,10 @@ export class AnimationSlot {
     this.#settling = settling;
     for (const tween of settling) this.#owner.attempt(() => tween.end(true));
     this.#settling = undefined;
+    this.#settled.push(...settling);
+  }
+
+  #tellSettled(): void {
+    for (const tween of this.#settled.splice(0)) this.#owner.attempt(() => tween.afterwards?.(true));
   }
 }

@@ -2,7 +2,7 @@
 import type { AnimationSlot, Tween } from '../liveliness/animationSlot.ts';
 
 /** `end` applies the state in which the step leaves things, also when it is cut short. */
-export type ChainStep = Omit<Tween, 'end'> & { end?(): void };
+export type ChainStep = Omit<Tween, 'end' | 'afterwards'> & { end?(wasCut: boolean): void };
 
 /** The last step has run, something else needed the slot, or the user has stopped it. */
 export type ChainEnd = 'finished' | 'displaced' | 'stopped';
@@ -13,7 +13,10 @@ export interface Chain {
   stop(): void;
 }
 
-/** The steps are asked for one by one, when it is their turn. `onEnd` is called exactly once. */
+/**
+ * The steps are asked for one by one, when it is their turn. `onEnd` is called exactly once, when whoever has displaced
+ * the chain has the slot: it may start the chain anew, or anything else.
+ */
 export function runChain(
   slot: Pick<AnimationSlot, 'start' | 'stop'>,
   steps: Iterable<ChainStep>,
@@ -21,23 +24,23 @@ export function runChain(
 ): Chain {
   const waiting = steps[Symbol.iterator]();
   let isRunning = true;
-  let isStopping = false;
-  const finish = (how: ChainEnd) => {
-    isRunning = false;
-    onEnd(how);
-  };
+  let cutBy: ChainEnd = 'displaced';
   const next = () => {
     const { done, value: step } = waiting.next();
     if (done) {
-      finish('finished');
+      isRunning = false;
+      onEnd('finished');
       return;
     }
     slot.start({
       ...step,
       frame: (elapsed) => step.frame(elapsed),
       end(wasCut) {
-        step.end?.();
-        if (wasCut) finish(isStopping ? 'stopped' : 'displaced');
+        isRunning = !wasCut;
+        step.end?.(wasCut);
+      },
+      afterwards(wasCut) {
+        if (wasCut) onEnd(cutBy);
         else next();
       },
     });
@@ -49,7 +52,7 @@ export function runChain(
     },
     stop() {
       if (!isRunning) return;
-      isStopping = true;
+      cutBy = 'stopped';
       slot.stop();
     },
   };

@@ -35,7 +35,6 @@ export class Backdrop {
     const material = new MeshBasicMaterial({ map: picture, color: '#000000' });
     this.#screen = new Mesh(new PlaneGeometry(1, 1), material);
     this.#screen.position.z = -DISTANCE;
-    this.#fit(4 / 3);
     camera.add(this.#screen);
     this.#video.muted = true;
     this.#video.playsInline = true;
@@ -60,15 +59,17 @@ export class Backdrop {
     }
     this.#video.srcObject = stream;
     await this.#video.play();
-    this.#fit(this.#video.videoWidth / this.#video.videoHeight);
+    this.fit();
     this.#screen.material.color.set('#ffffff');
   }
 
   /** Fills the view, whatever its shape. People see themselves as in a mirror. */
-  #fit(aspect: number): void {
-    const { fov, aspect: viewAspect } = this.camera;
-    const height = 2 * DISTANCE * Math.tan((fov * Math.PI) / 360) * Math.max(1, viewAspect / aspect);
-    const width = height * aspect;
+  fit(): void {
+    const { fov, aspect } = this.camera;
+    const { videoWidth, videoHeight } = this.#video;
+    const ownAspect = videoHeight > 0 ? videoWidth / videoHeight : aspect;
+    const height = 2 * DISTANCE * Math.tan((fov * Math.PI) / 360) * Math.max(1, aspect / ownAspect);
+    const width = height * ownAspect;
     this.#screen.scale.set(this.parts.isMobile ? width : -width, height, 1);
   }
 

@@ -112,6 +112,9 @@ export abstract class ControlsState3D extends AState {
   readonly #update = (milliseconds: number): void => {
     const { camera, isFlying, isLive, loop } = this.stage;
     if (isFlying) {
+      // What hands have asked for meanwhile would make the camera jump at the end.
+      this.#drag = NO_DRAG;
+      this.#ahead = 0;
       this.lookInFlight();
       return;
     }

@@ -5,7 +5,7 @@ import { fakeLoop } from '../liveliness/testing/fakeFrames.ts';
 import { flyThrough } from './flight.ts';
 
 /** A flight over two places, at 100 and 200. */
-function openFlight({ isLooping = false } = {}) {
+function openFlight({ isLooping = false, glides = true } = {}) {
   const { loop, frames } = fakeLoop();
   const camera = new PerspectiveCamera();
   const placeAt = (x: number) => {
@@ -18,6 +18,7 @@ function openFlight({ isLooping = false } = {}) {
     flyThrough([placeAt(100), placeAt(200)], Object3DFrame.of(camera), {
       slot: loop.animation,
       camera,
+      glides,
       isLooping: () => isLooping,
       onFinished: () => told.push(name),
     });
@@ -34,6 +35,16 @@ it('goes to every place in two seconds, and back to where it began', () => {
   expect(met.map((x) => Math.round(x / 50))).toEqual([1, 2, 3, 4]);
   frames.run(2100);
   expect([camera.position.x, flight.isRunning, told]).toEqual([0, false, ['flight']]);
+});
+
+it('goes from place to place without a way between them for those who ask for little motion', () => {
+  const { camera, frames, fly } = openFlight({ glides: false });
+  fly();
+  const met = [1000, 1100, 1000, 1100].map((milliseconds) => {
+    frames.run(milliseconds);
+    return camera.position.x;
+  });
+  expect(met).toEqual([0, 100, 100, 200]);
 });
 
 it('ends at once where it is stopped, without a word, also while it loops', () => {

@@ -10,6 +10,8 @@ const LEG_MS = 2000;
 export interface FlightParts {
   readonly slot: Pick<AnimationSlot, 'start' | 'stop'>;
   readonly camera: PosedObject;
+  /** Else the camera stays at each place for the time of the way, for people who ask for little motion. */
+  readonly glides: boolean;
   /** Asked at the end of each round. */
   isLooping(): boolean;
   /** The flight has come to its end by itself. */
@@ -20,7 +22,7 @@ export interface FlightParts {
 export function flyThrough(
   places: readonly Object3DFrame[],
   start: Object3DFrame,
-  { slot, camera, isLooping, onFinished }: FlightParts,
+  { slot, camera, glides, isLooping, onFinished }: FlightParts,
 ): Chain {
   const round = [start, ...places, start];
   function* legs(): Generator<ChainStep> {
@@ -30,6 +32,7 @@ export function flyThrough(
         yield {
           duration: LEG_MS,
           frame(elapsed) {
+            if (!glides) return;
             const share = EasingEquations.quadEaseInOut(Math.min(elapsed, LEG_MS), 0, 1, LEG_MS);
             from.interpolate(to, share).applyOn(camera);
           },

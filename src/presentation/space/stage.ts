@@ -60,6 +60,8 @@ export class Stage {
       draw: () => (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera),
       report: parts.report,
     });
+    // A graphics card may lose everything, and get it back from the renderer with the next frame.
+    canvas.addEventListener('webglcontextrestored', () => this.loop.needsRender());
     parts.watch(canvas);
   }
 
@@ -126,6 +128,7 @@ export class Stage {
     this.#flight = flyThrough(places, Object3DFrame.of(this.camera), {
       slot: this.loop.animation,
       camera: this.camera,
+      glides: !matchMedia('(prefers-reduced-motion: reduce)').matches,
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
@@ -140,6 +143,7 @@ export class Stage {
   readonly #fit = (): void => {
     this.camera.aspect = innerWidth / innerHeight;
     this.camera.updateProjectionMatrix();
+    this.#backdrop?.fit();
     this.#renderer.setDrawingBufferSize(innerWidth, innerHeight, Math.min(MOST_DENSITY, devicePixelRatio));
     const { style } = this.#renderer.domElement;
     style.width = `${innerWidth}px`;

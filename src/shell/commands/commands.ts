@@ -12,13 +12,8 @@ import { viewCommands } from './view.ts';
 type Later =
   // Never
   | 'change2DorISO'
-  // With presentations
-  | 'presentationPlay'
-  | `focusLens${'Enter' | 'Leave'}`
-  | `creation${'Enter' | 'Leave'}`
   // With what other services do with the map
   | 'coreExportAsync'
-  | 'playAudio'
   | 'socialization'
   | 'modification'
   | 'konstruktion';

@@ -205,7 +205,7 @@ export const ENTRY_POINTS = {
   presentation3DClear: onMap(),
 
   // What other services do with the map
-  playAudio: always('truth'),
+  playAudio: answering(onMap('truth'), ''),
   editImage: onMap('text'),
   socialization: onMap(),
   modification: onMap('text'),

@@ -1,4 +1,5 @@
 import { exportTable, type TextExporter } from '../../exchange/foreignFormats.ts';
+import { speechOfMap, speechOfSelected } from '../../exchange/speechText.ts';
 import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -45,6 +46,8 @@ export const exportCommands = ({ png, photos, imageEditor }: Editor) => {
       const exporter = picture === undefined ? textExporter(type) : null;
       if (exporter) saveAs(fileName(name, exporter.ending), exporter.mediaType, exporter.write(map));
     },
+    /** What a voice shall read: the whole map, or what is selected. */
+    playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),
     editImage: (map, folder) => imageEditor.open(map, folder),
   } satisfies Partial<Commands>;
 };

@@ -8,7 +8,7 @@ import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { drawCollapseSign } from './collapseSign.ts';
 import { drawNotice } from './notice.ts';
-import { SELECTION } from './selection.ts';
+import { markSelected } from './selection.ts';
 import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
 import { drawText } from './topicText.ts';
 
@@ -43,13 +43,8 @@ function drawFigure(pen: Pen, topic: PTopic): void {
   const line = inkOf(topic.lineColor.getValue());
   const fill = inkOf(topic.fillColor.getValue());
   const lineCastsShadow = alphas[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
-  const marksLieUnder = isSelected && shape.overStrokeMovesUnder;
 
-  if (marksLieUnder) drawMarks(pen, topic, lineCastsShadow);
-  if (isSelected) {
-    pen.fade(alphas[ITEM_LAYER.selection]);
-    pen.strokePath(path, SELECTION.color, 2 * lineThick + SELECTION.extraWidth, x, y);
-  }
+  if (isSelected) markSelected(pen, rect, alphas[ITEM_LAYER.selection]);
   if (!shape.unlined) {
     if (lineCastsShadow) pen.castShadow();
     if (shape.roundJoins) pen.setJoin('round');
@@ -64,7 +59,7 @@ function drawFigure(pen: Pen, topic: PTopic): void {
     pen.fillPath(path, fill.web, x, y);
     if (!lineCastsShadow) pen.endShadow();
   }
-  if (!marksLieUnder) drawMarks(pen, topic, lineCastsShadow);
+  drawMarks(pen, topic, lineCastsShadow);
 }
 
 /** Lines, bars and dots that some shapes have besides their outline. */

@@ -80,8 +80,11 @@ it('prefers the central tree and the right corner, and offers menus on lines onl
 it('doubles the menus for fingers and keeps their size at every zoom', () => {
   const { map, topic, screen } = openTestMap('C');
   forceQuickMenu(map, topic('C'));
+  const { quickMenu } = map.overlays;
+  // Clear of the topic, which a finger must reach too.
+  expect(quickMenu?.distanceTo(topic('C').getQMenuPoint(true))).toBeGreaterThan(44);
   const isHit = (distance: number) =>
-    hitTestQuickMenu(map, around(topic('C').getQMenuPoint(true), distance, 0)) !== none;
+    hitTestQuickMenu(map, around(quickMenu ?? new Point(), distance, 0)) !== none;
   expect([isHit(43), isHit(45)]).toEqual([true, false]);
   screen.scaleXY = 2;
   expect([isHit(21), isHit(23)]).toEqual([true, false]);
@@ -132,7 +135,7 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
   const tip = new ToolTip();
   const point = (x: number, y: number) => {
     const action = hitTestReaderMenu(map, new Point(x, y));
-    tip.update(new Point(x, y), map);
+    tip.update(new Point(x, y), map, new Point(x, y));
     return [action, tip.label];
   };
   maybePositionReaderMenu(map);

@@ -14,6 +14,9 @@ import { canvasPicture } from './sprites.ts';
 
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
 
+/** Between a touched topic and its menu, in map units. */
+const CLEARANCE = 4;
+
 const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.quickMenuRadius);
 
 /** From the first angle, which is left out, to the second; in degrees, clockwise from the left. */
@@ -96,9 +99,16 @@ export function maybeQuickMenuByHover(
   return found.item;
 }
 
-/** Opens the menu of a topic that was touched. */
+/** Opens the menu of a topic that was touched: beside its corner, since a finger has to reach the topic too. */
 export function forceQuickMenu<T extends IBalloonable>(map: PMapDocument, item: T): T {
-  open(map, { item, right: true }, true);
+  map.ports.settings.actionWasFinger = true;
+  const radius = radiusOf(map);
+  const way = Math.SQRT1_2 * radius + CLEARANCE;
+  const rightPlace = item.getQMenuPoint(true).plus(new Point(way, -way));
+  const rightEdge = map.screen.getCurrentMatrix().transform(rightPlace.plus(new Point(radius, 0)));
+  const right = rightEdge.x <= map.screen.windowSize.width;
+  open(map, { item, right }, true);
+  map.overlays.quickMenu = right ? rightPlace : item.getQMenuPoint(false).plus(new Point(-way, -way));
   return item;
 }
 

@@ -1,17 +1,27 @@
 /** Two rings around the place where a topic was dropped on another: a tap in the inner one puts it under that topic. */
-import type { MapPoint } from '../../foundation/point.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen } from './menuScale.ts';
+import { drawSign, HANG, KEEP } from './signs.ts';
 
 /** Width of each ring, and radius of the disc that they leave free. */
 const widthOf = (map: PMapDocument) => onScreen(map, map.ports.settings.reParentMenuRadius);
 
+/** How many widths of a ring a point lies from the middle. */
+const ringsTo = (map: PMapDocument, point: MapPoint): number =>
+  (map.overlays.reParentMenu?.distanceTo(point) ?? 0) / widthOf(map);
+
 export function hitTestReParentMenu(map: PMapDocument, point: MapPoint): boolean {
-  const { reParentMenu } = map.overlays;
-  if (!reParentMenu) return false;
-  const rings = reParentMenu.distanceTo(point) / widthOf(map);
+  const rings = ringsTo(map, point);
   return rings > 1 && rings < 2;
+}
+
+/** What a tap there does, in words. */
+export function labelOfReParentMenu(map: PMapDocument, point: MapPoint): string {
+  if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
+  const rings = ringsTo(map, point);
+  return rings >= 2 && rings < 3 ? 'Leave it here' : '';
 }
 
 export function drawReParentMenu(pen: Pen, map: PMapDocument): void {
@@ -22,4 +32,6 @@ export function drawReParentMenu(pen: Pen, map: PMapDocument): void {
   pen.strokeCircle(center.x, center.y, 1.5 * width, '#E83A3A', width);
   pen.strokeCircle(center.x, center.y, 2.5 * width, '#009444', width);
   pen.resetAlpha();
+  drawSign(pen, HANG, center.plus(new Point(0, -1.5 * width)), width);
+  drawSign(pen, KEEP, center.plus(new Point(0, -2.5 * width)), width);
 }

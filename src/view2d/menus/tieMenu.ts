@@ -5,6 +5,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen } from './menuScale.ts';
+import { CUT, drawSign } from './signs.ts';
 
 const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.tieMenuRadius);
 
@@ -36,4 +37,5 @@ export function drawTieMenu(pen: Pen, map: PMapDocument): void {
   pen.setAlpha(0.8);
   pen.fillCircle(tieMenu.x, tieMenu.y, radiusOf(map), '#FF0000');
   pen.resetAlpha();
+  drawSign(pen, CUT, tieMenu, 1.3 * radiusOf(map));
 }

@@ -1,5 +1,5 @@
 import type { MapPoint, PolarPoint } from '../../foundation/point.ts';
-import type { MapItem } from '../../model/live/item.ts';
+import { isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PIcon } from '../../model/live/pictures/resources.ts';
@@ -9,10 +9,11 @@ import type { PassingFrame } from '../passing.ts';
 
 /**
  * Puts into the items what one frame alone shows. To be used inside `passing` of the map's journal, which takes
- * everything back but the opacities: those nobody reads but the drawing, and `clear` resets them.
+ * everything back but opacities and ends of growing lines: those nobody reads but the drawing, and `clear` resets them.
  */
 export class PassingValues implements PassingFrame {
   readonly #faded = new Set<Alpha[]>();
+  readonly #growing = new Set<PRelationship | PTopic>();
 
   place(topic: PTopic, center: MapPoint): void {
     topic.box.setCenter(center);
@@ -43,6 +44,11 @@ export class PassingValues implements PassingFrame {
     relationship.setCPP(2, point2);
   }
 
+  reach(item: PRelationship | PTopic, end: MapPoint): void {
+    setEnd(item, end);
+    this.#growing.add(item);
+  }
+
   value<T>(cell: Property<T>, value: T): void {
     // Only what has been read is taken back.
     cell.getValue();
@@ -51,5 +57,11 @@ export class PassingValues implements PassingFrame {
 
   clear(): void {
     for (const alphas of this.#faded) alphas.fill(null);
+    for (const item of this.#growing) setEnd(item, null);
   }
+}
+
+function setEnd(item: PRelationship | PTopic, end: MapPoint | null): void {
+  if (isTopic(item)) item.box.forcedTieMe = end;
+  else item.forcedEndPoint = end;
 }

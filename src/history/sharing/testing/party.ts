@@ -93,10 +93,10 @@ export class Guest {
 }
 
 /**
- * Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. And where a callout stands
- * from the middle of its line, the last digit depends on how that was calculated.
+ * Fonts, notes and labels get new identifiers whenever they are made; nothing refers to them. And places that are also told
+ * from a line or boundary depend on when a hidden one was calculated last.
  */
-const MAY_DIFFER = /\b(font|note|textNode)\.guid$|\.posDesired$/;
+const MAY_DIFFER = /\b(font|note|textNode)\.guid$|\.(posDesired|control1|control2)$/;
 
 function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
   if (typeof json !== 'object' || json === null) {
@@ -144,5 +144,6 @@ export class Party {
       guest.breakLine();
     }
     for (const guest of [...this.guests, ...this.guests]) guest.comeBack();
+    for (const { shared } of this.guests) shared.showArrived();
   }
 }

@@ -40,7 +40,11 @@ const nothing = () => {};
  * work on an open map with its history and commands; its points are those of the surface, as long as nothing moves the
  * view. `log` tells what the machine asked of the view and the page.
  */
-export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocument | string = '') {
+export function createHands(
+  parts: Partial<MachinaParts> = {},
+  stored: DMapDocument | string = '',
+  stopReplay = nothing,
+) {
   const log: string[] = [];
   const held = new Set<KeyName>();
   const keys = {
@@ -76,9 +80,10 @@ export function createHands(parts: Partial<MachinaParts> = {}, stored: DMapDocum
       machine: {
         quit: () => machina.quit(),
         setStateIdle: () => machina.setStateIdle(),
+        isPanning: () => machina.isIt('PanMapState'),
         go: (state, ...args) => machina.go(state, ...args),
       },
-      stopReplay: nothing,
+      stopReplay,
     },
   );
   const { needsRender, zoomMap } = commands;

@@ -1,11 +1,12 @@
 /** Copies the selected items, each with everything that hangs on it. */
 import { GuidD } from '../../../foundation/guid.ts';
+import type { MapItemRecord } from '../../records/mapItems.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { recordOf } from '../commands/itemRecords.ts';
-import { isRelationship, isTopic, type MapItem } from '../item.ts';
+import { isBoundary, isRelationship, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchWithCallouts, itemsBelow } from '../walks.ts';
+import { branchWithCallouts, hangsOn, itemsBelow, leadingTo } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
 import { picturesOf } from './pastedPictures.ts';
 import { withNewIds } from './pastePreparation.ts';
@@ -25,23 +26,60 @@ export function cutSelected(map: PMapDocument): void {
 /** Nothing when nothing is selected. */
 export function getADataCopyOfTree(map: PMapDocument): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
-  const selected = [...selectedBoundaries, ...selectedTopics, ...selectedRelationships];
-  if (selected.length === 0) return null;
+  const starts = startsAmong([...selectedBoundaries, ...selectedTopics, ...selectedRelationships]);
+  if (starts.length === 0) return null;
+  const groups = groupsOf(starts);
+  const startingWith = (isKind: (item: MapItem) => boolean) =>
+    groups.filter((_, index) => isKind(starts[index] as MapItem));
   return newClipboardData({
-    boundaryStartingData: selectedBoundaries.map(groupOf),
-    topicStartingData: selectedTopics.map(groupOf),
-    relationStartingData: selectedRelationships.map(groupOf),
-    ...picturesOf(map, itemsBelow(selected).filter(isTopic)),
+    boundaryStartingData: startingWith(isBoundary),
+    topicStartingData: startingWith(isTopic),
+    relationStartingData: startingWith(isRelationship),
+    ...picturesOf(map, itemsBelow(starts).filter(isTopic)),
   });
 }
 
-function groupOf(start: MapItem): DataItems {
-  const copied = itemsBelow([start]);
-  const items = withNewIds(copied.map(recordOf));
-  items.forEach(({ record }, i) => {
-    record.oGuid = copied[i]?.guID;
+/** The selected items that do not come along with others. */
+function startsAmong(selected: readonly MapItem[]): MapItem[] {
+  const starts = new Set<MapItem>();
+  // What hangs on a selected item may still stay behind, as a boundary does that needs more topics than are copied.
+  for (let left = selected; left.length > 0; ) {
+    const among = new Set(left);
+    const hangsOnOthers = (item: MapItem) =>
+      [...leadingTo([item])].some((host) => host !== item && among.has(host));
+    const tops = left.filter((item) => !hangsOnOthers(item));
+    // Lines may hang on each other.
+    for (const item of tops.length > 0 ? tops : left) starts.add(item);
+    const copied = new Set(itemsBelow([...starts]));
+    left = left.filter((item) => !copied.has(item));
+  }
+  return selected.filter((item) => starts.has(item));
+}
+
+/** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
+function groupsOf(starts: readonly MapItem[]): DataItems[] {
+  const copied = itemsBelow(starts);
+  const records = withNewIds(copied.map(recordOf));
+  const groupAt = new Map(starts.map((start, index) => [start, index]));
+  const members = starts.map((): { items: MapItem[]; records: MapItemRecord[] } => ({
+    items: [],
+    records: [],
+  }));
+  copied.forEach((item, row) => {
+    const hosts = hangsOn(item).map((host) => groupAt.get(host) ?? 0);
+    const index = groupAt.get(item) ?? Math.max(...hosts);
+    groupAt.set(item, index);
+    const copy = records[row];
+    if (!copy) return;
+    copy.record.oGuid = item.guID;
+    members[index]?.items.push(item);
+    members[index]?.records.push(copy);
   });
-  return { guid: GuidD.create(), text: textOf(start, copied), items };
+  return members.map(({ items, records }, index) => ({
+    guid: GuidD.create(),
+    text: textOf(starts[index] as MapItem, items),
+    items: records,
+  }));
 }
 
 /** A boundary has no text, so the first thing in it that has one speaks for it. */

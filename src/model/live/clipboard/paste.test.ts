@@ -93,6 +93,25 @@ test('lines between copied topics join the copies, lines to others keep their ot
   }
 });
 
+test('what was selected is one piece: each item comes once, with the lines and boundaries in between', () => {
+  const { map, topic, frames } = openTestMap('C\n  A\n    A1\n  B\n  D\nF');
+  const line = createRelation(map, topic('A1'), topic('B'));
+  const boundary = createBoundary(map, [topic('A'), topic('B')]);
+  if (!line || !boundary) throw new Error('No lines were made');
+  select(map, 'B', line, 'A1', 'A', boundary);
+  cutSelected(map);
+  frames.run(400);
+  expect([map.topics.length, map.relationships.length, map.boundaries.length]).toEqual([3, 0, 0]);
+  for (const target of [['F'], []]) {
+    select(map, ...target);
+    const { topics, relationships, boundaries } = added(map, () => pasteSelected(map));
+    const name = (item: IMapItem) => topics.find((made) => made === item)?.text.getValue();
+    expect(topics.map(outline)).toEqual(['B()', 'A(A1())', 'A1()']);
+    expect(relationships.map(({ ref1, ref2 }) => [name(ref1), name(ref2)])).toEqual([['A1', 'B']]);
+    expect(boundaries.map(({ parents }) => parents.map(name))).toEqual([['A', 'B']]);
+  }
+});
+
 test('a pasted boundary takes the place of one, which goes with all that hung on it', () => {
   const { map, topic, stack } = openTestMap(MAP);
   const [copied, replaced] = [

@@ -9,9 +9,13 @@ import type { ClipboardData, DataItems } from './clipboard.ts';
 
 const { topicElement, calloutElement, floatingElement } = ETopicType;
 
+type NewIds = ReadonlyMap<GuidD | undefined, GuidD>;
+
+const newIdsFor = (items: readonly MapItemRecord[]): NewIds =>
+  new Map(items.map(({ record }) => [record.guid, GuidD.create()]));
+
 /** The references between the records follow; those to other items stay as they are. */
-export function withNewIds(items: readonly MapItemRecord[]): MapItemRecord[] {
-  const ids = new Map(items.map(({ record }) => [record.guid, GuidD.create()]));
+export function withNewIds(items: readonly MapItemRecord[], ids: NewIds = newIdsFor(items)): MapItemRecord[] {
   const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
   return items.map((item) => {
     // Whether it is seen depends on what it will hang on.
@@ -58,10 +62,14 @@ export function prepareForPaste(
   target: MapItem | null,
   { advancedRelationships }: { advancedRelationships: boolean },
 ): Paste | null {
+  const { boundaryStartingData, topicStartingData, relationStartingData } = data;
+  const all = [...boundaryStartingData, ...topicStartingData, ...relationStartingData];
+  // Items of one group may refer to those of another.
+  const ids = newIdsFor(all.flatMap(({ items }) => items));
   const [boundaries, topics, relationships] = [
-    ready(data.boundaryStartingData, 'boundary'),
-    ready(data.topicStartingData, 'topic'),
-    ready(data.relationStartingData, 'relationship'),
+    ready(boundaryStartingData, 'boundary', ids),
+    ready(topicStartingData, 'topic', ids),
+    ready(relationStartingData, 'relationship', ids),
   ];
   const { boundary, replaced, isHung } = placeBoundary(boundaries.at(-1), target);
   // What was to hang on a boundary hangs on the one that takes its place.
@@ -84,8 +92,12 @@ type Of<K extends MapItemRecord['kind']> = Extract<MapItemRecord, { kind: K }>;
 type Group<K extends MapItemRecord['kind']> = readonly [Of<K>, ...MapItemRecord[]];
 
 /** The groups under new identifiers, as far as they begin with an item of their kind. */
-function ready<K extends MapItemRecord['kind']>(groups: readonly DataItems[], kind: K): Group<K>[] {
-  return groups.map(({ items }) => withNewIds(items)).filter((items) => beginsWith(items, kind));
+function ready<K extends MapItemRecord['kind']>(
+  groups: readonly DataItems[],
+  kind: K,
+  ids: NewIds,
+): Group<K>[] {
+  return groups.map(({ items }) => withNewIds(items, ids)).filter((items) => beginsWith(items, kind));
 }
 
 function beginsWith<K extends MapItemRecord['kind']>(

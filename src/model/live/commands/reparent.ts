@@ -10,6 +10,7 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { leadingTo } from '../walks.ts';
+import { expandAlong } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import {
   backupBeforeMove,
@@ -65,6 +66,8 @@ export function switch_Topic_Parent(
     step.addMethod(topic, [...before, from, to, typeOf(topic), idOfParent(topic)]);
     // That action takes the branch along as it was; what has turned round tells so.
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
+    // Who drops a topic wants to see it.
+    if (parent.collapsed.getValue()) expandAlong(step, parent);
     mayBeChangeLineColorByRainbow(topic, startedBefore);
   });
 }

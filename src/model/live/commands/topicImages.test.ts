@@ -70,7 +70,7 @@ test('a picture that never comes leaves the topic without one', async () => {
   changeTopicImage(map, upload(map));
   await pictures.arrive();
   frames.run(700);
-  expect(topic('C').myIImage).toBeNull();
+  expect(topic('C').box.measures.image).toBeUndefined();
 });
 
 test('a late picture that is no longer wanted does not show', async () => {

@@ -34,7 +34,6 @@ export function changeTopicImage(map: PMapDocument, choice: GuidD | PImage): voi
   );
 }
 
-/** The topic does without an image until the picture has come. */
 export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenStep): void {
   const { map, imageId } = topic;
   const before = map.mapImages.getImageByID(imageId.getValue()).getDB();
@@ -47,10 +46,11 @@ export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenSte
   showTopicImage(topic, entry);
 }
 
-/** Shows the image that the topic has been given. */
+/** The topic has the image at once, and shows it when the picture has come. */
 export function showTopicImage(topic: PTopic, image: PImage): void {
-  topic.imageLoadedAndReady(image.picture ? image : null);
-  if (!image.picture) void showLate(topic, image);
+  const isNone = GuidD.isEmpty(image.guID);
+  topic.imageLoadedAndReady(isNone ? null : image);
+  if (!isNone && !image.picture) void showLate(topic, image);
 }
 
 /** Undo must find the size that belongs to the old image. Of a picture that is late, the size follows its own. */
@@ -63,5 +63,5 @@ function recordSize({ imageSize }: PTopic, image: PImage): void {
 
 async function showLate(topic: PTopic, image: PImage): Promise<void> {
   await loadTopicImage(topic, image);
-  if (topic.myIImage === image) topic.map.pictureCame(topic, ITEM_LAYER.image);
+  if (topic.myIImage === image && image.picture) topic.map.pictureCame(topic, ITEM_LAYER.image);
 }

@@ -40,7 +40,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     setUserValues(this, BOUNDARY_FIELDS, typeof from === 'string' ? { guid: from } : from);
     this.setParents(parents);
     // Lines and callouts may ask for it before the first frame.
-    this.outline = outlineAround(this, { has: (other) => other !== this });
+    this.outline = outlineAround(this, ({ boundaries }) => boundaries.filter((other) => other !== this));
     this.notes?.create(this);
     this.notes?.list(map.boundaries);
     map.boundaries.push(this);

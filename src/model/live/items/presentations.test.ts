@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { EulerF, Object3DFrame, QuaternionF, Vector3F } from '../../../foundation/frame3d.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
+import { Size } from '../../../foundation/point.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import {
   clearCamera3DFrames,
@@ -18,6 +19,7 @@ test('recorded views are copies, are stored, and leave the map to be saved', () 
   if (!presentation) throw new Error('A map has a presentation');
   expect(presentation.hasChanged).toBe(false);
   recMatrix(map);
+  screen.windowSize = new Size(360, 740);
   screen.matrix.offsetX = 0.1 + 0.2;
   recMatrix(map);
   const pose = new Object3DFrame(
@@ -30,12 +32,15 @@ test('recorded views are copies, are stored, and leave the map to be saved', () 
   expect([presentation.hasChanged, stack.isOnZero]).toEqual([true, true]);
 
   const again = new PViewPresentation(map, presentation.getDB());
-  expect(again.matrices).toEqual([MatrixF.identity, new MatrixF(1, 0, 0, 1, 0.1 + 0.2, 0)]);
+  expect(again.matrices).toEqual([
+    { matrix: MatrixF.identity, window: new Size(1000, 800) },
+    { matrix: new MatrixF(1, 0, 0, 1, 0.1 + 0.2, 0), window: new Size(360, 740) },
+  ]);
   expect(again.obj3DFrames).toEqual([pose]);
   expect(again.getDB()).toEqual(presentation.getDB());
 
   // Stored numbers that cannot be read are kept, but not played.
-  presentation.matrices.push(new MatrixF(Number.NaN, 0, 0, 1, 0, 0));
+  presentation.matrices.push({ matrix: new MatrixF(Number.NaN, 0, 0, 1, 0, 0) });
   expect(recordedMatrices(map).length).toBe(2);
   expect(recordedCamera3DFrames(map)).toEqual([pose]);
   clearMatrices(map);

@@ -1,34 +1,40 @@
 /** Views that the user recorded with a map, to be flown through one after the other. */
 import type { Object3DFrame } from '../../../foundation/frame3d.ts';
-import type { MatrixF } from '../../../foundation/matrix.ts';
 import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
 import {
   type DViewPresentation,
-  fromMatrix,
   fromObject3DFrame,
-  toMatrix,
+  fromView,
+  type RecordedView,
   toObject3DFrame,
+  toView,
 } from '../../records/presentationRecords.ts';
 import type { PMapDocument } from '../map.ts';
 import { storedItem } from './storedItem.ts';
 
 export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, and poses of the 3D camera, in the order in which they were recorded. */
-  readonly matrices: MatrixF[];
+  readonly matrices: RecordedView[];
   readonly obj3DFrames: Object3DFrame[];
   /** Recording leaves no trace in the map's history, so this tells that there is something to save. */
   hasChanged = false;
 
   constructor(map: PMapDocument, record?: DViewPresentation) {
     super(map, record);
-    this.matrices = (record?.matrices ?? []).map(toMatrix);
+    this.matrices = (record?.matrices ?? []).map(toView);
     this.obj3DFrames = (record?.obj3DFrames ?? []).map(toObject3DFrame);
+  }
+
+  /** What others have recorded takes the place of what is there. */
+  take({ matrices, obj3DFrames }: DViewPresentation): void {
+    this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
+    this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames.map(toObject3DFrame));
   }
 
   override getDB(): DViewPresentation {
     return {
       ...super.getDB(),
-      matrices: this.matrices.map(fromMatrix),
+      matrices: this.matrices.map(fromView),
       obj3DFrames: this.obj3DFrames.map(fromObject3DFrame),
     };
   }
@@ -43,7 +49,9 @@ function change(map: PMapDocument, work: (presentation: PViewPresentation) => vo
 }
 
 export function recMatrix(map: PMapDocument): void {
-  change(map, ({ matrices }) => matrices.push(map.screen.getCurrentMatrix().getCopy()));
+  const { screen } = map;
+  const view = { matrix: screen.getCurrentMatrix().getCopy(), window: screen.windowSize };
+  change(map, ({ matrices }) => matrices.push(view));
 }
 
 export function clearMatrices(map: PMapDocument): void {
@@ -59,10 +67,10 @@ export function clearCamera3DFrames(map: PMapDocument): void {
   change(map, ({ obj3DFrames }) => obj3DFrames.splice(0));
 }
 
-/** What there is to play, as copies: the recording may change meanwhile. Stored numbers may be unreadable. */
-export function recordedMatrices(map: PMapDocument): MatrixF[] {
-  const matrices = map.viewPresentations[0]?.matrices ?? [];
-  return matrices.filter(isReadable).map((matrix) => matrix.getCopy());
+/** What there is to play. The recording may change meanwhile, and stored numbers may be unreadable. */
+export function recordedMatrices(map: PMapDocument): RecordedView[] {
+  const views = map.viewPresentations[0]?.matrices ?? [];
+  return views.filter(({ matrix }) => isReadable(matrix));
 }
 
 export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {

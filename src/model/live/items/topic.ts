@@ -40,7 +40,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   /** Its place and measures. */
   readonly box: TopicBox = new TopicBox(this);
 
-  /** The image that the topic shows; nothing before its picture is loaded. */
+  /** The image that the topic shows; its picture may still be on its way. */
   myIImage: PImage | null = null;
   /** Copies of those in the map's library. */
   readonly icons: PIcon[] = [];
@@ -254,7 +254,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.map.needsRender();
   }
 
-  /** Shows an image whose picture is there, or none from now on. */
+  /** Shows an image as soon as its picture is there, or none from now on. */
   imageLoadedAndReady(image: PImage | null): void {
     this.noteFields();
     this.myIImage = image;

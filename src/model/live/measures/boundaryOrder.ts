@@ -31,29 +31,32 @@ export function fromInside(boundaries: readonly PBoundary[]): PBoundary[] {
 /** Runs in every frame but those that keep the outlines. Most find everything where it was. */
 export function calcBoundaries(map: PMapDocument): void {
   if (map.boundaries.length === 0) return;
-  const finished = new Set<PBoundary>();
+  const finished = new Map<PTopic, PBoundary[]>();
+  const around = (topic: PTopic) => finished.get(topic) ?? [];
   for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    const outline = outlineAround(boundary, finished, boundary.outline);
+    const outline = outlineAround(boundary, around, boundary.outline);
     if (outline !== boundary.outline) {
       boundary.noteFields();
       boundary.outline = outline;
     }
-    finished.add(boundary);
+    for (const topic of boundary.parents) {
+      const others = finished.get(topic);
+      if (others) others.push(boundary);
+      else finished.set(topic, [boundary]);
+    }
   }
 }
 
-type Boundaries = Pick<ReadonlySet<PBoundary>, 'has'>;
+/** The boundaries around a topic whose outlines may stand for it, from the inside out. */
+type FinishedAround = (topic: PTopic) => readonly PBoundary[];
 
 /** The shape and the boxes that an outline was drawn for. */
 const drawnFor = new WeakMap<BoundaryOutline, readonly number[]>();
 
-/**
- * `finished` are the boundaries whose outlines may stand for the topics inside them. Gives the last outline again when
- * nothing has moved.
- */
+/** Gives the last outline again when nothing has moved. */
 export function outlineAround(
   boundary: PBoundary,
-  finished: Boundaries,
+  finished: FinishedAround,
   last?: BoundaryOutline,
 ): BoundaryOutline {
   const shape = boundary.boundaryShape.getValue();
@@ -85,22 +88,33 @@ function cornersOf(boxes: readonly number[]): Point[] {
  * Adds the boxes of a topic and of everything visible below it. Where a topic has a boundary of its own, that outline
  * stands for all it encloses.
  */
-function addBoxesInside(boundary: PBoundary, parent: PTopic, finished: Boundaries, boxes: number[]): void {
+function addBoxesInside(
+  boundary: PBoundary,
+  parent: PTopic,
+  finished: FinishedAround,
+  boxes: number[],
+): void {
   const waiting = [parent];
   for (let topic = waiting.pop(); topic; topic = waiting.pop()) {
     if (!topic.isVisible) continue;
     const { left, top, right, bottom } = topic.box.rect;
     boxes.push(left, top, right, bottom);
-    let isEnclosed = false;
-    for (const inner of topic.boundaries) {
-      if (!finished.has(inner) || (topic === parent && !isInside(inner, boundary))) continue;
-      for (const { x, y } of inner.outline.outer) boxes.push(x, y, x, y);
-      isEnclosed = true;
-    }
-    if (isEnclosed) continue;
+    const around = finished(topic);
+    const inside = topic === parent ? around.filter((inner) => isInside(inner, boundary)) : around;
+    for (const { outline } of outermost(inside)) for (const { x, y } of outline.outer) boxes.push(x, y, x, y);
+    if (inside.length > 0) continue;
     pushReversed(waiting, topic.callouts);
     pushReversed(waiting, topic.children);
   }
+}
+
+/** Those that no other one encloses: hundreds may go round the same topic. */
+function outermost(boundaries: readonly PBoundary[]): PBoundary[] {
+  const found: PBoundary[] = [];
+  for (const boundary of boundaries.toReversed()) {
+    if (!found.some((outer) => isInside(boundary, outer))) found.push(boundary);
+  }
+  return found;
 }
 
 /** Whether all topics of the one boundary belong to the other as well. */

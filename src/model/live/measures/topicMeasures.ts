@@ -48,7 +48,11 @@ export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
   const indicatorKinds = indicatorsOf(topic);
 
   const areas: Areas = {
-    text: area(Math.max(...lines.map(({ width }) => width)), lineHeight * lines.length),
+    // A call takes no more than some ten thousand values.
+    text: area(
+      lines.reduce((widest, { width }) => Math.max(widest, width), 0),
+      lineHeight * lines.length,
+    ),
     image: imageArea(topic, imageSize),
     // Without icons their row still takes the width of its margin.
     icons: area(

@@ -22,4 +22,4 @@ export function withComingImage(topic: PTopic, rect: RectF): RectF {
   return box;
 }
 
-const isImageComing = ({ imageId, myIImage }: PTopic) => !myIImage && !GuidD.isEmpty(imageId.getValue());
+const isImageComing = ({ imageId, myIImage }: PTopic) => !myIImage?.picture && !GuidD.isEmpty(imageId.getValue());

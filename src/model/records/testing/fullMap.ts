@@ -20,7 +20,8 @@ const A_PIXEL =
 function sampleText(name: string): string {
   if (/color$/i.test(name)) return '0x1a2b3c7f';
   if (/polar$/.test(name)) return '1200,180';
-  if (/^(m\d\d|offset|position|up|rotation|quaternion)[XYZW\d]?/.test(name)) return '0.30000000000000004';
+  if (/^(m\d\d|offset|position|up|rotation|quaternion|width|height)[XYZW\d]?/.test(name))
+    return '0.30000000000000004';
   if (/^(pos|free|control|imageSize)/.test(name)) return '120,-40';
   if (name === 'base64') return A_PIXEL;
   return `${name}: <b>"Ü" & 'ß'</b>\t\r\n 😀`;

@@ -1,5 +1,7 @@
 import {
   CanvasTexture,
+  DoubleSide,
+  FrontSide,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
@@ -10,7 +12,7 @@ import {
 import type { Picture } from '../../../model/live/ports.ts';
 import { withStandIn } from '../../../view2d/fontStack.ts';
 import { isReadable } from '../../../view2d/pictureStore.ts';
-import type { Card, Label } from '../scene/description.ts';
+import type { Card, Flat, Label } from '../scene/description.ts';
 
 /** Keeps pictures sharp that are seen from the side. */
 const SHARPNESS = 8;
@@ -24,12 +26,13 @@ const CLEAR = 0.02;
 export function cardsOf(cards: readonly Card[]): Object3D[] {
   const textures = new Map<Picture, Texture | undefined>();
   return cards.flatMap((card) => {
-    const { picture, alpha, isTurned = false } = card;
+    const { picture, seenFrom } = card;
     if (!textures.has(picture)) textures.set(picture, textureOf(picture));
     const texture = textures.get(picture);
     if (!texture) return [];
-    const mesh = flat(card, texture, alpha);
-    if (isTurned) mesh.rotation.y = Math.PI;
+    const mesh = flat(card, texture, card.alpha);
+    if (seenFrom !== 'both') mesh.material.side = FrontSide;
+    if (seenFrom === 'behind') mesh.rotation.y = Math.PI;
     return [mesh];
   });
 }
@@ -43,10 +46,10 @@ function textureOf(picture: Picture): Texture | undefined {
 }
 
 function flat(
-  { x, y, z, width, height }: Omit<Card, 'picture' | 'alpha'>,
+  { x, y, z, width, height }: Flat,
   texture: Texture,
   alpha: number,
-): Mesh {
+): Mesh<PlaneGeometry, MeshBasicMaterial> {
   texture.colorSpace = SRGBColorSpace;
   texture.anisotropy = SHARPNESS;
   const material = new MeshBasicMaterial({
@@ -54,6 +57,7 @@ function flat(
     transparent: true,
     opacity: alpha,
     alphaTest: CLEAR,
+    side: DoubleSide,
   });
   const mesh = new Mesh(new PlaneGeometry(width, height), material);
   mesh.position.set(x, y, z);

@@ -12,7 +12,7 @@ import { RELIEF } from '../scene/depths.ts';
 import type { Letter } from '../scene/description.ts';
 
 /** For each curve of a letter. */
-const CURVE_SEGMENTS = 3;
+const CURVE_SEGMENTS = 2;
 
 /** Each figure is made once, and placed wherever it is needed. */
 export function lettersOf(letters: readonly Letter[]): Object3D[] {

@@ -25,7 +25,7 @@ export function describeMap(map: PMapDocument, lettering: Lettering): SceneDescr
   const levels = levelsOf(topics.map(({ box }) => box.rect));
   for (const [i, topic] of topics.entries()) {
     addTopic(scene, topic, { level: levels[i] ?? 0, lettering });
-    addTie(scene, topic);
+    addTie(scene, topic, i);
   }
   for (const relationship of map.relationships) {
     if (relationship.isVisible) addRelationship(scene, relationship);
@@ -47,5 +47,5 @@ function addGround(scene: SceneParts, picture: Picture | undefined, transparency
   if (!picture) return;
   const { naturalWidth: width, naturalHeight: height } = picture;
   const side = { picture, x: 0, y: 0, width, height, alpha: transToAlpha(transparency) };
-  scene.cards.push({ ...side, z }, { ...side, z: z - THICKNESS, isTurned: true });
+  scene.cards.push({ ...side, z, seenFrom: 'front' }, { ...side, z: z - THICKNESS, seenFrom: 'behind' });
 }

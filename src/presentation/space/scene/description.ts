@@ -53,7 +53,7 @@ export interface Letter {
 }
 
 /** Something flat, in its own colours whatever the light. */
-interface Flat {
+export interface Flat {
   /** Its middle. */
   readonly x: number;
   readonly y: number;
@@ -65,8 +65,8 @@ interface Flat {
 export interface Card extends Flat {
   readonly picture: Picture;
   readonly alpha: number;
-  /** Shown to those behind the map. */
-  readonly isTurned?: boolean;
+  /** From where it can be seen. From behind, one that is seen from both sides is mirrored, as letters are. */
+  readonly seenFrom: 'front' | 'behind' | 'both';
 }
 
 /** A line of text that no face for letters in space has, as the map draws it. */

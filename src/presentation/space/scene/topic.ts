@@ -7,6 +7,9 @@ import type { SceneParts } from './description.ts';
 import { figureTaker, paintOf, ringAround } from './figures.ts';
 import { addText, type Lettering } from './text.ts';
 
+/** Ties that cross would flicker if their fronts lay in one plane. */
+const SHEETS = 10;
+const SHEET = 0.1;
 /** Like the line around a topic on the map, seen from the front. */
 const SWELL = 1.25;
 
@@ -48,13 +51,15 @@ export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }:
       width,
       height,
       alpha: 1,
+      seenFrom: 'both',
     });
   });
 }
 
-/** The band to the parent, if any. */
-export function addTie(scene: SceneParts, topic: PTopic): void {
-  if (topic.parent) fillTie(bandTaker(scene, topic, BAND), topic, '');
+/** The band to the parent, if any; `index` counts the ties. */
+export function addTie(scene: SceneParts, topic: PTopic, index: number): void {
+  const z = BAND.z + (index % SHEETS) * SHEET;
+  if (topic.parent) fillTie(bandTaker(scene, topic, { ...BAND, z }), topic, '');
 }
 
 /** Figures and lines of one depth, in the colour of the topic's lines. */

@@ -1,11 +1,12 @@
 /** Exchanges the shared values of a map with its room, and knows which of one's own have arrived there. */
+import { TimeStuff } from '../../../foundation/timers.ts';
 import { answer, people, question, readMessage, update } from '../../../history/sharing/messages.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { Line } from './line.ts';
 
 /** Milliseconds between questions when nobody writes, and the time that an answer may take. */
 const PULSE = 15_000;
-const PATIENCE = 10_000;
+const PATIENCE = 8000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
 
@@ -80,6 +81,18 @@ export class Exchange {
     const question = this.#questions.shift();
     clearTimeout(question?.patience);
     question?.settle(true);
+  }
+
+  /** A broken line mostly is back in a moment. */
+  async #whenOpen(): Promise<boolean> {
+    const end = Date.now() + PATIENCE;
+    while (!this.isOpen && Date.now() < end) await TimeStuff.delay(PAUSE);
+    return this.isOpen;
+  }
+
+  /** As `catchUp`, and waits for a broken line. */
+  async catchUpSoon(): Promise<boolean> {
+    return (await this.#whenOpen()) && this.catchUp();
   }
 
   /** Asks for what this page lacks. Once it is answered, everything written before has arrived as well. */

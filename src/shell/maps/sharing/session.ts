@@ -166,7 +166,7 @@ export class SharingSession {
 
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
   async prepareSave(): Promise<boolean> {
-    const isReached = (await this.#exchange?.catchUp()) ?? false;
+    const isReached = (await this.#exchange?.catchUpSoon()) ?? false;
     if (isReached) this.#shared.settle();
     return isReached;
   }

@@ -1,0 +1,26 @@
+import type { Call } from './call.ts';
+import { Refusal } from './refusal.ts';
+
+const LANGUAGE = 'en-gb';
+const FORMAT = '16khz_8bit_stereo';
+const PATIENCE = 30_000;
+/** The editor sends about 1,000 characters at a time. */
+export const MOST_SPEECH_BYTES = 16_384;
+
+const isSetUp = ({ service: { settings } }: Call) => settings.speechUrl !== '' && settings.speechKey !== '';
+
+export const canSpeak = async (call: Call): Promise<unknown> => ({ canSpeak: isSetUp(call) });
+
+/** Has a text spoken by the outside service. Its key never leaves this one, also not with an error. */
+export async function speak(call: Call): Promise<unknown> {
+  if (!isSetUp(call)) throw new Refusal(404, 'This service has no voice.');
+  const { speechUrl, speechKey } = call.service.settings;
+  const query = Object.entries({ key: speechKey, src: call.text, hl: LANGUAGE, f: FORMAT });
+  const address = `${speechUrl}?${query.map(([name, value]) => `${name}=${encodeURIComponent(value)}`).join('&')}`;
+  const answer = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
+  const type = answer?.headers.get('content-type') ?? '';
+  // A refusal comes as a text, and under the status of a good answer.
+  if (!answer?.ok || !type.startsWith('audio/')) throw new Refusal(502, 'The speech service does not speak.');
+  call.reply.type(type).header('cache-control', 'no-store');
+  return Buffer.from(await answer.arrayBuffer());
+}

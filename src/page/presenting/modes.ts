@@ -1,0 +1,46 @@
+/** The two buttons that present the map in a way of its own as long as they are on. */
+import { backend } from '../backend.ts';
+import { find } from '../dom.ts';
+
+const MODES = {
+  icon_creation_presentation: {
+    enter: () => backend.creationEnter(),
+    leave: () => backend.creationLeave(),
+  },
+  icon_focus_lens_presentation: {
+    enter: () => backend.focusLensEnter(),
+    leave: () => backend.focusLensLeave(),
+  },
+} as const;
+
+type Mode = keyof typeof MODES;
+const names = Object.keys(MODES) as Mode[];
+
+const isOn = (mode: Mode) => find(mode)?.ariaPressed === 'true';
+
+function mark(mode: Mode, isActive: boolean): void {
+  const button = find(mode);
+  if (button) button.ariaPressed = String(isActive);
+}
+
+export function leaveMode(mode: Mode): void {
+  mark(mode, false);
+  MODES[mode].leave();
+}
+
+export function leaveModes(): void {
+  for (const mode of names) if (isOn(mode)) leaveMode(mode);
+}
+
+/** Only one of them is on at a time. */
+function toggle(mode: Mode): void {
+  const wasOn = isOn(mode);
+  leaveModes();
+  if (wasOn) return;
+  // A replay of an empty map is over before it can be marked.
+  mark(mode, true);
+  MODES[mode].enter();
+}
+
+export const toggleCreation = (): void => toggle('icon_creation_presentation');
+export const toggleLens = (): void => toggle('icon_focus_lens_presentation');

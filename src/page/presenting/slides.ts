@@ -1,0 +1,44 @@
+/** The bar that records views of the map and plays them as slides. */
+import { backend } from '../backend.ts';
+import { find, show } from '../dom.ts';
+import { exchange, showBar } from './bars.ts';
+import { leaveModes } from './modes.ts';
+
+const [PLAY, STOP] = ['icon_play_presentation_2d', 'icon_stop_presentation_2d'];
+
+/** While slides play, nothing else may change what is seen. */
+export function showSlides(arePlaying: boolean): void {
+  if (arePlaying) exchange(PLAY, STOP);
+  else exchange(STOP, PLAY);
+  for (const id of ['icon_photos_2d', 'icon_transform_2d']) show(id, !arePlaying);
+}
+
+export function stopSlides(): void {
+  if (find(STOP)?.hidden !== false) return;
+  backend.presentationStop();
+  showSlides(false);
+}
+
+const afterStop = (command: () => void) => (): void => {
+  stopSlides();
+  command();
+};
+
+export function openSlides(): void {
+  leaveModes();
+  showSlides(false);
+  showBar('menu_presentation_2d');
+  backend.presentationEnter();
+}
+
+export const closeSlides = afterStop(() => {
+  backend.presentationLeave();
+  showBar('menu_presentation');
+});
+export const recordSlide = afterStop(() => backend.presentationCapture());
+export const clearSlides = afterStop(() => backend.presentationClear());
+
+export function playSlides(): void {
+  showSlides(true);
+  backend.presentationPlay();
+}

@@ -1,0 +1,17 @@
+/** How much a voice gets at a time: longer texts fit into no address, and some voices break off. */
+const MOST = 1000;
+
+/** At blanks, where there are any. */
+const cut = (line: string) =>
+  line.length <= MOST ? [line] : (line.match(/.{1,1000}(?:\s|$)|.{1,1000}/gs) ?? []);
+
+/** Lines stay whole, and go together as long as they are short. */
+export function piecesOf(text: string): string[] {
+  const pieces: string[] = [];
+  for (const line of (text.match(/[^\n]*\n|[^\n]+$/g) ?? []).flatMap(cut)) {
+    const last = pieces.at(-1);
+    if (last !== undefined && last.length + line.length <= MOST) pieces[pieces.length - 1] = last + line;
+    else pieces.push(line);
+  }
+  return pieces;
+}

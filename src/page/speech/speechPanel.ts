@@ -1,0 +1,76 @@
+/** The panel that has the map read aloud. */
+import { backend } from '../backend.ts';
+import { byId, find, onClick } from '../dom.ts';
+import type { Page } from '../page.ts';
+import type { Panels } from '../panels/panels.ts';
+import { BrowserVoice } from './browserVoice.ts';
+import { Reader, type Reading } from './reader.ts';
+import { ServiceVoice } from './serviceVoice.ts';
+
+const NO_VOICE = ['There is no voice on this device that could read the map aloud.'];
+
+/** The buttons show what can be heard, also the one that opens the panel. */
+function show(reading: Reading): void {
+  const speaker = find('icon_speaker');
+  if (speaker) speaker.ariaPressed = String(reading !== 'stopped');
+  byId('sh-btn-pause-speech').ariaPressed = String(reading === 'paused');
+  for (const id of ['sh-btn-pause-speech', 'sh-btn-stop-speech']) {
+    byId(id).ariaDisabled = String(reading === 'stopped');
+  }
+}
+
+export function buildSpeechPanel(page: Page, panels: Panels): void {
+  const reader = new Reader({ changed: show, silent: () => page.warn(NO_VOICE) });
+  const service = new ServiceVoice(page.settings.speechUrl, byId('mp3Source') as HTMLAudioElement);
+  const own = new BrowserVoice();
+  let canServiceSpeak = false;
+  // Asked beforehand: some browsers let a voice begin only in the very moment of a click.
+  panels.whenOpened('speech_panel', async () => {
+    canServiceSpeak = await service.canSpeak();
+  });
+  const read = (isWhole: boolean) => () => {
+    if (reader.reading === 'paused') reader.resume();
+    else void reader.read(backend.playAudio(isWhole), canServiceSpeak ? [service, own] : [own]);
+  };
+  onClick('sh-btn-start-speech', read(false));
+  onClick('sh-btn-play-all-speech', read(true));
+  onClick('sh-btn-pause-speech', () => (reader.reading === 'paused' ? reader.resume() : reader.pause()));
+  onClick('sh-btn-stop-speech', () => reader.stop());
+  page.stopReading = () => reader.stop();
+  show(reader.reading);
+  openUnderMouse(panels);
+}
+
+/** Milliseconds in which the mouse gets from the button to the panel. */
+const WAY = 300;
+
+/** The panel opens for a mouse that rests on its button, and goes with it; a click keeps it open. */
+function openUnderMouse(panels: Panels): void {
+  const [opener, panel] = [byId('icon_speaker'), byId('speech_panel')];
+  let closing = 0;
+  let isByMouse = false;
+  for (const element of [opener, panel]) {
+    element.addEventListener('pointerenter', ({ pointerType }) => {
+      clearTimeout(closing);
+      if (pointerType !== 'mouse' || panels.isOpen('speech_panel')) return;
+      panels.openBy('icon_speaker');
+      isByMouse = true;
+    });
+    element.addEventListener('pointerleave', () => {
+      closing = window.setTimeout(() => {
+        if (isByMouse && panels.isOpen('speech_panel')) panels.closeAll();
+        isByMouse = false;
+      }, WAY);
+    });
+  }
+  const keepOpen = (event: Event) => {
+    if (isByMouse && panels.isOpen('speech_panel')) event.stopImmediatePropagation();
+    isByMouse = false;
+  };
+  // Before the click reaches the button, which would close the panel.
+  opener.parentElement?.addEventListener(
+    'click',
+    (event) => event.target === opener && keepOpen(event),
+    true,
+  );
+}

@@ -1,0 +1,98 @@
+/** Builds the map again before the eyes of its readers: one item after the other, with the line that leads there first. */
+import { PolarPoint } from '../../foundation/point.ts';
+import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { allItems } from '../../model/live/walks.ts';
+import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
+import { coming } from '../liveliness/fades.ts';
+import { interpolatedP, interpolatedPP } from '../liveliness/tweens.ts';
+import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
+
+/** In milliseconds: for the tie to a topic, for the topic or a boundary, and for a relationship. */
+const TIE_MS = 500;
+const ITEM_MS = 500;
+const LINE_MS = 1000;
+
+interface Scene {
+  readonly duration: number;
+  /** What a frame shows of the item, some milliseconds after the scene has begun. */
+  show(frame: PassingFrame, elapsed: number): void;
+}
+
+const growTie = (topic: PTopic): Scene => ({
+  duration: TIE_MS,
+  show(frame, elapsed) {
+    const { tie } = topic.box;
+    frame.fade(topic, 0, null);
+    if (tie) frame.reach(topic, interpolatedP(tie.from, tie.to, elapsed, TIE_MS));
+  },
+});
+
+const fadeIn = (item: MapItem): Scene => ({
+  duration: ITEM_MS,
+  show(frame, elapsed) {
+    const [rest, tie] = coming(elapsed, ITEM_MS);
+    frame.fade(item, rest, isTopic(item) ? null : tie);
+  },
+});
+
+/** A relationship begins as a dot at its start, with handles that make it straight. */
+const STRAIGHT = [new PolarPoint(0, 1), new PolarPoint(Math.PI, 1)] as const;
+
+const growLine = (line: PRelationship): Scene => ({
+  duration: LINE_MS,
+  show(frame, elapsed) {
+    const { bezier } = line;
+    const { startPoint, endPoint } = bezier;
+    const handle = (cp: 1 | 2) =>
+      interpolatedPP(STRAIGHT[cp - 1] ?? STRAIGHT[0], bezier.getCPP(cp), elapsed, LINE_MS);
+    frame.fade(line, null, null);
+    frame.bend(line, handle(1), handle(2));
+    frame.reach(line, interpolatedP(startPoint, endPoint, elapsed, LINE_MS));
+  },
+});
+
+function scenesOf(item: MapItem): Scene[] {
+  if (isRelationship(item)) return [growLine(item)];
+  return isTopic(item) && item.parent ? [growTie(item), fadeIn(item)] : [fadeIn(item)];
+}
+
+/** What others change meanwhile is shown at once, and passed over when it is gone. Hidden items take their time too. */
+export function replayCreation(
+  map: PMapDocument,
+  display: DisplayLayer,
+  wantsLessMotion: boolean,
+  onEnd: (how: ChainEnd) => void,
+): Chain {
+  const waiting = new Set(allItems(map));
+  let now: ((frame: PassingFrame) => void) | undefined;
+
+  function* steps(): Generator<ChainStep> {
+    for (const item of waiting) {
+      if (!map.getMapItemByUID(item.guID)) continue;
+      // Without motion, it is there as a whole when its turn comes.
+      if (wantsLessMotion) waiting.delete(item);
+      for (const { duration, show } of scenesOf(item)) {
+        const showAt = (elapsed: number) => {
+          const inScene = Math.min(elapsed, duration);
+          if (!wantsLessMotion) now = (frame) => show(frame, inScene);
+        };
+        showAt(0);
+        yield { duration, isForShow: true, frame: showAt };
+      }
+      waiting.delete(item);
+      now = undefined;
+    }
+  }
+
+  display.show((frame) => {
+    for (const item of waiting) frame.fade(item, 0, 0);
+    now?.(frame);
+  });
+  return runChain(map.ports.frames.animation, steps(), (how) => {
+    display.show(null);
+    onEnd(how);
+  });
+}

@@ -1,0 +1,99 @@
+/** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { MatrixF } from '../../foundation/matrix.ts';
+import { type MapPoint, Point, type Size } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import type { Viewport } from '../../view2d/viewport.ts';
+import { interpolatedP, interpolatedS } from '../liveliness/tweens.ts';
+import { interpolated, resetedAt } from '../liveliness/viewMatrix.ts';
+import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
+
+/** Each of the two halves, in milliseconds. */
+const HALF_MS = 300;
+/** How large topics are under the glass, and halfway between two of them. */
+const NEAR = 3;
+const FAR = 1;
+/** Free room beside a topic that would else be wider than the window, in page pixels: the page's tools stand there. */
+const MARGIN = 64;
+
+const { backEaseOut, cubicEaseIn, cubicEaseOut } = EasingEquations;
+
+type Screen = Pick<Viewport, 'setMatrix' | 'startPoint' | 'windowSize'>;
+
+/** Where the glass is and how large a topic it frames, with the view that belongs to it. */
+interface Place {
+  readonly center: MapPoint;
+  readonly size: Size;
+  readonly matrix: MatrixF;
+}
+
+function placeOf({ box: { center, size } }: PTopic, { startPoint, windowSize }: Screen): Place {
+  const { width, height } = windowSize;
+  const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
+  return { center, size, matrix: resetedAt(startPoint, center, Math.max(FAR, Math.min(NEAR, most))) };
+}
+
+function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
+  const center = a.center.plus(b.center).dividedBy(2);
+  return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetedAt(startPoint, center, FAR) };
+}
+
+/** The glass runs a little too far and settles back. */
+const overshooting = (from: Point, to: Point, t: number) =>
+  new Point(backEaseOut(t, from.x, to.x - from.x, HALF_MS), backEaseOut(t, from.y, to.y - from.y, HALF_MS));
+
+/** Whatever cuts the flight short finds it at its end. People who want less motion see nothing but that. */
+export function flyLens(
+  from: PTopic,
+  to: PTopic,
+  screen: Screen,
+  wantsLessMotion: boolean,
+  onEnd: (how: ChainEnd) => void,
+): Chain {
+  const { map } = from;
+  const { overlays, ports } = map;
+  const [start, end] = [placeOf(from, screen), placeOf(to, screen)];
+  const middle = placeBetween(start, end, screen);
+
+  const select = (topic: PTopic) => {
+    // Somebody else may have deleted it meanwhile.
+    if (topic !== map.lastSelected && map.getTopicByUID(topic.guID)) selectOnly(map, topic);
+    map.needsRender();
+  };
+  const arrive = () => {
+    overlays.focusLensCenter = null;
+    overlays.focusLensSize = null;
+    screen.setMatrix(end.matrix);
+    select(to);
+  };
+  const show = (center: MapPoint, size: Size, matrix: MatrixF) => {
+    overlays.focusLensCenter = center;
+    overlays.focusLensSize = size;
+    screen.setMatrix(matrix);
+  };
+  const half = { duration: HALF_MS, movesView: true, isForShow: true };
+  const out: ChainStep = {
+    ...half,
+    frame: (t) =>
+      show(
+        interpolatedP(start.center, middle.center, t, HALF_MS),
+        interpolatedS(start.size, middle.size, t, HALF_MS),
+        interpolated(start.matrix, middle.matrix, cubicEaseOut(t, 0, 1, HALF_MS)),
+      ),
+    end: (wasCut) => (wasCut ? arrive() : select(to)),
+  };
+  const back: ChainStep = {
+    ...half,
+    frame: (t) =>
+      show(
+        overshooting(middle.center, end.center, t),
+        interpolatedS(middle.size, end.size, t, HALF_MS),
+        interpolated(middle.matrix, end.matrix, cubicEaseIn(t, 0, 1, HALF_MS)),
+      ),
+    end: arrive,
+  };
+  if (wantsLessMotion) arrive();
+  else select(from);
+  return runChain(ports.frames.animation, wantsLessMotion ? [] : [out, back], onEnd);
+}

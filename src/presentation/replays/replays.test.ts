@@ -1,0 +1,238 @@
+import { expect, test } from 'vitest';
+import { MatrixF } from '../../foundation/matrix.ts';
+import { Size } from '../../foundation/point.ts';
+import { createHands } from '../../interaction/machine/testing/hands.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { recMatrix } from '../../model/live/items/presentations.ts';
+import { getDB } from '../../model/live/storage/saveMap.ts';
+import { MapDisplay } from '../../view2d/mapDisplay.ts';
+import { Replays } from './replays.ts';
+import { viewIn } from './slides.ts';
+import { presentingStates } from './states/states.ts';
+
+/** A map on which one can present; `told` is what the page hears of replays that end without its doing. */
+function present(outline: string, wantsLessMotion = false) {
+  const told: string[] = [];
+  const answers: Record<string, () => void> = {};
+  const hands = createHands({}, outline, () => replays.stop());
+  const { map, machina, viewport } = hands;
+  const display = new MapDisplay(map);
+  const tell = (name: string) => {
+    told.push(name);
+    answers[name]?.();
+  };
+  const view = { blurCanvas: false, displayOf: () => display, viewportOf: () => viewport };
+  const replays: Replays = new Replays({
+    view,
+    page: { onEndedCreation: () => tell('creation'), onEndedPresentation: () => tell('slides') },
+    wantsLessMotion: () => wantsLessMotion,
+  });
+  machina.add(presentingStates(replays));
+  /** Asks while the map is as a frame shows it. */
+  const shown = <T>(ask: () => T): T => {
+    const seen: T[] = [];
+    display.draw(() => seen.push(ask()));
+    return seen[0] as T;
+  };
+  const saved = () => JSON.stringify(getDB(map), (key, value) => (/date/i.test(key) ? 0 : value));
+  return { ...hands, modes: machina.parts.mapVC, replays, view, told, answers, shown, saved };
+}
+
+test('builds the map item by item, each after what it hangs on, while the map itself stays whole', () => {
+  const { map, topic, modes, frames, told, shown, saved } = present('C\n  A\n  B');
+  const [a, b] = [topic('A'), topic('B')];
+  createBoundary(map, [a]);
+  const line = createRelation(map, a, b);
+  const before = saved();
+  const opacities = () => shown(() => map.allMapItems.map(({ alphas }) => alphas[0] ?? 1));
+  const all = opacities().length;
+
+  modes.creationEnter();
+  expect(opacities()).toEqual(Array(all).fill(0));
+  // The central topic, the tie to A, and half of A.
+  frames.run(500 + 500 + 280, 20);
+  expect(shown(() => [a.alphas[0], a.alphas[1]])).toEqual([expect.closeTo(0.5, 1), null]);
+  expect(shown(() => b.alphas[1])).toBe(0);
+  expect([saved(), a.alphas[0] ?? null]).toEqual([before, null]);
+
+  // A, its boundary, B with its tie: then half of the line.
+  frames.run(250 + 500 + 1000 + 500, 20);
+  const reached = shown(() => {
+    line?.reCalc();
+    return line?.bezier.endPoint.y ?? 0;
+  });
+  line?.reCalc();
+  expect(reached).not.toBeCloseTo(line?.bezier.endPoint.y ?? 0);
+  expect(told).toEqual([]);
+  frames.run(1000, 20);
+  expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
+});
+
+test('ends a replay that is in the way, and lets the page begin it anew', () => {
+  const { modes, map, frames, told, answers, viewport, shown, topic } = present('C\n  A');
+  answers.creation = () => {
+    modes.creationLeave();
+    if (told.length === 1) modes.creationEnter();
+  };
+  modes.creationEnter();
+  frames.run(600);
+  viewport.fitTo();
+  expect(told).toEqual(['creation']);
+  expect(shown(() => topic('A').alphas[0])).toBe(0);
+
+  const before = viewport.getCurrentMatrix();
+  viewport.rotateMap(1);
+  expect([told.length, map.ports.frames.animation.onGoingAnimation]).toEqual([2, true]);
+  frames.run(500);
+  expect([viewport.getCurrentMatrix().equals(before), shown(() => topic('A').alphas[0] ?? 1)]).toEqual([
+    false,
+    1,
+  ]);
+});
+
+test.each([
+  ['its own button', ({ modes }: ReturnType<typeof present>) => modes.creationLeave()],
+  ['leaving all presentations, as before another map opens', ({ modes }) => modes.globalPresentationLeave()],
+  ['another way of presenting', ({ modes }) => modes.focusLensEnter()],
+] as [string, (presented: ReturnType<typeof present>) => void][])(
+  '%s stops a replay without a notice',
+  (_, stop) => {
+    const presented = present('C\n  A');
+    const { modes, frames, shown, topic, told, replays } = presented;
+    modes.creationEnter();
+    frames.run(200);
+    stop(presented);
+    expect([told, replays.isPlaying, shown(() => topic('A').alphas[0] ?? 1)]).toEqual([[], false, 1]);
+  },
+);
+
+test('a pan comes back to the replay, which goes on, and two fingers zoom', () => {
+  const { modes, frames, gesture, viewport, replays, machina, told, answers } = present('C\n  A\n  B');
+  modes.creationEnter();
+  gesture('touch', 100, 100);
+  gesture('drag', 120, 100);
+  gesture('drag', 150, 130);
+  expect([viewport.matrix.offsetX, viewport.matrix.offsetY]).toEqual([50, 30]);
+  gesture('dragend', 150, 130);
+  machina.losePress();
+  frames.run(200);
+  gesture('touch', 100, 100);
+  gesture('pinchout', 100, 100, { scale: 1.5 });
+  expect([viewport.scaleXY, modes.flags.isAnimateCreation, replays.isPlaying]).toEqual([1.5, true, true]);
+
+  answers.creation = () => modes.creationLeave();
+  gesture('drag', 120, 100);
+  frames.run(3000);
+  expect(told).toEqual(['creation']);
+  gesture('drag', 130, 100);
+  expect(machina.isIt('PanMapState')).toBe(true);
+  gesture('dragend', 130, 100);
+  expect([machina.isIt('PanMapState'), modes.flags.isAnimateCreation]).toEqual([false, false]);
+});
+
+test('flies through the recorded views and back, whatever is recorded meanwhile', () => {
+  const { map, modes, frames, told, viewport } = present('C');
+  const at = (x: number) => new MatrixF(1, 0, 0, 1, x, 0);
+  const x = () => viewport.matrix.offsetX;
+  for (const place of [100, 200, 7]) {
+    viewport.setMatrix(at(place));
+    if (place !== 7) recMatrix(map);
+  }
+  modes.playMatrices();
+  recMatrix(map);
+  frames.run(1000, 20);
+  expect(x()).toBeCloseTo((7 + 100) / 2);
+  frames.run(5100, 20);
+  expect([x(), told]).toEqual([7, ['slides']]);
+
+  modes.playMatrices();
+  frames.run(2500, 20);
+  modes.stopMatrices();
+  frames.run(2500, 20);
+  expect([x(), told]).toEqual([200, ['slides']]);
+});
+
+test('a recorded view has the same middle in a window of any size', () => {
+  const window = new Size(1000, 800);
+  const matrix = new MatrixF(2, 0, 0, 2, -300, -100);
+  const beamer = viewIn(new Size(500, 1000), { matrix, window });
+  const middle = matrix.getCopy().invert().transform(window.toPoint().dividedBy(2));
+  expect([beamer.m11, String(beamer.transform(middle))]).toEqual([1, '250,500']);
+  expect(viewIn(new Size(500, 1000), { matrix })).toBe(matrix);
+});
+
+test('the lens flies to what is tapped or lies on the way of an arrow, and drops what is asked meanwhile', () => {
+  const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
+  const { x, y } = topic('A').box.center;
+  const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.startPoint);
+  modes.focusLensEnter();
+  expect([map.overlays.focusLens, map.lastSelected]).toEqual([true, topic('C')]);
+  gesture('tap', x, y);
+  frames.run(200, 20);
+  key('kb_left_down');
+  expect(map.lastSelected).toBe(topic('C'));
+  frames.run(200, 20);
+  expect([map.lastSelected, map.overlays.focusLensCenter === null]).toEqual([topic('A'), false]);
+  frames.run(300, 20);
+  expect([isInMiddle('A'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
+
+  key('kb_left_down');
+  frames.run(100, 20);
+  expect(replays.isPlaying).toBe(true);
+  map.ports.frames.animation.stop();
+  expect([isInMiddle('C'), map.lastSelected, replays.isPlaying]).toEqual([true, topic('C'), false]);
+  modes.focusLensLeave();
+  frames.run(1100, 20);
+  expect([viewport.scaleXY, map.overlays.focusLens]).toEqual([1, false]);
+});
+
+test('topics sway by time around where they are, until somebody has enough', () => {
+  const { modes, frames, shown, topic, saved, machina, key, view } = present('C\n  A');
+  const { box } = topic('A');
+  const home = box.center;
+  const before = saved();
+  const place = () => shown(() => box.center);
+  modes.oscillateEnter();
+  frames.run(100, 5);
+  const distance = place().distanceTo(home);
+  expect(distance).toBeGreaterThan(4.9);
+  expect(saved()).toBe(before);
+  frames.run(100, 50);
+  expect(place().distanceTo(home)).toBeCloseTo(distance);
+  key('kb_pageup_down');
+  expect(view.blurCanvas).toBe(true);
+
+  machina.quit();
+  expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
+  modes.oscillateEnter();
+  key('kb_home_down');
+  expect(place().equals(home)).toBe(true);
+});
+
+test('people who want less motion see the same as cuts', () => {
+  const { map, modes, frames, viewport, shown, topic, replays } = present('C\n  A', true);
+  const { box, alphas } = topic('A');
+  const home = box.center;
+  modes.creationEnter();
+  frames.run(400, 20);
+  expect(shown(() => [topic('C').alphas[0] ?? 1, alphas[0]])).toEqual([1, 0]);
+  frames.run(200, 20);
+  expect(shown(() => [alphas[0] ?? 1, box.forcedTieMe])).toEqual([1, null]);
+
+  modes.oscillateEnter();
+  frames.run(50);
+  expect(shown(() => box.center).equals(home)).toBe(true);
+
+  viewport.setMatrix(new MatrixF(1, 0, 0, 1, 100, 0));
+  recMatrix(map);
+  viewport.setMatrix(MatrixF.identity);
+  modes.playMatrices();
+  frames.run(20, 20);
+  expect(viewport.matrix.offsetX).toBe(100);
+  frames.run(1960, 20);
+  expect(viewport.matrix.offsetX).toBe(100);
+  modes.stopMatrices();
+
+  replays.lens(topic('C'), topic('A'));
+  expect([map.lastSelected, viewport.scaleXY, replays.isPlaying]).toEqual([topic('A'), 3, false]);
+});

@@ -1,0 +1,93 @@
+import { recordedMatrices } from '../../model/live/items/presentations.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { MindMapView } from '../../view2d/mapView.ts';
+import type { Chain, ChainEnd } from './chain.ts';
+import { replayCreation } from './creation.ts';
+import { flyLens } from './lens.ts';
+import { playSlides } from './slides.ts';
+import { sway } from './sway.ts';
+
+export interface ReplayParts {
+  readonly view: Pick<MindMapView, 'displayOf' | 'viewportOf' | 'blurCanvas'>;
+  readonly page: {
+    onEndedCreation(): void;
+    onEndedPresentation(): void;
+  };
+  /** The user has asked the system for it, and may change that at any time. */
+  wantsLessMotion(): boolean;
+}
+
+/** Presents maps, in one way at a time. The map itself never changes by it. */
+export class Replays {
+  readonly #parts: ReplayParts;
+  #chain: Chain | undefined;
+  #endSway: (() => void) | undefined;
+
+  constructor(parts: ReplayParts) {
+    this.#parts = parts;
+  }
+
+  get isPlaying(): boolean {
+    return this.#chain?.isRunning ?? false;
+  }
+
+  /** Ends whatever is shown. The user wanted it, so the page is told of nothing. */
+  stop(): void {
+    this.#chain?.stop();
+    this.endSway();
+  }
+
+  /** Something else begins on the map: the page hears that a replay has ended. */
+  giveWay(map: PMapDocument): void {
+    if (this.isPlaying) map.ports.frames.animation.stop();
+    this.endSway();
+  }
+
+  creation(map: PMapDocument): void {
+    const { view, page } = this.#parts;
+    this.#play((isCalm) =>
+      replayCreation(
+        map,
+        view.displayOf(map),
+        isCalm,
+        telling(() => page.onEndedCreation()),
+      ),
+    );
+  }
+
+  slides(map: PMapDocument): void {
+    const { view, page } = this.#parts;
+    const { animation } = map.ports.frames;
+    const onEnd = telling(() => page.onEndedPresentation());
+    this.#play((isCalm) => playSlides(animation, recordedMatrices(map), view.viewportOf(map), isCalm, onEnd));
+  }
+
+  lens(from: PTopic, to: PTopic): void {
+    this.#play((isCalm) => flyLens(from, to, this.#parts.view.viewportOf(from.map), isCalm, () => {}));
+  }
+
+  /** One that sways goes on. */
+  sway(map: PMapDocument): void {
+    if (!this.#parts.wantsLessMotion()) this.#endSway ??= sway(map, this.#parts.view.displayOf(map));
+  }
+
+  endSway(): void {
+    this.#endSway?.();
+    this.#endSway = undefined;
+  }
+
+  switchBlur(): void {
+    this.#parts.view.blurCanvas = !this.#parts.view.blurCanvas;
+  }
+
+  #play(begin: (wantsLessMotion: boolean) => Chain): void {
+    this.stop();
+    this.#chain = begin(this.#parts.wantsLessMotion());
+  }
+}
+
+/** Whoever stops a replay knows that it has ended. */
+const telling = (tell: () => void) => (how: ChainEnd) => {
+  if (how !== 'stopped') tell();
+};

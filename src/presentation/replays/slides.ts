@@ -1,0 +1,54 @@
+/** Flies through recorded views of the map, and back to where it began. */
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { MatrixF } from '../../foundation/matrix.ts';
+import type { Size } from '../../foundation/point.ts';
+import type { RecordedView } from '../../model/records/presentationRecords.ts';
+import type { Viewport } from '../../view2d/viewport.ts';
+import type { AnimationSlot } from '../liveliness/animationSlot.ts';
+import { interpolated } from '../liveliness/viewMatrix.ts';
+import { type Chain, type ChainEnd, runChain } from './chain.ts';
+
+/** From one view to the next, in milliseconds. */
+const LEG_MS = 2000;
+
+/** The same part of the map in the middle of another window: as large as it fits, and never cut. */
+export function viewIn(size: Size, { matrix, window }: RecordedView): MatrixF {
+  if (!window || (window.width === size.width && window.height === size.height)) return matrix;
+  const scale = Math.min(size.width / window.width, size.height / window.height);
+  return matrix
+    .getCopy()
+    .translate(-window.width / 2, -window.height / 2)
+    .scale(scale, scale)
+    .translate(size.width / 2, size.height / 2);
+}
+
+type Screen = Pick<Viewport, 'getCurrentMatrix' | 'setMatrix' | 'windowSize'>;
+
+/** The window may change its size on the way. For people who want less motion, each view stands for the time of its flight. */
+export function playSlides(
+  slot: AnimationSlot,
+  views: readonly RecordedView[],
+  screen: Screen,
+  wantsLessMotion: boolean,
+  onEnd: (how: ChainEnd) => void,
+): Chain {
+  const start: RecordedView = { matrix: screen.getCurrentMatrix(), window: screen.windowSize };
+  const round = [start, ...views, start];
+  const legs = round.slice(1).map((to, i) => {
+    const from = round[i] ?? start;
+    const arrive = () => screen.setMatrix(viewIn(screen.windowSize, to));
+    return {
+      duration: LEG_MS,
+      movesView: true,
+      isForShow: true,
+      frame(elapsed: number) {
+        const part = EasingEquations.quadEaseInOut(elapsed, 0, 1, LEG_MS);
+        const { windowSize } = screen;
+        if (wantsLessMotion || elapsed >= LEG_MS) arrive();
+        else screen.setMatrix(interpolated(viewIn(windowSize, from), viewIn(windowSize, to), part));
+      },
+      end: arrive,
+    };
+  });
+  return runChain(slot, legs, onEnd);
+}

@@ -1,0 +1,23 @@
+import { AState } from '../../../interaction/machine/state.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import type { Replays } from '../replays.ts';
+
+/** Recorded views are played as slides. Hands can do nothing until the end, or until somebody stops it. */
+export class AnimatePresentation2DState extends AState {
+  constructor(
+    private readonly replays: Replays,
+    private readonly played: PMapDocument,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    this.replays.slides(this.played);
+  }
+
+  override onExit(): void {
+    this.replays.giveWay(this.played);
+  }
+
+  override onPressLost(): void {}
+}

@@ -1,0 +1,51 @@
+import type { SurfacePoint } from '../../../foundation/point.ts';
+import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
+import { AState } from '../../../interaction/machine/state.ts';
+import type { ModeFlag } from '../../../view2d/modes.ts';
+import type { Replays } from '../replays.ts';
+
+/** The map is being presented: nobody can edit it, but everybody can pan and zoom. */
+export abstract class PresentingState extends AState {
+  /** Leads a pan back to this state. */
+  protected abstract readonly flag: ModeFlag;
+  #press: SurfacePoint | undefined;
+  #isPanning = false;
+
+  constructor(protected readonly replays: Replays) {
+    super();
+  }
+
+  protected get isPanning(): boolean {
+    return this.#isPanning;
+  }
+
+  override onEntry(): void {
+    this.mapVC.flags[this.flag] = true;
+  }
+
+  /** During a pan, the presentation goes on. */
+  override onExit(): void {
+    if (this.#isPanning) return;
+    this.mapVC.flags[this.flag] = false;
+    this.replays.giveWay(this.map);
+  }
+
+  override onPressLost(): void {
+    this.#press = undefined;
+  }
+
+  override touch(args: GestureArgs): void {
+    super.touch(args);
+    this.#press = args.center;
+  }
+
+  drag({ center }: GestureArgs): void {
+    if (!this.#press) return;
+    this.#isPanning = true;
+    this.go('PanMapState', this.#press, center);
+  }
+
+  wheel(args: WheelArgs): void {
+    this.zoomByWheel(args);
+  }
+}

@@ -1,0 +1,15 @@
+import type { LaterStates } from '../../../interaction/machine/laterStates.ts';
+import type { Replays } from '../replays.ts';
+import { AnimateCreationState } from './animateCreationState.ts';
+import { AnimatePresentation2DState } from './animatePresentation2DState.ts';
+import { FocusLensState } from './focusLensState.ts';
+import { OscillateState } from './oscillateState.ts';
+
+/** For the interaction on the map. */
+export const presentingStates = (replays: Replays) =>
+  ({
+    FocusLensState: () => new FocusLensState(replays),
+    OscillateState: () => new OscillateState(replays),
+    AnimateCreationState: (map) => new AnimateCreationState(replays, map),
+    AnimatePresentation2DState: (map) => new AnimatePresentation2DState(replays, map),
+  }) satisfies Partial<LaterStates>;

@@ -1,0 +1,138 @@
+// Measures maps that people edit together: how soon a step is on another screen, and how smooth a page stays while
+// nineteen others work on the same map.
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import type { Browser, Page } from 'playwright-core';
+import { WebSocket } from 'ws';
+import { createService } from '../../server/service.ts';
+import { readSettings } from '../../server/settings.ts';
+import type { GuidD } from '../../src/foundation/guid.ts';
+import { createSettings } from '../../src/foundation/settings.ts';
+import { update } from '../../src/history/sharing/messages.ts';
+import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { keyOf, textOfValue } from '../../src/history/sharing/values.ts';
+import { GlobalStyleLibrary } from '../../src/model/live/styles/styleLibrary.ts';
+import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';
+import { styleLibrary } from '../../src/model/properties/styles/library.ts';
+import { mapSchema } from '../../src/model/records/mapDocument.ts';
+import { toJson } from '../../src/model/records/schema.ts';
+import { buildAll } from '../build.ts';
+import { largeMap } from './largeMap.ts';
+
+const STEPS = 15;
+const TOPICS = 1000;
+const OTHERS = 19;
+/** Each of the others changes a topic so often, in milliseconds, for so long. */
+const PACE = 1000;
+const TIME = 6000;
+
+const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
+
+export async function measureTogether(browser: Browser): Promise<Record<string, number>> {
+  await buildAll();
+  const styles = new GlobalStyleLibrary(styleLibrary(), createSettings());
+  const dataFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  const service = await createService({ ...readSettings({}), dataFolder });
+  const address = await service.listen({ host: '127.0.0.1', port: 0 });
+  try {
+    const map = toJson(mapSchema, largeMap(TOPICS, styles.startStyle()));
+    const reply = await fetch(`${address}/Editor/FirstSave?close=true`, {
+      method: 'POST',
+      body: JSON.stringify(map),
+    });
+    const { mapKey } = (await reply.json()) as { mapKey: string };
+    const open = async () => {
+      const page = await browser.newPage({ baseURL: address, viewport: { width: 1440, height: 900 } });
+      await page.goto(`/UserSpace/Open/${mapKey}`);
+      await page.waitForSelector('body[data-ready=true]');
+      return page;
+    };
+    const [one, other] = [await open(), await open()];
+    const delays: number[] = [];
+    for (let step = 0; step < STEPS; step++) delays.push(await delayOfStep(one, other));
+    await one.close();
+    const frames = await framesAmong(other, address, mapKey);
+    return { 'on the other screen': median(delays), slowest: Math.max(...delays), ...frames };
+  } finally {
+    await service.close();
+    await rm(dataFolder, { recursive: true, force: true });
+  }
+}
+
+/** From the moment at which one page has made a topic until another one has drawn it. */
+async function delayOfStep(one: Page, other: Page): Promise<number> {
+  const drawn = other.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        // The page is told of a change right after the frame that shows it.
+        const { frontend } = Reflect.get(globalThis, 'orvella');
+        const { onBackendEvent } = frontend;
+        frontend.onBackendEvent = (name: string, value: unknown) => {
+          if (name !== 'onChangedHistory') return onBackendEvent(name, value);
+          frontend.onBackendEvent = onBackendEvent;
+          resolve(Date.now());
+          return onBackendEvent(name, value);
+        };
+      }),
+  );
+  const made = await one.evaluate(() => {
+    Reflect.get(globalThis, 'orvella_backend_function')('selectCentralTopic', 'false');
+    Reflect.get(globalThis, 'orvella_backend_addTopic')();
+    return Date.now();
+  });
+  return (await drawn) - made;
+}
+
+/** Somebody who changes the text of one topic after the other. */
+function joinIn(address: string, news: Room, page: string): () => void {
+  const document = new SharedDocument();
+  const socket = new WebSocket(`${address.replace('http', 'ws')}/Editor/Share/${news.mapKey}/${news.id}`);
+  document.onWritten((written) => socket.send(update(written)));
+  let count = 0;
+  const timer = setInterval(() => {
+    const id = news.topics[Math.floor(Math.random() * news.topics.length)];
+    if (!id || socket.readyState !== WebSocket.OPEN) return;
+    const aspect = String(Properties.property_Change_Topic_Text);
+    const value = { time: Date.now(), page, kind: Number(aspect), text: `change ${++count}` };
+    document.write(new Map([[keyOf({ id, aspect }), textOfValue(value)]]));
+  }, PACE);
+  return () => {
+    clearInterval(timer);
+    socket.close();
+  };
+}
+
+interface Room {
+  readonly mapKey: string;
+  readonly id: string;
+  readonly topics: readonly GuidD[];
+}
+
+/** The time between the frames of a page on which many others are at work. */
+async function framesAmong(page: Page, address: string, mapKey: string): Promise<Record<string, number>> {
+  const reply = await fetch(`${address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=bench&share=true`);
+  const { topics, _room_ } = (await reply.json()) as { topics: { guid: GuidD }[]; _room_: { id: string } };
+  const room = { mapKey, id: _room_.id, topics: topics.map(({ guid }) => guid) };
+  const leave = Array.from({ length: OTHERS }, (_, number) => joinIn(address, room, `somebody ${number}`));
+  const times = await page.evaluate(
+    (time) =>
+      new Promise<number[]>((resolve) => {
+        const frames: number[] = [];
+        const start = performance.now();
+        const next = (now: number) => {
+          frames.push(now);
+          if (now - start < time) requestAnimationFrame(next);
+          else resolve(frames.slice(1).map((frame, index) => frame - (frames[index] ?? 0)));
+        };
+        requestAnimationFrame(next);
+      }),
+    TIME,
+  );
+  for (const go of leave) go();
+  const sorted = times.toSorted((a, b) => a - b);
+  return {
+    'between frames': median(times),
+    'of 20 frames the slowest': sorted[Math.floor(sorted.length * 0.95)] ?? 0,
+  };
+}
