@@ -97,5 +97,5 @@ export async function editor({ service, request, reply }: Call): Promise<unknown
 /** Pages that exports are built from; with or without their extension. */
 export function viewer(name: string): (call: Call) => Promise<unknown> {
   return async ({ reply }) =>
-    sendPage(reply.header('content-security-policy', POLICIES.viewer), `${name}.html`);
+    sendPage(reply.header('content-security-policy', POLICIES.shared), `${name}.html`);
 }

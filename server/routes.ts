@@ -5,6 +5,7 @@ import * as maps from './mapCalls.ts';
 import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
 import * as pictures from './pictureCalls.ts';
+import * as shares from './shareCalls.ts';
 import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
@@ -57,6 +58,11 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/UploadImageWithUrl', pictures.uploadFromAddress],
   ['POST', '/Editor/UploadImageWithData', pictures.uploadData, inBase64(MOST_PICTURE_BYTES)],
   ['GET', '/Editor/DownloadImage', pictures.download],
+
+  ['POST', '/Editor/SocialSharePrepare', shares.prepareShare],
+  ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MOST_SHARE_BYTES)],
+  ['GET', '/Shared/*', shares.sharedPage],
+  ['GET', '/Shared/Picture/*', shares.sharedPicture],
 
   ['GET', '/Editor/SearchSuggestions', suggestions],
   ['GET', '/Editor/Speech', speech.canSpeak],

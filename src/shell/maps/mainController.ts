@@ -73,8 +73,8 @@ export class MainController {
    * that the page has shown, so it is new to the service.
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
-    const { isInWebView, isAnonymousUser } = this.parts.ports.settings;
-    if (isInWebView || isAnonymousUser || !this.identity.isStored) {
+    const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
+    if (isInWebView || standsAlone || isAnonymousUser || !this.identity.isStored) {
       this.open(make, known);
       this.#isStoredNowhere = true;
       return;
