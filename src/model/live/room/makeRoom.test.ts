@@ -37,6 +37,11 @@ function phrase(draw: Draw): string {
 function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
   const isShallow = ({ level }: PTopic) => level < 5;
   if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
+  const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
+  if (boundary) {
+    selectOnly(map, boundary);
+    return createTopicByUser(map, callout);
+  }
   const selected = map.lastSelectedTopic;
   if (!selected || draw.below(40) === 0) return createFloatingInMiddle(map);
   const { level, callouts, isNormalTopic } = selected;

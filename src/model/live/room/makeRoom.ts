@@ -5,9 +5,10 @@
 import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchWithCallouts, rootsOf } from '../walks.ts';
+import { branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { lineBetween } from './lineBetween.ts';
@@ -47,6 +48,7 @@ class Arrangement {
     const places = this.topics.map((topic) => [topic, this.branchOf(topic).first] as const);
     // Branches first make room inside, and then for each other.
     for (const topic of this.topics.toReversed()) this.arrange(topic, this.branchOf(topic));
+    for (const root of this.roots) if (root.parent) this.branchOf(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
 
     const moves = new Map<PTopic, Point>();
@@ -113,6 +115,18 @@ class Arrangement {
     const branch = this.branches.get(topic);
     if (!branch) throw new Error('The topic hangs on nothing of this map');
     return branch;
+  }
+
+  /** Callouts of a boundary or relationship go along with the topics there, by the mean of their ways. */
+  private wayOfLine(line: IBalloonable): Point {
+    const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
+    const way = new Point();
+    for (const end of ends) {
+      const { first } = this.branchOf(end);
+      way.x += (first.x - end.box.position.x) / ends.length;
+      way.y += (first.y - end.box.position.y) / ends.length;
+    }
+    return new Point(Math.round(way.x), Math.round(way.y));
   }
 
   /** Subtopics go aside when their topic grows towards them, all on that side by the same. */
