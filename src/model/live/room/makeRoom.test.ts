@@ -84,6 +84,12 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   };
   expectTidy();
   const typed = stateOf(map);
+  for (const folded of map.topics.filter(({ children }) => children.length > 1).slice(0, 5)) {
+    changeCollapseTopic(folded);
+    changeCollapseTopic(folded);
+  }
+  // What has only been hidden for a moment finds its place again.
+  expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
   while (stack.reach.canUndo) stack.undo();
   settle();
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
