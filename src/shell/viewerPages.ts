@@ -67,7 +67,7 @@ export class ViewerPages {
     if (!page) return;
     saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
     this.#copied = map.stack.reach;
-    for (const views of map.viewPresentations) views.hasChanged = false;
+    for (const views of map.viewPresentations) views.storedChanges = views.changes;
   }
 
   /** The map holds something that the last copy of the page lacks. */
