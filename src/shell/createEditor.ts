@@ -134,6 +134,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
     machina: () => hands().machina,
     draw: (map) => png.getBase64(map),
+    beginSave: (map) => controller.beginSave(map),
   });
   const imageEditor = new ImageEditor({
     activeMap,

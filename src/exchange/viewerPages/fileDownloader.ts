@@ -1,7 +1,10 @@
 import { encodeBlob } from '../../foundation/codecs.ts';
 
+/** The map is blocked meanwhile. In milliseconds. */
+const PATIENCE = 60_000;
+
 async function get(address: string): Promise<Response> {
-  const reply = await fetch(address);
+  const reply = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) });
   // An error page is not what was asked for.
   if (reply.status !== 200) throw new Error(`${address} answered ${reply.status}`);
   return reply;
