@@ -15,6 +15,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { carriedUploads } from './maps/carriedUploads.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
@@ -115,7 +116,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient((address, options) => fetch(address, options));
-  const uploads = pictureUploads(service, identity, settings);
+  const uploads = settings.standsAlone
+    ? carriedUploads(activeMap)
+    : pictureUploads(service, identity, settings);
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
