@@ -1,5 +1,6 @@
 import type { Call } from './call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './fileCalls.ts';
+import * as list from './listCalls.ts';
 import * as maps from './mapCalls.ts';
 import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
@@ -25,11 +26,17 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/UserSpace/New', pages.newMap],
   ['GET', '/UserSpace/Open/*', pages.openMap],
   ['POST', '/UserSpace/Name', pages.changeName],
+  ['GET', '/UserSpace/Script', pages.listScript],
+  ['POST', '/UserSpace/Rename', list.renameMap],
+  ['POST', '/UserSpace/Delete', list.deleteMap],
+  ['POST', '/UserSpace/Restore', list.restoreMap],
+  ['GET', '/UserSpace/File/*', list.mapFile],
   ['GET', '/Account/*', pages.toList],
 
   ['GET', '/Editor', pages.editor],
   ['GET', '/Editor/*', pages.editor],
   ['GET', '/Editor/Create/*', pages.editorOnNewMap],
+  ['GET', '/Editor/CreateFromTemplate/*', pages.editorOnNewMap],
 
   ['GET', '/Editor/Load', maps.load],
   ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],

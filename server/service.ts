@@ -27,6 +27,7 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
   for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
+  await maps.clear().catch(console.warn);
   const turns = new Turns();
   return {
     settings,
