@@ -172,7 +172,10 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       const isDemoUser = backend.isDemoUser();
       fitToolbar(absentControls({ settings, device, isDemoUser }));
       // A map that is opened for reading has a small toolbar of its own in this place.
-      if (isForReading(settings)) show('menu', false);
+      if (isForReading(settings)) {
+        show('menu', false);
+        byId('zoom_menu').classList.add('spare');
+      }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       showOwnLink();
       window.focus();
@@ -185,7 +188,10 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
       if (unconditional || !isWriting) closeEverything();
     },
-    kBEnter() {},
+    /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
+    kBEnter() {
+      if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
+    },
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
     wheelMe: () => true,
     show3Dmenus,

@@ -16,6 +16,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { carriedUploads } from './maps/carriedUploads.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
@@ -118,7 +119,14 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
+<<<<<<< HEAD
   const uploads = pictureUploads(service, identity, settings);
+=======
+  const service = new ServiceClient((address, options) => fetch(address, options));
+  const uploads = settings.standsAlone
+    ? carriedUploads(activeMap)
+    : pictureUploads(service, identity, settings);
+>>>>>>> pages
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
@@ -137,6 +145,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
     machina: () => hands().machina,
     draw: (map) => png.getBase64(map),
+    beginSave: (map) => controller.beginSave(map),
   });
   const imageEditor = new ImageEditor({
     activeMap,

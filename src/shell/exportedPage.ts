@@ -3,7 +3,7 @@ import { isForReading } from '../foundation/settings.ts';
 import { boot } from './boot.ts';
 import { frontEnd } from './frontEnd.ts';
 
-const { controller, hostMaps, settings, viewerPages } = boot();
+const { controller, hostMaps, settings } = boot();
 try {
   hostMaps.clientLoadFileToLoad();
 } catch (error) {
@@ -17,6 +17,5 @@ void Promise.allSettled([...document.images].map((picture) => picture.decode()))
 );
 
 window.addEventListener('beforeunload', (event) => {
-  const { activeMap } = controller;
-  if (activeMap && !isForReading(settings) && viewerPages.isCopyOld(activeMap)) event.preventDefault();
+  if (!isForReading(settings) && controller.hasChanges) event.preventDefault();
 });

@@ -11,7 +11,6 @@ import { fileName, saveAs } from '../foundation/saveAs.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { HistoryReach } from '../model/live/ports.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
@@ -32,6 +31,8 @@ export interface ViewerPagesParts {
   readonly identity: Pick<MapIdentity, 'mapKey'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
+  /** The result is called when the map is stored. */
+  beginSave(map: PMapDocument): () => void;
   machina(): Pick<Machina, 'block' | 'unblock'>;
   tell(paragraphs: readonly string[]): void;
 }
@@ -48,9 +49,6 @@ function recordOf(reply: Reply): ReplyRecord {
 }
 
 export class ViewerPages {
-  /** The history of the map as it was when the page was copied last. */
-  #copied: HistoryReach | undefined;
-
   constructor(private readonly parts: ViewerPagesParts) {}
 
   async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
@@ -63,17 +61,11 @@ export class ViewerPages {
   /** Only exported pages that can be edited know how to copy themselves. */
   saveClone(map: PMapDocument): void {
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
+    const isSaved = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
     if (!page) return;
     saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
-    this.#copied = map.stack.reach;
-    for (const views of map.viewPresentations) views.storedChanges = views.changes;
-  }
-
-  /** The map holds something that the last copy of the page lacks. */
-  isCopyOld(map: PMapDocument): boolean {
-    const hasNewViews = map.viewPresentations.some(({ hasChanged }) => hasChanged);
-    return hasNewViews || (!map.stack.isOnZero && map.stack.reach !== this.#copied);
+    isSaved();
   }
 
   /** A host that gets no answer has waited long enough at some time; it decides itself when. */

@@ -111,11 +111,12 @@ export async function buildTemplates(output: string, pictures: string): Promise<
   const layout = readFileSync('tools/templates/page.template', 'utf8');
   const themes = themePictures(join(pictures, 'global/ui/themes'));
   const beginning = /<style>(.*?)<\/style>/s.exec(page)?.[1] ?? '';
+  const icon = encodeURIComponent(readFileSync('src/page/icon.svg', 'utf8'));
   const zipBe = await bundle(resolve('src/shell/scripts/zipbe.ts'));
 
   for (const { file, mode } of TEMPLATES) {
     const { script, styles } = await bundle(ENTRY, [parts(mode, page, themes)]);
-    const empty = fill(layout, { mode: String(mode) });
+    const empty = fill(layout, { mode: String(mode), icon });
     const filled = fill(empty, {
       // The empty rule ends the line above it, which is no style.
       tessalyglobalHEAD_3_: `{}${beginning}${styles}`,
