@@ -2,7 +2,7 @@
 
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
@@ -12,6 +12,7 @@ import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
 import { saveAndStay } from './files/saving.ts';
+import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -21,6 +22,7 @@ import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { showLink } from './overlays/shareDialog.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -86,7 +88,7 @@ function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: str
     icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, page.device.isMobile, ideaChanged);
+  const textBox = new TextBox(panels, page, ideaChanged);
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   bindToolbar(page, panels);
@@ -180,8 +182,12 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       const isDemoUser = backend.isDemoUser();
       fitToolbar(absentControls({ settings, device, isDemoUser }));
       // A map that is opened for reading has a small toolbar of its own in this place.
-      if (settings.glassen === 1) show('menu', false);
+      if (isForReading(settings)) {
+        show('menu', false);
+        byId('zoom_menu').classList.add('spare');
+      }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
+      showOwnLink();
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       mapGetsKeys();
@@ -192,7 +198,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
       if (unconditional || !isWriting) closeEverything();
     },
-    kBEnter: () => inputHooks.onKBEnter?.(),
+    /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
+    kBEnter() {
+      if (inputHooks.onKBEnter) inputHooks.onKBEnter();
+      else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
+    },
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
     wheelMe: (event) => inputHooks.onWheel?.(event) ?? true,
     show3Dmenus,
@@ -233,6 +243,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (name === 'onActivatedMap') showTools(page);
       if (name === 'onStartedPresentation3D') showFlight(true);
       if (name === 'canSocial') show('social_share', Boolean(value));
+      if (name === 'onShared') showLink(String(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
     },

@@ -4,7 +4,9 @@ import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
@@ -14,6 +16,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { carriedUploads } from './maps/carriedUploads.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
@@ -29,6 +32,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -64,6 +68,13 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     if (madeHands) return madeHands;
     madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, webCloud });
     madeHands.machina.add(space.states);
+    if (hasReaderMenu(settings)) {
+      const openProduct = () => {
+        if (settings.glassen === 1) void savedMaps.webCleanMap();
+        else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
+      };
+      madeHands.machina.setGate(new ReaderMenuGate(openProduct));
+    }
     return madeHands;
   };
   const service = new ServiceClient((address, options) => fetch(address, options));
@@ -72,7 +83,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     frontEnd,
     flags: shared,
-    person: personInCookie(document.cookie),
+    // Pages without a service may not even ask for cookies.
+    person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
     hand: {
       isBusy: () => madeHands?.machina.holds() ?? false,
@@ -107,7 +119,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-  const uploads = pictureUploads(service, identity, settings);
+  const uploads = settings.standsAlone
+    ? carriedUploads(activeMap)
+    : pictureUploads(service, identity, settings);
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
@@ -117,6 +131,16 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     launcher: services.Aviary,
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
+  });
+  const viewerPages = new ViewerPages({
+    frontEnd,
+    host,
+    identity,
+    service,
+    tell,
+    machina: () => hands().machina,
+    draw: (map) => png.getBase64(map),
+    beginSave: (map) => controller.beginSave(map),
   });
   const imageEditor = new ImageEditor({
     activeMap,
@@ -163,6 +187,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     pictures,
     png,
     photos,
+    viewerPages,
     imageEditor,
     view,
     space,

@@ -12,8 +12,10 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { settleVisibility } from '../../model/live/visibility.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { ELayoutType } from '../../model/properties/enums.ts';
 import { loadOrder } from '../../model/records/loadOrder.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
@@ -132,13 +134,17 @@ export class MapBringer {
 
   /**
    * The map has just been stored for the first time, and others start from its record: the map takes over the order of
-   * items there, and its whole numbers.
+   * items there, its whole numbers, and the layout that opening gives to all topics.
    */
   takeOver(stored: DMapDocument): void {
     const isUntouched = (id: GuidD, aspect: string) => !this.values.get({ id, aspect });
-    this.beginning.reorder(loadOrder(stored).items.map(({ record }) => record.guid ?? MAP_ID));
-    for (const { guID, box } of this.map.topics) {
+    const { items } = loadOrder(stored);
+    this.beginning.reorder(items.map(({ record }) => record.guid ?? MAP_ID));
+    const firstTopic = items.find((item) => item.kind === 'topic')?.record;
+    this.map.layout.setNullableValue(determineMapLayout(stored, firstTopic));
+    for (const { guID, box, layout } of this.map.topics) {
       if (isUntouched(guID, ASPECT.at)) box.setPosition(Point.parse(String(box.position)));
+      if (isUntouched(guID, String(layout.field.id))) layout.setValue(ELayoutType.freeLayoutType);
     }
     for (const line of this.map.relationships) {
       roundHandles(line, (property) => isUntouched(line.guID, String(property)));

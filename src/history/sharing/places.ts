@@ -2,24 +2,28 @@
  * Topics are told by the corner that stays when they grow: on the left of their parent that is the right one. So they
  * stand well also where letters are wider, or where somebody else has just written more.
  */
+import { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-
-const RIGHT = 'right';
 
 /** Differences that only come from calculating in another order must not show in a stored whole number. */
 const toGrid = (coordinate: number) => Math.round(coordinate * 64) / 64;
 
+/** Left and top, and the right edge where that one stays. */
 export function placeText({ box, isNormalTopic, pTarent }: PTopic): string {
   const { x, y, right } = box.rect;
   const isLeft = isNormalTopic && pTarent && right <= pTarent.box.center.x;
-  return isLeft ? `${right},${y},${RIGHT}` : `${x},${y}`;
+  return (isLeft ? [x, y, right] : [x, y]).join(',');
 }
 
-export function placeTopic({ box }: PTopic, text: string): void {
-  const [corner = '', top = '', side] = text.split(',');
-  const [x, y] = [Number(corner) - (side === RIGHT ? box.rect.width : 0), Number(top)].map(toGrid);
-  if (x === undefined || y === undefined || !Number.isFinite(x + y)) return;
-  if (x === box.rect.x && y === box.rect.y) return;
-  box.setPosition(new Point(x, y));
+/** Grows to its size only when the picture comes. */
+const waitsForPicture = ({ imageId, myIImage }: PTopic) => !GuidD.isEmpty(imageId.getValue()) && !myIImage;
+
+export function placeTopic(topic: PTopic, text: string): void {
+  const { rect } = topic.box;
+  const [left = Number.NaN, top = Number.NaN, right] = text.split(',').map(Number);
+  const isGrowing = right === undefined || waitsForPicture(topic);
+  const place = new Point(toGrid(isGrowing ? left : right - rect.width), toGrid(top));
+  const isThere = place.x === rect.x && place.y === rect.y;
+  if (!isThere && Number.isFinite(place.x + place.y)) topic.box.setPosition(place);
 }

@@ -3,7 +3,7 @@ import { recMatrix } from '../../model/live/items/presentations.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
 import { letTimePass, playRandomly, takeTurn } from '../testing/randomGame.ts';
-import { Party } from './testing/party.ts';
+import { asStored, openNewMap, Party } from './testing/party.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
@@ -27,9 +27,14 @@ test.each(seeds)(
       seed,
       turns: 60,
       async play(turns) {
-        const party = new Party(seed % 7 ? styledMap(seed % 28) : livedInMap());
+        const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
+        const author = openNewMap(asStored(stored));
+        // Much may have happened to a map before it is stored for the first time.
+        const alone = seed % 3 === 0 ? turns.length / 4 : 0;
+        for (const turn of turns.slice(0, alone)) takeTurn(author.opened, turn, new Draw(turn.seed));
+        const party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();
-        for (const turn of turns) {
+        for (const turn of turns.slice(alone)) {
           const draw = new Draw(turn.seed);
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;

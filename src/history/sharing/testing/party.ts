@@ -1,4 +1,6 @@
 /** Several pages on one map, with lines between them that are slow and break. */
+
+import type { PMapDocument } from '../../../model/live/map.ts';
 import { calcBoundaries } from '../../../model/live/measures/boundaryOrder.ts';
 import { getDB } from '../../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
@@ -9,6 +11,22 @@ import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
 import { SharedDocument } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
+
+/** A map that nobody shares yet. */
+export interface NewMap {
+  readonly opened: MapWithHistory;
+  readonly channel: LateChannel;
+}
+
+export function openNewMap(record: DMapDocument): NewMap {
+  const channel = new LateChannel();
+  return { opened: openWithHistory(record, channel), channel };
+}
+
+/** As the service keeps it when it was opened once: everything has its identifier and its layout. */
+export const asStored = (record: DMapDocument): DMapDocument => storedRecord(openTestMap(record).map);
+
+const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
 
 export class Guest {
   readonly opened: MapWithHistory;
@@ -21,13 +39,12 @@ export class Guest {
   readonly #toMe: Uint8Array[] = [];
 
   constructor(
-    stored: DMapDocument,
+    { opened, channel }: NewMap,
     private readonly room: SharedDocument,
     readonly name: string,
     clock: () => number,
   ) {
-    const channel = new LateChannel();
-    this.opened = openWithHistory(stored, channel);
+    this.opened = opened;
     this.document.take(room.since());
     this.shared = new SharedMap(
       this.opened.map,
@@ -119,13 +136,19 @@ export class Party {
 
   private readonly stored: DMapDocument;
 
-  constructor(stored: DMapDocument) {
-    // As the service would have it: everything that gets an identifier when a map is first opened has one.
-    this.stored = fromJson(mapSchema, toJson(mapSchema, getDB(openTestMap(stored).map)));
+  /** The map is stored first, by a page that goes on with it when an author is given. */
+  constructor(stored: DMapDocument, author?: NewMap) {
+    const host = author && this.#let(author);
+    this.stored = author ? storedRecord(author.opened.map) : asStored(stored);
+    host?.shared.takeOver(this.stored);
   }
 
   join(): Guest {
-    const guest = new Guest(this.stored, this.room, `guest ${this.guests.length}`, () => {
+    return this.#let(openNewMap(this.stored));
+  }
+
+  #let(map: NewMap): Guest {
+    const guest = new Guest(map, this.room, `guest ${this.guests.length}`, () => {
       this.#now += 1;
       return this.#now;
     });
