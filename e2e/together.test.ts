@@ -118,7 +118,18 @@ test('nothing is lost when the service is killed, when the line breaks, and when
 
   await ada.context().close();
   await ben.context().close();
-  await expectAll([await join(key, 'Cara')], ['C', 'four', 'two']);
+  const cara = await join(key, 'Cara');
+  await expectAll([cara], ['C', 'four', 'two']);
+
+  // The page goes before the service is back.
+  await service.kill();
+  await write(cara, 'A', 'five');
+  const next = await cara.context().newPage();
+  await cara.close();
+  await service.run();
+  await next.goto(`/UserSpace/Open/${key}`);
+  await ready(next);
+  await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
 });
 
 test('what one holds stays in the hand, and typing on a topic that somebody deletes brings it back', async () => {

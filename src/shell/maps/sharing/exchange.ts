@@ -42,6 +42,8 @@ export class Exchange {
       onOpen: () => this.#turn(true),
       onMessage: (message) => this.#hear(message),
       onBroken: () => this.#turn(false),
+      // Sent once more, it would end in the same way.
+      onRefused: () => this.#unsent.clear(),
       onGone: parts.onGone,
     });
     parts.document.onWritten((written) => this.#line.send(update(written)));
@@ -114,8 +116,14 @@ export class Exchange {
     this.#next = setTimeout(() => void this.catchUp(), milliseconds);
   }
 
+  /** Nobody hears of this page, nor it of others, until it comes back. */
   close(): void {
-    clearTimeout(this.#next);
     this.#line.close();
+    this.#turn(false);
+    clearTimeout(this.#next);
+  }
+
+  comeBack(): void {
+    this.#line.open();
   }
 }

@@ -13,6 +13,7 @@ import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
+import { leaveBehind, takeLeftBehind } from './leftBehind.ts';
 
 /** What the service tells of a room. */
 export interface RoomNews {
@@ -48,6 +49,7 @@ export class SharingSession {
   readonly #company: Company;
   readonly #shared: SharedMap;
   #exchange: Exchange | undefined;
+  #mapKey = '';
   #room = '';
   #glance: ReturnType<typeof setTimeout> | undefined;
   /** Others have changed the map since it was saved. */
@@ -106,6 +108,7 @@ export class SharingSession {
   /** Enters a room, and takes over all that has been changed there. */
   enter(mapKey: string, { id, values, saved }: RoomNews): void {
     const { page, readOnly, onAlone, onCompany, onGone } = this.parts;
+    this.#mapKey = mapKey;
     this.#room = id;
     this.#document.take(fromBase64(values));
     this.#knowSaved(saved);
@@ -119,6 +122,7 @@ export class SharingSession {
       onLine: (isOpen) => {
         if (isOpen) this.#company.introduce({ name: this.parts.name() });
         else this.#company.forgetOthers();
+        this.#keepUnsent();
         onAlone(!isOpen);
         onCompany();
       },
@@ -126,6 +130,12 @@ export class SharingSession {
       onGone: () => onGone(exchange.unsent),
     });
     this.#exchange = exchange;
+    if (!readOnly) this.repeat(takeLeftBehind(mapKey));
+  }
+
+  #keepUnsent(): void {
+    const { isOpen = true, unsent = new Map() } = this.#exchange ?? {};
+    leaveBehind(this.#mapKey, this.parts.page, isOpen ? new Map() : unsent);
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -142,6 +152,7 @@ export class SharingSession {
     if (this.parts.readOnly) return;
     this.#document.write(values);
     this.#exchange?.note(values);
+    if (this.#exchange?.isOpen === false) this.#keepUnsent();
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
@@ -183,9 +194,19 @@ export class SharingSession {
     this.parts.onCompany();
   }
 
+  /** The map is about to be closed; what the service does with it then is no news for this page. */
+  pause(): void {
+    this.#exchange?.close();
+  }
+
+  comeBack(): void {
+    this.#exchange?.comeBack();
+  }
+
   leave(): void {
     clearTimeout(this.#glance);
     this.#exchange?.close();
+    leaveBehind(this.#mapKey, this.parts.page, new Map());
     this.#shared.close();
     this.parts.channel.lead(notShared);
   }
