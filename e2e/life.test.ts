@@ -179,7 +179,7 @@ test('a map that is opened for reading cannot be changed', async () => {
   await page.keyboard.press('Insert');
   await page.locator('#myCanvas').dblclick({ position: { x: 300, y: 300 } });
   expect(await page.getByRole('button', { name: /Insert|Undo/ }).count()).toBe(0);
-  expect(await topicTexts(page)).toEqual([undefined]);
+  expect(await topicTexts(page)).toEqual(['Read me']);
   await close(page);
 });
 

@@ -1,3 +1,6 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useProduct } from './testing/service.ts';
 
@@ -20,4 +23,35 @@ test('a stored map opens by keyboard, also while another window has it open', as
   await other.goto('/');
   await other.getByRole('link', { name: 'Trip to Lisbon' }).click();
   await other.waitForURL(`**/Editor/Edit/${mapKey}/*/*`);
+});
+
+/** What would be in the way of somebody who hears the page. */
+function hindrances(page: Page): Promise<string[]> {
+  const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+  return page.evaluate(`${axe}; axe.run().then(({ violations }) => violations.map(({ id }) => id))`);
+}
+
+test('a map is renamed, deleted and brought back by keys alone', async () => {
+  const { page } = product;
+  const map = { name: 'Draft', topics: [{ text: 'Lisbon' }] };
+  await page.request.post('/Editor/FirstSave?close=true', { data: map });
+  await page.goto('/');
+  const openMenu = async (name: string) => {
+    await page.getByLabel(`Rename or delete ${name}`).focus();
+    await page.keyboard.press('Enter');
+  };
+  await openMenu('Draft');
+  expect(await hindrances(page)).toEqual([]);
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('Plan B');
+  await page.keyboard.press('Enter');
+  await page.getByRole('link', { name: 'Plan B' }).waitFor();
+
+  await openMenu('Plan B');
+  for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
+  await page.getByText('Plan B is deleted.').waitFor();
+  expect(await hindrances(page)).toEqual([]);
+  // "Undo" has the focus.
+  await page.keyboard.press('Enter');
+  await page.getByRole('link', { name: 'Plan B' }).waitFor();
 });

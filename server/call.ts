@@ -9,6 +9,7 @@ import type { Rooms } from './sharing/rooms.ts';
 import type { Turns } from './store/files.ts';
 import type { MapStore } from './store/maps.ts';
 import type { PictureStore } from './store/pictures.ts';
+import type { ShareStore } from './store/shares.ts';
 import type { Windows } from './store/windows.ts';
 import type { Suggestions } from './suggestions.ts';
 
@@ -17,6 +18,7 @@ export interface Service {
   maps: MapStore;
   windows: Windows;
   pictures: PictureStore;
+  shares: ShareStore;
   /** Calls about one map run one after the other. */
   turns: Turns;
   rooms: Rooms;

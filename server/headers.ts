@@ -26,12 +26,13 @@ export const POLICIES = {
     'img-src': "'self' data:",
     'connect-src': "'self'",
   }),
-  /** A viewer brings its scripts in itself, since it becomes a file. */
-  viewer: policy({
-    'default-src': "'self' 'unsafe-inline' data: blob:",
-    'img-src': '* data: blob:',
-    'object-src': "'none'",
-  }),
+  /**
+   * Pages that people have exported bring everything in themselves. They were made elsewhere, so they stand apart from the
+   * service: no cookies, no storage, no calls. Their templates are treated like them.
+   */
+  shared:
+    "sandbox allow-scripts allow-popups allow-downloads allow-modals; default-src 'none'; " +
+    "script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; font-src data:; frame-ancestors 'self'",
   /** Data and pictures. */
   other: policy({ 'default-src': "'none'", 'style-src': "'unsafe-inline'" }),
 };

@@ -83,7 +83,9 @@ export async function save(call: Call): Promise<unknown> {
   const id = call.query('mapInstanceId');
   const read = async () => {
     const before = await maps.head(key);
-    return readMapText(call.text, (name) => name || before?.name || DEFAULT_NAME);
+    const oldName = before?.oldName;
+    const nameFor = (name: string) => (name && name !== oldName ? name : before?.name || DEFAULT_NAME);
+    return { ...readMapText(call.text, nameFor), oldName };
   };
   return turns.take(key, async () => {
     const shared = { room: call.query('room'), state: call.query('state') };

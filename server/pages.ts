@@ -4,10 +4,12 @@ import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
 import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';
-import { listPage } from './listPage.ts';
+import { listPage, type Told } from './listPage.ts';
+import { LIST_SCRIPT } from './listScript.ts';
 import { addressToOpen, LIST } from './mapCalls.ts';
 import { cleanPersonName, greet, keepPerson } from './person.ts';
 import { Refusal } from './refusal.ts';
+import { listTemplates } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME } from './titles.ts';
 
 /** What a page shows depends on the map's life, so a browser asks each time, also when the user goes back to it. */
@@ -16,14 +18,39 @@ const sendPage = (reply: FastifyReply, file: string): FastifyReply =>
 
 export const toList = async ({ reply }: Call): Promise<unknown> => reply.redirect(LIST, 303);
 
-export async function list({ service, request, reply }: Call): Promise<unknown> {
+export async function list(call: Call): Promise<unknown> {
+  const { service, request, reply } = call;
   const person = greet(request, reply, service.settings);
   return reply
     .type('text/html; charset=utf-8')
     .header('content-security-policy', POLICIES.list)
     .header('cache-control', 'no-store')
-    .send(listPage(await service.maps.list(), person.name, new Date()));
+    .send(
+      listPage({
+        maps: await service.maps.list(),
+        templates: await listTemplates(service.settings.templateFolder),
+        person: person.name,
+        told: await readNews(call),
+        now: new Date(),
+      }),
+    );
 }
+
+/** What somebody has just done on the page, from its address. */
+async function readNews({ service, request }: Call): Promise<Told | undefined> {
+  const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
+  if (typeof key !== 'string' || !readId(key)) return undefined;
+  const { maps } = service;
+  if (news === 'deleted') {
+    const name = await maps.deletedName(key);
+    return name === undefined ? undefined : { news, key, name };
+  }
+  if (news !== 'open' && news !== 'damaged') return undefined;
+  return { news, key, name: (await maps.head(key).catch(() => undefined))?.name ?? '' };
+}
+
+export const listScript = async ({ reply }: Call): Promise<unknown> =>
+  reply.type('text/javascript; charset=utf-8').header('cache-control', 'no-cache').send(LIST_SCRIPT);
 
 /** Takes the name that somebody wants to go by. An empty one changes nothing. */
 export async function changeName(call: Call): Promise<unknown> {
@@ -43,8 +70,11 @@ export async function thumbnail({ service, rest, reply }: Call): Promise<unknown
 
 /** Leads to a page that creates a map; the address names the map's key, so that it creates one only once. */
 export async function newMap(call: Call): Promise<unknown> {
-  const title = cleanName(call.query('title')) || DEFAULT_NAME;
-  return call.reply.redirect(`/Editor/Create/${base64urlsafe.encode(title)}?map=${randomUUID()}`, 303);
+  const templates = await listTemplates(call.service.settings.templateFolder);
+  const template = templates.find(({ id }) => id === call.query('template'));
+  const title = cleanName(call.query('title')) || template?.title || DEFAULT_NAME;
+  const route = template ? `CreateFromTemplate/${template.id}` : 'Create';
+  return call.reply.redirect(`/Editor/${route}/${base64urlsafe.encode(title)}?map=${randomUUID()}`, 303);
 }
 
 /** When one reloads the page or comes back to it, its map is there already. */
@@ -67,5 +97,5 @@ export async function editor({ service, request, reply }: Call): Promise<unknown
 /** Pages that exports are built from; with or without their extension. */
 export function viewer(name: string): (call: Call) => Promise<unknown> {
   return async ({ reply }) =>
-    sendPage(reply.header('content-security-policy', POLICIES.viewer), `${name}.html`);
+    sendPage(reply.header('content-security-policy', POLICIES.shared), `${name}.html`);
 }

@@ -118,7 +118,7 @@ export function metaFor(person: Person, mapKey: string, mapInstanceId: string, n
     mapInstanceId,
     name,
     isShared: true,
-    canSocial: false,
+    canSocial: true,
     providerClientId: null,
   };
 }

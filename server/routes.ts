@@ -1,9 +1,11 @@
 import type { Call } from './call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './fileCalls.ts';
+import * as list from './listCalls.ts';
 import * as maps from './mapCalls.ts';
 import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
 import * as pictures from './pictureCalls.ts';
+import * as shares from './shareCalls.ts';
 import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
@@ -24,11 +26,17 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/UserSpace/New', pages.newMap],
   ['GET', '/UserSpace/Open/*', pages.openMap],
   ['POST', '/UserSpace/Name', pages.changeName],
+  ['GET', '/UserSpace/Script', pages.listScript],
+  ['POST', '/UserSpace/Rename', list.renameMap],
+  ['POST', '/UserSpace/Delete', list.deleteMap],
+  ['POST', '/UserSpace/Restore', list.restoreMap],
+  ['GET', '/UserSpace/File/*', list.mapFile],
   ['GET', '/Account/*', pages.toList],
 
   ['GET', '/Editor', pages.editor],
   ['GET', '/Editor/*', pages.editor],
   ['GET', '/Editor/Create/*', pages.editorOnNewMap],
+  ['GET', '/Editor/CreateFromTemplate/*', pages.editorOnNewMap],
 
   ['GET', '/Editor/Load', maps.load],
   ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],
@@ -50,6 +58,11 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/UploadImageWithUrl', pictures.uploadFromAddress],
   ['POST', '/Editor/UploadImageWithData', pictures.uploadData, inBase64(MOST_PICTURE_BYTES)],
   ['GET', '/Editor/DownloadImage', pictures.download],
+
+  ['POST', '/Editor/SocialSharePrepare', shares.prepareShare],
+  ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MOST_SHARE_BYTES)],
+  ['GET', '/Shared/*', shares.sharedPage],
+  ['GET', '/Shared/Picture/*', shares.sharedPicture],
 
   ['GET', '/Editor/SearchSuggestions', suggestions],
   ['GET', '/Editor/Speech', speech.canSpeak],

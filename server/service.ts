@@ -13,6 +13,7 @@ import { openRooms } from './sharing/sockets.ts';
 import { prepareFolder, Turns } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
+import { ShareStore } from './store/shares.ts';
 import { Windows } from './store/windows.ts';
 import { Suggestions } from './suggestions.ts';
 
@@ -22,15 +23,18 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   const folders = {
     maps: join(settings.dataFolder, 'maps'),
     pictures: join(settings.dataFolder, 'pictures'),
+    shares: join(settings.dataFolder, 'shares'),
   };
   for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
+  await maps.clear().catch(console.warn);
   const turns = new Turns();
   return {
     settings,
     maps,
     windows: new Windows((key) => maps.folderOf(key)),
     pictures: new PictureStore(folders.pictures),
+    shares: new ShareStore(folders.shares, (key) => maps.folderOf(key)),
     turns,
     rooms: new Rooms(maps, turns),
     suggestions: new Suggestions(maps),

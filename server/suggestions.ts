@@ -1,3 +1,4 @@
+import { Refusal } from './refusal.ts';
 import type { MapStore } from './store/maps.ts';
 import { isObject, parseObject } from './store/mapText.ts';
 
@@ -29,12 +30,22 @@ export class Suggestions {
   private async textsOf(key: string, changed: number): Promise<string[]> {
     const known = this.known.get(key);
     if (known?.changed === changed) return known.texts;
-    const { topics } = parseObject((await this.maps.read(key)) ?? '{}');
-    const texts = (Array.isArray(topics) ? topics : []).flatMap((topic: unknown) => {
+    const texts = (await this.topicsOf(key)).flatMap((topic: unknown) => {
       const text = isObject(topic) && typeof topic.text === 'string' ? topic.text.trim() : '';
       return text && text.length <= LONGEST && !text.includes('\n') ? [text] : [];
     });
     this.known.set(key, { changed, texts: [...new Set(texts)] });
     return texts;
+  }
+
+  /** A damaged map must not spoil what the others suggest. */
+  private async topicsOf(key: string): Promise<unknown[]> {
+    try {
+      const { topics } = parseObject((await this.maps.read(key)) ?? '{}');
+      return Array.isArray(topics) ? topics : [];
+    } catch (error) {
+      if (error instanceof Refusal) return [];
+      throw error;
+    }
   }
 }

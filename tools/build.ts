@@ -5,6 +5,7 @@ import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
 import { compressFiles } from './lib/compress.ts';
 import { builtFrom, hashOf, markBuilt } from './lib/stamps.ts';
+import { buildTemplates } from './templates/build.ts';
 
 const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 
@@ -23,14 +24,17 @@ interface Step {
   run(output: string): Promise<unknown>;
 }
 
+const DRAWN_FROM = ['tools/pictures', 'src/foundation', 'src/model/properties', 'src/page/pictures'];
+
+/** In this order: templates bring pictures along, and pages name scripts by their content. */
 const STEPS: readonly Step[] = [
   { name: 'scripts', sources: ['src'], output: 'dist/scripts', run: buildScripts },
-  { name: 'page', sources: ['src'], output: 'dist/page', run: buildPages },
+  { name: 'pictures', sources: DRAWN_FROM, output: 'dist/pictures', run: buildPictures },
   {
-    name: 'pictures',
-    sources: ['tools/pictures', 'src/foundation', 'src/model/properties', 'src/page/pictures'],
-    output: 'dist/pictures',
-    run: buildPictures,
+    name: 'page',
+    sources: ['src', 'tools/templates', ...DRAWN_FROM],
+    output: 'dist/page',
+    run: buildPages,
   },
   { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
 ];
@@ -44,6 +48,7 @@ async function buildPages(output: string): Promise<void> {
   const page = showAtOnce(await readFile(`${output}/${PAGE}`, 'utf8'));
   await writeFile(`${output}/${HOST_PAGE}`, page.replace('profileBrowser', 'profileAndroid'));
   await writeFile(`${output}/${PAGE}`, page.replace(/\/scripts\/\w+\.js/g, withHash));
+  await buildTemplates(output, 'dist/pictures');
 }
 
 /** Browsers show nothing before the styles in a page's head have come, so these follow the first message. */

@@ -65,7 +65,7 @@ test('an outline goes in and out as text, each paste and cut as one step', async
     await page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
     await page.keyboard.press('Control+V');
   };
-  const [empty, full] = ['Central Topic\r\n', 'Central Topic\r\n\tPlan\r\n\t\tFirst\r\n\t\tSecond\r\n'];
+  const [empty, full] = ['Plan\r\n', 'Plan\r\n\tPlan\r\n\t\tFirst\r\n\t\tSecond\r\n'];
   await paste('Plan\n\tFirst\n\tSecond');
   expect(await outline(page)).toBe(full);
   await page.keyboard.press('Control+C');

@@ -25,7 +25,7 @@ async function openFile(format: string, name: string, content: string): Promise<
   await openNewMap(page);
   await importFile(page, format, name, content);
   await expect.poll(() => outline(page)).toBe(OUTLINE);
-  expect(await call(page, 'stackIsOnZero')).toBe(true);
+  expect(await page.locator('#undo').isDisabled()).toBe(true);
   return page;
 }
 
@@ -49,5 +49,5 @@ test('a file that was cut off is refused, and the open map stays', async () => {
   await openNewMap(page);
   await importFile(page, '#importFree', 'Trip.mm', FREE_MIND.slice(0, -30));
   await page.getByText('this file cannot be read').waitFor();
-  expect(await outline(page)).toBe('Central Topic\r\n');
+  expect(await outline(page)).toBe('Plan\r\n');
 });

@@ -59,11 +59,14 @@ test('a drag that is broken off stays where it got to, and the next press finds 
 test('topics and relationships are drawn out of the menu at a corner, and curves are bent', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\nF\nG');
-  const [f, g] = [new Point(200, 420), new Point(520, 420)];
-  await map.drag(await map.placeOf('F'), f);
+  const g = new Point(520, 420);
   await map.drag(await map.placeOf('G'), g);
-  // The topics' centres have gone to the pointer, so their sizes follow from their corners.
-  const half = f.minus(await map.placeOf('F')).plus(new Point(12, 10));
+  await map.drag(await map.placeOf('F'), new Point(200, 420));
+  // The dragged topic is selected.
+  type Box = Record<'x' | 'y' | 'w' | 'h', number>;
+  const { x, y, w, h } = await call<Box>(page, 'function', 'getSelectedItemGeometry', '');
+  const half = new Point(w / 2, h / 2);
+  const f = new Point(x, y).plus(half);
   const corner = f.plus(new Point(half.x, -half.y));
 
   await page.mouse.move(corner.x, corner.y - 5);

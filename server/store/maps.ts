@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream, existsSync, mkdirSync } from 'node:fs';
-import { readdir, readFile, rm, stat } from 'node:fs/promises';
+import { open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
@@ -9,12 +9,18 @@ import type { MapText } from './mapText.ts';
 
 export interface MapSummary {
   key: string;
+  /** Empty when the file does not tell it any more. */
   name: string;
   changed: Date;
   hasThumbnail: boolean;
+  /** It cannot be opened, but somebody may still get something out of its file. */
+  isDamaged: boolean;
 }
 
-type Head = Pick<MapText, 'name' | 'thumb64' | 'shared'>;
+type Head = Omit<MapText, 'record'>;
+
+/** Until then a deleted map can be brought back; in milliseconds. */
+const KEPT = 30 * 86_400_000;
 
 /** The record in the text of a map's file. */
 export const recordOf = (text: string): string => text.slice(text.indexOf('\n') + 1).trimEnd();
@@ -47,8 +53,7 @@ export class MapStore {
     return key;
   }
 
-  async replace(key: string, { name, thumb64, shared, record }: MapText): Promise<void> {
-    const head: Head = { name, thumb64, shared };
+  async replace(key: string, { record, ...head }: MapText): Promise<void> {
     await replaceFile(this.fileOf(key), `${JSON.stringify(head)}\n${record}\n`);
   }
 
@@ -63,9 +68,17 @@ export class MapStore {
     }
   }
 
+  /** The map's file as it is, if it is there. */
+  async file(key: string): Promise<Buffer | undefined> {
+    return readId(key) && existsSync(this.fileOf(key)) ? readFile(this.fileOf(key)) : undefined;
+  }
+
   async head(key: string): Promise<Head | undefined> {
-    if (!readId(key)) return undefined;
-    const stream = createReadStream(this.fileOf(key), 'utf8');
+    return readId(key) && this.headIn(this.fileOf(key));
+  }
+
+  private async headIn(file: string): Promise<Head | undefined> {
+    const stream = createReadStream(file, 'utf8');
     try {
       for await (const line of createInterface({ input: stream })) return JSON.parse(line) as Head;
     } catch (error) {
@@ -90,17 +103,75 @@ export class MapStore {
 
   async list(): Promise<MapSummary[]> {
     const maps = await this.changes();
-    const found = await Promise.all(
+    return Promise.all(
       maps.map(async (map) => {
-        // One unreadable map must not hide the others.
         const head = await this.head(map.key).catch(() => undefined);
-        return head ? [{ ...map, name: head.name, hasThumbnail: head.thumb64 !== '' }] : [];
+        const isDamaged = !head || !(await this.isWhole(map.key));
+        const name = head?.name ?? (await this.nameLeft(map.key));
+        return { ...map, name, hasThumbnail: Boolean(head?.thumb64), isDamaged };
       }),
     );
-    return found.flat();
+  }
+
+  /** The name in a file that was cut soon after it. */
+  private async nameLeft(key: string): Promise<string> {
+    const text = await readFile(this.fileOf(key), 'utf8');
+    const [, name = '""'] = /^\{"name":("(?:[^"\\]|\\.)*")/.exec(text) ?? [];
+    return String(JSON.parse(name));
+  }
+
+  /** Whether the file ends as it should. Most damaged ones were cut, or hold nothing but zeros. */
+  private async isWhole(key: string): Promise<boolean> {
+    const file = await open(this.fileOf(key), 'r');
+    try {
+      const { size } = await file.stat();
+      const { buffer } = await file.read(Buffer.alloc(2), 0, 2, Math.max(0, size - 2));
+      return buffer.toString() === '}\n';
+    } finally {
+      await file.close();
+    }
+  }
+
+  /** Takes the map out of the list. Answers whether it was there. */
+  async remove(key: string): Promise<boolean> {
+    return this.move(this.fileOf(key), this.deletedFileOf(key));
+  }
+
+  /** Brings a deleted map back. */
+  async restore(key: string): Promise<boolean> {
+    return this.move(this.deletedFileOf(key), this.fileOf(key));
+  }
+
+  private async move(from: string, to: string): Promise<boolean> {
+    try {
+      await rename(from, to);
+      return true;
+    } catch (error) {
+      if (isMissing(error)) return false;
+      throw error;
+    }
+  }
+
+  /** The name of a map that can be brought back. */
+  async deletedName(key: string): Promise<string | undefined> {
+    if (!readId(key) || !existsSync(this.deletedFileOf(key))) return undefined;
+    return (await this.headIn(this.deletedFileOf(key)).catch(() => undefined))?.name ?? '';
+  }
+
+  /** Forgets what was deleted long ago. A folder's time is that of the last change in it. */
+  async clear(): Promise<void> {
+    for (const key of await readdir(this.folder)) {
+      if (!readId(key) || !existsSync(this.deletedFileOf(key))) continue;
+      const { mtimeMs } = await stat(this.folderOf(key));
+      if (Date.now() - mtimeMs > KEPT) await rm(this.folderOf(key), { recursive: true, force: true });
+    }
   }
 
   fileOf(key: string): string {
     return join(this.folderOf(key), 'map.jsonl');
+  }
+
+  private deletedFileOf(key: string): string {
+    return join(this.folderOf(key), 'deleted.jsonl');
   }
 }

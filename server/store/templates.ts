@@ -1,6 +1,13 @@
-import { readFile } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isMissing } from './files.ts';
+import { isObject } from './mapText.ts';
+
+/** A starting map. */
+export interface Template {
+  id: string;
+  title: string;
+}
 
 /** The record of a starting map, kept as `<id>.json`. */
 export async function readTemplate(folder: string, id: string): Promise<string | undefined> {
@@ -11,4 +18,17 @@ export async function readTemplate(folder: string, id: string): Promise<string |
     if (isMissing(error)) return undefined;
     throw error;
   }
+}
+
+/** All starting maps, by their names. */
+export async function listTemplates(folder: string): Promise<Template[]> {
+  const files = await readdir(folder).catch(() => []);
+  const ids = files.flatMap((file) => (file.endsWith('.json') ? file.slice(0, -'.json'.length) : []));
+  const found = await Promise.all(
+    ids.map(async (id) => {
+      const map: unknown = JSON.parse((await readTemplate(folder, id)) ?? 'null');
+      return isObject(map) ? [{ id, title: String(map.name ?? id) }] : [];
+    }),
+  );
+  return found.flat().sort((a, b) => a.title.localeCompare(b.title));
 }

@@ -8,3 +8,6 @@ export function saveAs(name: string, mediaType: string, content: BlobPart): void
   // The browser has taken the address over once this turn is done.
   setTimeout(() => URL.revokeObjectURL(address));
 }
+
+/** Maps that came from a file may still carry its ending. */
+export const fileName = (map: string, ending: string): string => (map.endsWith(ending) ? map : map + ending);

@@ -43,6 +43,8 @@ const KEYS = {
   android: strict(false, true),
   iOS: strict(false),
   Qt: strict(false),
+  /** An exported page: no service stands behind it, and nothing but what it carries can be had. */
+  standsAlone: truthy(false),
   /** Viewer mode: 0 editor, 1 read-only, 2 minimal read, 3 minimal, 4 free, 5 social. */
   glassen: number(0),
   /** The page's address names the map to open. */

@@ -56,6 +56,8 @@ export const KEY_TABLE = [
 /** What the page answers itself, wherever the keyboard is, also while a text is typed. */
 export const PAGE_KEYS = [{ keys: 'Ctrl+S', does: 'save' }] as const satisfies readonly KeyRow[];
 
+export type PageCommand = (typeof PAGE_KEYS)[number]['does'];
+
 export type KeyCommand = (typeof KEY_TABLE)[number]['does'];
 
 export type Shortcut = KeyRow & { readonly does: KeyCommand };
@@ -64,7 +66,7 @@ const ROWS: readonly Shortcut[] = KEY_TABLE;
 
 /** How menus and tips name the keys of a command: "Ctrl+Z", or nothing. */
 export const hintOf = (command: string): string | undefined =>
-  ROWS.find(({ does }) => does === command)?.keys;
+  [...ROWS, ...PAGE_KEYS].find(({ does }) => does === command)?.keys;
 
 const isCharacter = (key: KeyName) => key.length === 1 || key === 'plus' || key === 'minus';
 

@@ -33,6 +33,7 @@ export interface Backend {
   coreSaveMap(close: string): string;
   coreSaveStyle(): string;
   webExport(type: string, width?: string, height?: string): void;
+  socialization: Command;
   webSaveMap(close: string): void;
   webCleanMap: Command;
   externalDoSaveAndGoBack: Command;

@@ -2,7 +2,7 @@
 
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
-import type { Settings } from '../foundation/settings.ts';
+import { isForReading, type Settings } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
@@ -11,6 +11,7 @@ import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
 import { saveAndStay } from './files/saving.ts';
+import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
@@ -20,6 +21,7 @@ import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { showLink } from './overlays/shareDialog.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { buildFontPanel, refreshClearing } from './panels/font.ts';
@@ -82,7 +84,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, page.device.isMobile);
+  const textBox = new TextBox(panels, page.device.isMobile, !page.settings.standsAlone);
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   bindToolbar(page, panels);
@@ -170,8 +172,9 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       const isDemoUser = backend.isDemoUser();
       fitToolbar(absentControls({ settings, device, isDemoUser }));
       // A map that is opened for reading has a small toolbar of its own in this place.
-      if (settings.glassen === 1) show('menu', false);
+      if (isForReading(settings)) show('menu', false);
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
+      showOwnLink();
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       mapGetsKeys();
@@ -219,6 +222,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       if (name === 'onActivatedMap') showTools(page);
       if (name === 'onStartedPresentation3D') showFlight(true);
       if (name === 'canSocial') show('social_share', Boolean(value));
+      if (name === 'onShared') showLink(String(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
       return true;
     },

@@ -2,13 +2,14 @@
 import { bindEntryPoints } from './commands/bind.ts';
 import { commandsOf } from './commands/commands.ts';
 import { createEditor } from './createEditor.ts';
+import type { Editor } from './editor.ts';
 import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { ExternalNotifier, hostScope } from './hostNotifier.ts';
 import { readSettings } from './hostPage.ts';
 
 /** In this order each step finds what it needs: entry points before the page asks them, the map before the page fits to its user. */
-export function boot(): void {
+export function boot(): Editor {
   const settings = readSettings();
   const host = new ExternalNotifier(settings, hostScope());
   const errors = new ErrorHook(host, (text) => alert(text));
@@ -30,4 +31,5 @@ export function boot(): void {
   frontEnd.start();
   services.manipulator.start();
   services.research.start();
+  return editor;
 }

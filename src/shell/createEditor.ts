@@ -4,7 +4,9 @@ import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
 import type { Editor } from './editor.ts';
@@ -28,6 +30,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
   readonly settings: Settings;
@@ -63,13 +66,21 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     if (madeHands) return madeHands;
     madeHands = createHands({ settings, view, frontEnd, host, hooks: shared });
     madeHands.machina.add(space.states);
+    if (hasReaderMenu(settings)) {
+      const openProduct = () => {
+        if (settings.glassen === 1) void savedMaps.webCleanMap();
+        else host.openLink(new URL(settings.gettingStartedUrl, document.baseURI).href);
+      };
+      madeHands.machina.setGate(new ReaderMenuGate(openProduct));
+    }
     return madeHands;
   };
   const sharing = new Sharing({
     identity,
     frontEnd,
     flags: shared,
-    person: personInCookie(document.cookie),
+    // Pages without a service may not even ask for cookies.
+    person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
     hand: {
       isBusy: () => madeHands?.machina.holds() ?? false,
@@ -114,6 +125,15 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     launcher: services.Aviary,
     block: () => hands().machina.block(),
     unblock: () => hands().machina.unblock(),
+  });
+  const viewerPages = new ViewerPages({
+    frontEnd,
+    host,
+    identity,
+    service,
+    tell,
+    machina: () => hands().machina,
+    draw: (map) => png.getBase64(map),
   });
   const imageEditor = new ImageEditor({
     activeMap,
@@ -160,6 +180,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     pictures,
     png,
     photos,
+    viewerPages,
     imageEditor,
     view,
     space,

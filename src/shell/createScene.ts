@@ -75,7 +75,7 @@ export function createScene({ settings, host, errors, identity, data, activeMap,
     page: pageNotices({ settings, host, frontEnd, activeMap }),
     pictures,
     library: new GlobalLibrary(data, settings),
-    styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings),
+    styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings, data.themePictures),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,
     partsFor(map) {

@@ -16,6 +16,7 @@ import type { WebMaps } from './maps/webMaps.ts';
 import type { PageServices } from './pageServices/pageServices.ts';
 import type { PhotoEditor } from './photoEditor.ts';
 import type { PngExporter } from './pngExporter.ts';
+import type { ViewerPages } from './viewerPages.ts';
 
 /** The parts of the running editor, as its commands reach them. */
 export interface Editor {
@@ -28,6 +29,7 @@ export interface Editor {
   readonly space: Space;
   readonly png: PngExporter;
   readonly photos: PhotoEditor;
+  readonly viewerPages: ViewerPages;
   readonly imageEditor: ImageEditor;
   readonly services: PageServices;
   readonly controller: MainController;

@@ -7,6 +7,8 @@ import type { PageServices } from './pageServices/pageServices.ts';
 
 export interface Orvella extends HoverHooks, Partial<PictureLibraries> {
   ovglobal_StyleLibrary?: unknown;
+  /** Pictures of the map styles as data addresses, by identifier, where they cannot be fetched. */
+  themePictures?: Readonly<Record<string, string>>;
   frontend?: FrontEnd;
   core?: PageServices;
   /** Others are in the map, or have changed it since it was saved. */

@@ -201,6 +201,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       else toolTip.hide();
       if (wasShown || toolTip.position) this.needsRenderOfView();
     },
+    blockToolTip: (milliseconds: number) => view.toolTip.blockedForTime(milliseconds),
 
     transform: (point: MapPoint): PagePoint => viewport().transform(point),
     inverseTransform: onMap,

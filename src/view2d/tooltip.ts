@@ -50,9 +50,9 @@ function labelFor(map: PMapDocument, place: MapPoint): string {
   const { alternateMenuAction, readerMenuAction } = overlays;
   if (alternateMenuAction === PAlternateMenuActionEnum.exploreMinimal) return 'Explore';
   if (alternateMenuAction) return 'Look Up';
-  const { glassen, marketingSite } = ports.settings;
+  const { glassen, gettingStartedUrl } = ports.settings;
   if (readerMenuAction !== Tessaly) return READER_LABELS[readerMenuAction];
   if (glassen === 1) return 'back to UserSpace';
   // The site may be told as seen from this page.
-  return `Open ${new URL(marketingSite, document.baseURI).host}`;
+  return `Open ${new URL(gettingStartedUrl, document.baseURI).host}`;
 }

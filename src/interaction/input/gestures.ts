@@ -12,8 +12,8 @@ export const THRESHOLDS = {
   mouseDrag: 5,
   fingerDrag: 10,
   /** A drag is let go in flight when it has gone so far in its last moments. */
-  swipe: 30,
-  lastMoments: 80,
+  swipe: 20,
+  lastMoments: 50,
   /** Fingers must spread or close by this share before they pinch. */
   pinch: 0.03,
 } as const;

@@ -21,4 +21,9 @@ describe('recorded views', () => {
     const { m11, m12, m21, offsetX } = toMatrix({ m11: ' 2.5', m12: '2.5e3x', m21: 'none' });
     expect([m11, m12, m21, offsetX]).toEqual([2.5, 2500, Number.NaN, Number.NaN]);
   });
+
+  it('store nothing for what was missing', () => {
+    expect(JSON.stringify(fromMatrix(toMatrix({ m11: '1' })))).toBe('{"m11":"1"}');
+    expect(JSON.stringify(fromObject3DFrame(toObject3DFrame({ upY: '1' })))).toBe('{"upY":"1"}');
+  });
 });

@@ -29,6 +29,9 @@ export const viewPresentationSchema = schemaOf<DViewPresentation>('viewPresentat
 /** NaN for a missing or unreadable text. */
 const numberOf = (text: string | undefined) => Number.parseFloat(text ?? '');
 
+/** What was missing is missing when it is stored again. */
+const textOf = (number: number) => (Number.isNaN(number) ? undefined : String(number));
+
 export function toMatrix({ m11, m12, m21, m22, offsetX, offsetY }: DMatrix): MatrixF {
   return new MatrixF(
     numberOf(m11),
@@ -42,12 +45,12 @@ export function toMatrix({ m11, m12, m21, m22, offsetX, offsetY }: DMatrix): Mat
 
 export function fromMatrix({ m11, m12, m21, m22, offsetX, offsetY }: MatrixF): DMatrix {
   return {
-    m11: String(m11),
-    m12: String(m12),
-    m21: String(m21),
-    m22: String(m22),
-    offsetX: String(offsetX),
-    offsetY: String(offsetY),
+    m11: textOf(m11),
+    m12: textOf(m12),
+    m21: textOf(m21),
+    m22: textOf(m22),
+    offsetX: textOf(offsetX),
+    offsetY: textOf(offsetY),
   };
 }
 
@@ -86,19 +89,19 @@ export function toObject3DFrame(record: DObj3DFrame): Object3DFrame {
 
 export function fromObject3DFrame({ position, up, rotation, quaternion }: Object3DFrame): DObj3DFrame {
   return {
-    positionX: String(position.x),
-    positionY: String(position.y),
-    positionZ: String(position.z),
-    upX: String(up.x),
-    upY: String(up.y),
-    upZ: String(up.z),
-    rotationX: String(rotation.x),
-    rotationY: String(rotation.y),
-    rotationZ: String(rotation.z),
+    positionX: textOf(position.x),
+    positionY: textOf(position.y),
+    positionZ: textOf(position.z),
+    upX: textOf(up.x),
+    upY: textOf(up.y),
+    upZ: textOf(up.z),
+    rotationX: textOf(rotation.x),
+    rotationY: textOf(rotation.y),
+    rotationZ: textOf(rotation.z),
     rotationOrder: rotation.order,
-    quaternionX: String(quaternion.x),
-    quaternionY: String(quaternion.y),
-    quaternionZ: String(quaternion.z),
-    quaternionW: String(quaternion.w),
+    quaternionX: textOf(quaternion.x),
+    quaternionY: textOf(quaternion.y),
+    quaternionZ: textOf(quaternion.z),
+    quaternionW: textOf(quaternion.w),
   };
 }

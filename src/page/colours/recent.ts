@@ -4,8 +4,17 @@ import { readColour } from './colourText.ts';
 const KEY = 'colorPicker.txt';
 const MOST = 10;
 
-export function recentColours(store: Pick<Storage, 'getItem'> = localStorage): string[] {
-  const texts = store.getItem(KEY)?.split(';') ?? [];
+/** Shared pages may not even ask for it. */
+function storeOfPage(): Storage | undefined {
+  try {
+    return localStorage;
+  } catch {
+    return undefined;
+  }
+}
+
+export function recentColours(store: Pick<Storage, 'getItem'> | undefined = storeOfPage()): string[] {
+  const texts = store?.getItem(KEY)?.split(';') ?? [];
   return texts
     .map(readColour)
     .filter((colour) => colour !== undefined)
@@ -14,11 +23,11 @@ export function recentColours(store: Pick<Storage, 'getItem'> = localStorage): s
 
 export function rememberColour(
   colour: string,
-  store: Pick<Storage, 'getItem' | 'setItem'> = localStorage,
+  store: Pick<Storage, 'getItem' | 'setItem'> | undefined = storeOfPage(),
 ): void {
   const others = recentColours(store).filter((other) => other !== colour);
   try {
-    store.setItem(KEY, [colour, ...others].slice(0, MOST).join(';'));
+    store?.setItem(KEY, [colour, ...others].slice(0, MOST).join(';'));
   } catch {
     // A full or forbidden store costs the list, never the choice.
   }

@@ -1,6 +1,7 @@
 /** The open map becomes a file on the user's machine. */
 import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
+import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
@@ -49,7 +50,10 @@ export async function saveMapAnonymous(page: Page, close: boolean): Promise<bool
 
 /** Saves the open map, and goes on with it. Native hosts save themselves. */
 export function saveAndStay(page: Page): void {
-  if (!page.settings.web || page.settings.glassen === 1) return;
+  if (isForReading(page.settings)) return;
+  // Such a page has nowhere to save its map but in a copy of itself.
+  if (page.settings.standsAlone) backend.webExport('html_clone');
+  if (!page.settings.web) return;
   if (backend.isDemoUser()) page.warn(['This is a demo: its map cannot be saved.']);
   else if (backend.isAnonymousUser()) void saveMapAnonymous(page, false);
   else void page.saveMap();

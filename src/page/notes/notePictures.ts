@@ -27,7 +27,8 @@ export async function keepPicture(page: Page, file: Blob): Promise<string | unde
     const picture = await smallerPicture(file, MOST_BYTES);
     if (!picture) throw new Error('The file is no picture');
     const data = await dataAddress(picture);
-    return page.settings.isInWebView ? data : await upload(data);
+    const { isInWebView, standsAlone } = page.settings;
+    return isInWebView || standsAlone ? data : await upload(data);
   } catch (error) {
     console.error(error);
   } finally {

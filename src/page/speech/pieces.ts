@@ -1,9 +1,10 @@
 /** How much a voice gets at a time: longer texts fit into no address, and some voices break off. */
 const MOST = 1000;
 
-/** At blanks, where there are any. */
-const cut = (line: string) =>
-  line.length <= MOST ? [line] : (line.match(/.{1,1000}(?:\s|$)|.{1,1000}/gs) ?? []);
+/** At a blank, where there is one. */
+const PART = new RegExp(`.{1,${MOST}}(?:\\s|$)|.{1,${MOST}}`, 'gsu');
+
+const cut = (line: string) => (line.length <= MOST ? [line] : (line.match(PART) ?? []));
 
 /** Lines stay whole, and go together as long as they are short. */
 export function piecesOf(text: string): string[] {

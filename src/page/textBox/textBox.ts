@@ -27,6 +27,7 @@ export class TextBox {
   constructor(
     private readonly panels: Panels,
     private readonly isMobile: boolean,
+    hasService: boolean,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
@@ -34,7 +35,7 @@ export class TextBox {
     });
     // The keyboard of the screen comes and goes.
     visualViewport?.addEventListener('resize', () => this.place());
-    this.suggestions = isMobile ? null : new Suggestions(this.area);
+    this.suggestions = isMobile || !hasService ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });

@@ -1,8 +1,5 @@
 import type { Device } from '../../foundation/device.ts';
-import type { Settings } from '../../foundation/settings.ts';
-
-/** Controls of features that don't work yet. Take a name out of here, and the page offers it. */
-const LATER = ['exportHtml'];
+import { isForReading, type Settings } from '../../foundation/settings.ts';
 
 export interface Situation {
   readonly settings: Settings;
@@ -26,7 +23,21 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],
-    [settings.glassen === 1, 'undo', 'redo'],
+    [isForReading(settings), 'undo', 'redo'],
+    // Others find it among the ways of presenting.
+    [!isForReading(settings), 'play_creation'],
+    // An exported page has no list of maps, no place for other maps, and only the pictures that it carries.
+    [
+      settings.standsAlone,
+      'close',
+      'hamb_open',
+      'hamb_import',
+      'hamb_save_and_back',
+      'exportHtml',
+      'exportFreeHtml',
+    ],
+    [settings.standsAlone, 'icon_library', 'icon_photos', 'icon_photos_2d'],
+    [!settings.standsAlone || isForReading(settings), 'save_copy'],
   ];
-  return [...LATER, ...rules.flatMap(([applies, ...controls]) => (applies ? controls : []))];
+  return rules.flatMap(([applies, ...controls]) => (applies ? controls : []));
 }

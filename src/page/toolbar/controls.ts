@@ -1,13 +1,14 @@
 /**
  * The controls of the page: the tools of its bars and the rows of its menus. To add one, write a row here and put an
- * element with its id where it stands in `editor.html`. What is not ready yet, waits in `absent.ts`.
+ * element with its id where it stands in `editor.html`. Which pages go without it stands in `absent.ts`.
  */
 
-import type { KeyCommand } from '../../interaction/keyTable.ts';
+import type { KeyCommand, PageCommand } from '../../interaction/keyTable.ts';
 import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { chooseFile, chooseImport } from '../files/opening.ts';
-import { saveMap } from '../files/saving.ts';
+import { saveAndStay, saveMap } from '../files/saving.ts';
+import { share } from '../files/sharing.ts';
 import type { Page } from '../page.ts';
 import type { IconName } from '../pictures/icons.ts';
 import { edit, present } from '../presenting/bars.ts';
@@ -47,7 +48,7 @@ export interface Control {
   /** What a click does, where no panel looks after the control. Tips and menus name the keys of such a command. */
   readonly does?: PlainCommand | ((page: Page) => void);
   /** A command whose keys do the same here. */
-  readonly keysOf?: KeyCommand;
+  readonly keysOf?: KeyCommand | PageCommand;
   /** A key that does the same and stands in no table, as only one state of the map answers it. */
   readonly key?: string;
   /** The interaction on the map ends first; most entry points do that themselves. */
@@ -180,9 +181,12 @@ export const CONTROLS = {
   collab_one: { name: 'Who is here' },
   collab_many: { name: 'Who is here' },
   icon_save: { name: 'Save to a file', opens: 'filesave_panel' },
+  social_share: { name: 'Share', does: share, closes: 'panel' },
+  save_copy: { name: 'Save a copy', icon: 'icon_save', does: saveAndStay, keysOf: 'save' },
   undo: { name: 'Undo', does: 'undo' },
   redo: { name: 'Redo', does: 'redo' },
   close: { name: 'Close', does: closeMap, closes: 'panel' },
+  play_creation: { name: 'Play Creation', icon: 'icon_play_presentation', does: toggleCreation },
   zoom_minus: { name: 'Zoom out', does: () => backend.viewZoom('-1'), keysOf: 'zoomOut' },
   zoom_plus: { name: 'Zoom in', does: () => backend.viewZoom('1'), keysOf: 'zoomIn' },
   fit_center: { name: 'Fit the map', does: 'viewReset' },
@@ -204,6 +208,12 @@ export const CONTROLS = {
   exportHtml: {
     name: 'Interactive (.html)',
     does: () => backend.webExport('html_minimal'),
+    closes: 'list',
+  },
+  exportFreeHtml: {
+    name: 'Editable page (.html)',
+    icon: 'exportHtml',
+    does: () => backend.webExport('html_free'),
     closes: 'list',
   },
   exportFree: { name: 'FreeMind (.mm)', does: () => backend.webExport('free'), closes: 'list' },

@@ -13,8 +13,6 @@ type Later =
   // Never
   | 'change2DorISO'
   // With what other services do with the map
-  | 'coreExportAsync'
-  | 'socialization'
   | 'modification'
   | 'konstruktion';
 

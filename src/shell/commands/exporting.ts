@@ -1,14 +1,18 @@
 import { exportTable, type TextExporter } from '../../exchange/foreignFormats.ts';
 import { speechOfMap, speechOfSelected } from '../../exchange/speechText.ts';
+import { HTMLExporterModeEnum } from '../../exchange/viewerPages/htmlExporter.ts';
 import { base64 } from '../../foundation/codecs.ts';
-import { saveAs } from '../../foundation/saveAs.ts';
+import { fileName, saveAs } from '../../foundation/saveAs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/surface.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
-/** Formats that need pages of their own. */
-const NOT_YET: ReadonlySet<string> = new Set(['html_minimal', 'html_free', 'html_clone']);
+/** Exports that are pages of their own. */
+const PAGES = new Map([
+  ['html_minimal', HTMLExporterModeEnum.minimal],
+  ['html_free', HTMLExporterModeEnum.free],
+]);
 
 /** Whatever is no other format is written as an outline. */
 function textExporter(type: string): TextExporter | null {
@@ -16,10 +20,7 @@ function textExporter(type: string): TextExporter | null {
   return row ? row[1] : exportTable.txt;
 }
 
-/** Maps that came from a file may still carry its ending. */
-const fileName = (map: string, ending: string) => (map.endsWith(ending) ? map : map + ending);
-
-export const exportCommands = ({ png, photos, imageEditor }: Editor) => {
+export const exportCommands = ({ png, photos, imageEditor, viewerPages }: Editor) => {
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: PMapDocument, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
@@ -30,9 +31,20 @@ export const exportCommands = ({ png, photos, imageEditor }: Editor) => {
       const type = wanted.toLowerCase();
       return pictureOf(map, type, { width, height }) ?? textExporter(type)?.write(map) ?? null;
     },
+    /** Whatever is no other page is one to read. */
+    coreExportAsync(map, type = '', id = '', html64) {
+      const mode = PAGES.get(type.toLowerCase()) ?? HTMLExporterModeEnum.minimal;
+      void viewerPages.sendToHost(map, mode, type, id, html64);
+    },
+    socialization: (map) => void viewerPages.share(map),
     webExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
-      if (NOT_YET.has(type)) return;
+      const mode = PAGES.get(type);
+      if (mode || type === 'html_clone') {
+        if (mode) void viewerPages.save(map, mode);
+        else viewerPages.saveClone(map);
+        return;
+      }
       const name = map.name.getValue();
       const picture = pictureOf(map, type === 'aviary' ? 'image' : type, { width, height });
       const save = async (edited: Blob) => {

@@ -8,6 +8,9 @@ import { toJsonText } from '../../model/records/schema.ts';
 import type { MapIdentity, ServiceIds } from './identity.ts';
 import { CREATION_ID } from './route.ts';
 
+/** Of maps that nobody has named. */
+export const USUAL_NAME = 'MyMap';
+
 export interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
@@ -57,9 +60,8 @@ export class MainController {
     };
   }
 
-  /** A new map with the usual name. */
   defaultMap(): void {
-    this.open(() => newMap(this.parts.ports, 'MyMap'));
+    this.open(() => newMap(this.parts.ports, USUAL_NAME));
   }
 
   loadMap(record: DMapDocument, known?: Partial<ServiceIds>): void {
@@ -71,8 +73,8 @@ export class MainController {
    * that the page has shown, so it is new to the service.
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
-    const { isInWebView, isAnonymousUser } = this.parts.ports.settings;
-    if (isInWebView || isAnonymousUser || !this.identity.isStored) {
+    const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
+    if (isInWebView || standsAlone || isAnonymousUser || !this.identity.isStored) {
       this.open(make, known);
       this.#isStoredNowhere = true;
       return;

@@ -9,7 +9,7 @@ import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
-import type { MainController } from './mainController.ts';
+import { type MainController, USUAL_NAME } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
@@ -70,16 +70,18 @@ export class WebMaps {
     }
   }
 
-  async #run({ flow }: Route): Promise<void> {
+  async #run({ flow, title }: Route): Promise<void> {
     const { controller, frontEnd, settings } = this.parts;
     switch (flow) {
       case 'create':
         controller.defaultMap();
+        this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
         return this.parts.saved.webSaveMap(false);
       case 'createFromTemplate':
-        if (await this.#loadTemplate()) await this.parts.saved.webSaveMap(false);
-        return;
+        if (!(await this.#loadTemplate())) return;
+        this.#giveName(title);
+        return this.parts.saved.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
@@ -96,11 +98,24 @@ export class WebMaps {
     }
   }
 
+  /** The name that the user has given to a new map stands in its middle. */
+  #giveName(title = ''): void {
+    const central = this.parts.controller.activeMap?.central;
+    if (!central || title === '' || title === USUAL_NAME) return;
+    const { center } = central.box;
+    central.text.setValue(title);
+    central.box.setCenter(center);
+  }
+
   async #loadTemplate(): Promise<boolean> {
-    const { answers, controller, frontEnd, service } = this.parts;
+    const { answers, controller, frontEnd, ports, service } = this.parts;
     frontEnd.onProgressStarting('creating', false);
     const reply = await service.call('template', { templateId: controller.identity.templateId });
-    return answers.isDone('template', 'creating', reply) && this.#show('creating', reply.record);
+    if (!answers.isDone('template', 'creating', reply)) return false;
+    // One without a style of its own looks like any new map.
+    return this.#show('creating', reply.record, (record) =>
+      controller.loadMap({ ...record, mapStyles: record.mapStyles ?? ports.styles.startStyle() }),
+    );
   }
 
   async #load(unsent: ReadonlyMap<string, string> = new Map()): Promise<void> {

@@ -29,6 +29,6 @@ export function dataURItoBlob(dataUri: string): Blob {
   const data = dataUri.slice(comma + 1);
   const bytes = header.includes('base64')
     ? (base64.decodeToBytes(data) ?? new Uint8Array())
-    : Uint8Array.from(decodeURIComponent(data), (character) => character.charCodeAt(0));
+    : new TextEncoder().encode(decodeURIComponent(data));
   return new Blob([new Uint8Array(bytes)], { type: /:([^;]*)/.exec(header)?.[1] ?? '' });
 }

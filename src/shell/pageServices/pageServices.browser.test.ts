@@ -80,7 +80,7 @@ test('downloads hand on what is there, and nothing of an error page', async () =
 
   const blob = dataURItoBlob('data:image/png;base64,bWFw');
   expect([blob.type, await blob.text()]).toEqual(['image/png', 'map']);
-  expect(await dataURItoBlob('data:text/plain,a%20b').text()).toBe('a b');
+  expect(await dataURItoBlob('data:text/plain,a%20č%C4%8D').text()).toBe('a čč');
 });
 
 test('made-up clicks reach what lies under the veil of the tour', () => {

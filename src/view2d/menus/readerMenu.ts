@@ -3,6 +3,7 @@
 import { roundedRectPath } from '../../foundation/outlinePath.ts';
 import type { PagePoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import type { Settings } from '../../foundation/settings.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import type { Pen } from '../pen.ts';
@@ -13,13 +14,17 @@ const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PRe
 /** From top to bottom, on the toolbar as on its sheet. */
 const BUTTONS = [Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation];
 const SIDE = 32;
-const FRAME = roundedRectPath(new RectF(0, 0, SIDE, SIDE * BUTTONS.length), 2);
 
 /** The viewer modes that show the toolbar. */
-const isShownIn = (mode: number) => mode >= 1 && mode <= 3;
+export const hasReaderMenu = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
+  glassen >= 1 && glassen <= 3;
+
+/** The first one leads out of the map. A page that stands alone may have nowhere to go. */
+const buttonsOf = ({ ports: { settings } }: PMapDocument) =>
+  BUTTONS.filter((button) => button !== Tessaly || !settings.standsAlone || settings.gettingStartedUrl);
 
 export function maybePositionReaderMenu(map: PMapDocument): void {
-  show(map, isShownIn(map.ports.settings.glassen));
+  show(map, hasReaderMenu(map.ports.settings));
 }
 
 export function hideReaderMenu(map: PMapDocument): void {
@@ -37,19 +42,26 @@ export function hitTestReaderMenu(map: PMapDocument, { x, y }: PagePoint): PRead
   if (!map.overlays.readerMenu) return none;
   const row = Math.max(0, Math.ceil(y / SIDE) - 1);
   const isInside = x >= 0 && x <= SIDE && y >= 0;
-  map.overlays.readerMenuAction = (isInside && BUTTONS[row]) || none;
+  map.overlays.readerMenuAction = (isInside && buttonsOf(map)[row]) || none;
   map.needsRender();
   return map.overlays.readerMenuAction;
 }
 
-export function drawReaderMenu(pen: Pen, { overlays }: PMapDocument): void {
+export function drawReaderMenu(pen: Pen, map: PMapDocument): void {
+  const { overlays } = map;
   if (!overlays.readerMenu) return;
+  const buttons = buttonsOf(map);
   pen.inPage();
   pen.setAlpha(0.9);
-  pen.drawPath(FRAME, 'rgba(83, 182, 128, 1)', '#009444', 1);
-  BUTTONS.forEach((action, row) => {
+  pen.drawPath(
+    roundedRectPath(new RectF(0, 0, SIDE, SIDE * buttons.length), 2),
+    'rgba(83, 182, 128, 1)',
+    '#009444',
+    1,
+  );
+  buttons.forEach((action, row) => {
     const column = action === overlays.readerMenuAction ? 1 : 0;
-    const cell = new RectF(column * SIDE, row * SIDE, SIDE, SIDE);
+    const cell = new RectF(column * SIDE, BUTTONS.indexOf(action) * SIDE, SIDE, SIDE);
     pen.sprite(canvasPicture('mySprite_readermenu'), cell, new RectF(0, row * SIDE, SIDE, SIDE));
   });
   pen.resetAlpha();

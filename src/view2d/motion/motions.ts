@@ -4,6 +4,7 @@ import type { Showing } from '../../model/properties/editEnums.ts';
 import { showingOf } from '../../model/properties/edits.ts';
 import { appear, fold, vanish } from './comeAndGo.ts';
 import { blend, glide, grow } from './gliding.ts';
+import { goingAside } from './goAside.ts';
 import type { Motion, Stage } from './motion.ts';
 import * as newLooks from './newLooks.ts';
 import { exchangeBackground, exchangeForeground, exchangeIcons, exchangeImages } from './newPictures.ts';
@@ -24,5 +25,8 @@ const MOTIONS: Readonly<Record<Showing, Motion>> = {
   exchangeForeground,
 };
 
-export const stagesOf = (changes: NotedChanges, map: PMapDocument): readonly Stage[] =>
-  MOTIONS[showingOf(changes.kind, changes.cause)](changes, map);
+export function stagesOf(changes: NotedChanges, map: PMapDocument): readonly Stage[] {
+  const showing = showingOf(changes.kind, changes.cause);
+  const stages = MOTIONS[showing](changes, map);
+  return showing === 'glide' || changes.cause === 'others' ? stages : goingAside(changes, stages);
+}

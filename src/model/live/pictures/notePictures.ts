@@ -36,7 +36,7 @@ function sourcesIn(html: string): Source[] {
 const decode = (text: string) => text.replace(/&(?:amp|#38|#x26);/gi, '&');
 
 /** A rule answers the new source, or nothing to leave the old one. */
-function rewrite(html: string, rule: (source: string) => string | undefined): string {
+export function rewriteSources(html: string, rule: (source: string) => string | undefined): string {
   let result = '';
   let done = 0;
   for (const { value, start, end } of sourcesIn(html)) {
@@ -55,7 +55,7 @@ const PICTURE_DATA = /^data:image\//i;
 export function transformOnLoad(map: PMapDocument, html: string): string {
   const { ports, mapImages } = map;
   if (ports.surroundings.iOS) return html;
-  return rewrite(html, (source) => {
+  return rewriteSources(html, (source) => {
     if (!IDENTIFIER.test(source)) return undefined;
     const id = GuidD.from(source);
     if (!ports.settings.imagesOffline64) return addressOfUpload(ports, 'images', id, id);
@@ -64,11 +64,15 @@ export function transformOnLoad(map: PMapDocument, html: string): string {
   });
 }
 
+/** A picture that the map's library carries itself is not stored again in every note. */
+const idOfData = ({ mapImages }: PMapDocument, data: string): GuidD | undefined =>
+  mapImages.images.find(({ base64 }) => base64.getValue() === data)?.guID;
+
 /** From the open map's note to the stored one. */
 export function transformOnSave(map: PMapDocument, html: string): string {
   if (map.ports.surroundings.iOS) return html;
-  return rewrite(html, (source) => {
-    const id = urlToGuid(map, source);
+  return rewriteSources(html, (source) => {
+    const id = PICTURE_DATA.test(source) ? idOfData(map, source) : urlToGuid(map, source);
     return id === source ? undefined : id;
   });
 }

@@ -96,9 +96,7 @@ test('a map knows whether it has a background, and can carry the picture itself 
   expect(new PBackgroundImage(map, {}).hasImage).toBe(false);
   const picture = new PBackgroundImage(map, { guid: idOf('bg'), imageType: EImageType.jpegImage });
   expect(picture.hasImage).toBe(true);
-  expect(picture.getDB(true).base64).toBeUndefined();
-  picture.picture = { naturalWidth: 10, naturalHeight: 10 };
-  expect(picture.getDB(true).base64).toMatch(/^data:image\/png/);
+  expect(picture.getDB(() => 'data:image/png;base64,AA').base64).toBe('data:image/png;base64,AA');
   expect(picture.getDB().base64).toBeUndefined();
 });
 

@@ -23,11 +23,11 @@ import type { PMapDocument } from '../map.ts';
 import type { Picture } from '../ports.ts';
 import { pictureAddress } from './addresses.ts';
 
-/** For maps that are to show their pictures without the hosting service: the picture itself, as far as it is loaded. */
-function embedded(image: IImage): { base64: string | undefined } {
-  const { base64, picture, map } = image;
-  return { base64: base64.getValue() || (picture && map.ports.pictures.dataUrl(picture)) };
-}
+/** Answers a picture itself as a data address, for maps that are to show it without the hosting service. */
+export type DataOf = (image: IImage) => string | undefined;
+
+const embedded = (image: IImage, dataOf: DataOf | undefined): { base64?: string | undefined } =>
+  dataOf ? { base64: image.base64.getValue() || dataOf(image) } : {};
 
 /** An icon. The topics that show one have a copy each. */
 export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
@@ -55,9 +55,9 @@ export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
     return this.address;
   }
 
-  override getDB(withPicture = false): DIcon {
+  override getDB(dataOf?: DataOf): DIcon {
     const { markerGuiD, markerName } = this;
-    return { ...super.getDB(), markerGuiD, markerName, ...(withPicture && embedded(this)) };
+    return { ...super.getDB(), markerGuiD, markerName, ...embedded(this, dataOf) };
   }
 
   clone(): PIcon {
@@ -82,8 +82,8 @@ export class PImage extends storedItem(IMAGE_FIELDS) implements IImage {
     return this.address;
   }
 
-  override getDB(withPicture = false): DImage {
-    return { ...super.getDB(), ...(withPicture && embedded(this)) };
+  override getDB(dataOf?: DataOf): DImage {
+    return { ...super.getDB(), ...embedded(this, dataOf) };
   }
 }
 
@@ -111,8 +111,8 @@ abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements IImage {
     return this.address;
   }
 
-  override getDB(withPicture = false): DBackgroundImage {
-    return { ...super.getDB(), ...(withPicture && embedded(this)) };
+  override getDB(dataOf?: DataOf): DBackgroundImage {
+    return { ...super.getDB(), ...embedded(this, dataOf) };
   }
 }
 
@@ -178,8 +178,8 @@ export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
     if (!this.dictIcons.has(icon.guID)) this.enter(icon.getUrlForResource(), icon);
   }
 
-  override getDB(withPictures = false): DIconLibrary {
-    return { ...super.getDB(), ...this.folders, icons: this.icons.map((icon) => icon.getDB(withPictures)) };
+  override getDB(dataOf?: DataOf): DIconLibrary {
+    return { ...super.getDB(), ...this.folders, icons: this.icons.map((icon) => icon.getDB(dataOf)) };
   }
 }
 
@@ -231,11 +231,11 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
     return this.dictImages.get(id) ?? noImage(this.map);
   }
 
-  override getDB(withPictures = false): DImageLibrary {
+  override getDB(dataOf?: DataOf): DImageLibrary {
     return {
       ...super.getDB(),
       ...this.folders,
-      images: this.images.map((image) => image.getDB(withPictures)),
+      images: this.images.map((image) => image.getDB(dataOf)),
     };
   }
 }

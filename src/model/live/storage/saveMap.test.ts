@@ -57,7 +57,7 @@ test('a running animation ends before the map is written', () => {
 
 test('pictures and a thumbnail go along on request', async () => {
   const { map } = openTestMap(fullMap());
-  const saved = getDB(map, { pictures: true, thumbnail: () => 'iVBORw0KGgo=' });
+  const saved = getDB(map, { pictures: () => 'data:,', thumbnail: () => 'iVBORw0KGgo=' });
   expect(saved._metaobj_).toEqual({ thumb64: 'iVBORw0KGgo=' });
   expect(saved.mapIcons?.icons.every(({ base64 }) => base64?.startsWith('data:'))).toBe(true);
 });

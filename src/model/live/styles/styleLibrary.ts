@@ -13,6 +13,8 @@ export class GlobalStyleLibrary {
   constructor(
     data: unknown,
     private readonly settings: Settings,
+    /** By identifier; those that are not there stand beside the other built-in pictures. */
+    private readonly pictures: Readonly<Record<string, string>> = {},
   ) {
     this.styles = fromJson(styleLibrarySchema, data ?? {}).mapStyles;
   }
@@ -39,7 +41,8 @@ export class GlobalStyleLibrary {
   /** For the page's panel, in the order of their numbers. */
   getStyles(): { name: string; value: string; path: string }[] {
     return this.styles.map(({ name = '', guid = GuidD.empty }) => {
-      return { name, value: guid, path: `${this.settings.globalUri}ui/themes/${guid}.png` };
+      const path = this.pictures[guid] ?? `${this.settings.globalUri}ui/themes/${guid}.png`;
+      return { name, value: guid, path };
     });
   }
 }

@@ -15,6 +15,8 @@ const CALLS = {
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   uploadImageWithData: ['POST', '/Editor/UploadImageWithData', 'mapKey', 'anonymous', 'path'],
+  prepareShare: ['POST', '/Editor/SocialSharePrepare', 'mapKey'],
+  uploadShare: ['POST', '/Editor/SocialShareUpload', 'mapKey', 'htmlKey', 'pngKey'],
 } as const satisfies Record<string, readonly [Method, string, ...string[]]>;
 
 type Calls = typeof CALLS;

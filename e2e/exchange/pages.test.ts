@@ -1,0 +1,132 @@
+// Maps as pages of their own: read-only, editable, and shared by a link. They are opened without a network.
+import { readFile, stat } from 'node:fs/promises';
+import type { Page } from 'playwright-core';
+import { beforeEach, expect, test } from 'vitest';
+import { call, openNewMap, ready } from '../testing/editor.ts';
+import { useProduct } from '../testing/service.ts';
+
+const product = useProduct();
+
+const TEXTS = [
+  '$& $1 !~title~! !~articleBody~!',
+  `</script><script>alert(1)</script> "a" 'b' \\ <!--`,
+  '~!@#$%^&*`~tessalyglobalXml64~!@#$%^&*`~ ~!@#$%^&*`~tessalyglobalJS64~!@#$%^&*`~',
+];
+
+interface SavedMap {
+  name: string;
+  topics: { text?: string; note: { html?: string } }[];
+  mapImages: { images: { base64?: string }[] };
+  viewPresentations: object[];
+}
+
+async function savedMap(page: Page): Promise<Pick<SavedMap, 'name' | 'topics' | 'viewPresentations'>> {
+  const { name, topics, viewPresentations } = await call<SavedMap>(page, 'coreSaveMapJSON');
+  return { name, topics, viewPresentations };
+}
+
+/** Of a map that carries its pictures itself. */
+const notePictures = async (page: Page) =>
+  (await call<SavedMap>(page, 'coreSaveMapJSON')).mapImages.images.map(({ base64 }) => base64);
+
+/** The file that a page saves when something is done to it. */
+async function download(page: Page, act: () => Promise<unknown>): Promise<string> {
+  const [file] = await Promise.all([page.waitForEvent('download'), act()]);
+  expect(file.suggestedFilename()).toBe('Plan.html');
+  return file.path();
+}
+
+const exportPage = (type: string) => download(product.page, () => call(product.page, 'webExport', type));
+
+/** Nothing but the file itself may be asked for. */
+async function openFile(path: string): Promise<Page> {
+  const page = await product.context.newPage();
+  page.on('request', (request) => {
+    if (!/^(file|data|blob):/.test(request.url())) product.errors.push(new Error(request.url()));
+  });
+  // The file has no ending that a browser would know.
+  const content = await readFile(path, 'utf8');
+  await page.route('file:///plan.html', (route) =>
+    route.fulfill({ contentType: 'text/html', body: content }),
+  );
+  await page.goto('file:///plan.html');
+  await ready(page);
+  return page;
+}
+
+async function addTopic(page: Page, text: string): Promise<void> {
+  await call(page, 'addTopic');
+  await call(page, 'render');
+  await call(page, 'changeText', text);
+  await call(page, 'render');
+}
+
+beforeEach(async () => {
+  const { page } = product;
+  await openNewMap(page);
+  for (const text of TEXTS) await addTopic(page, text);
+  const [group] = await call<{ items: { value: string }[] }[]>(page, 'getGroupedIcons');
+  await call(page, 'addIcon', group?.items[0]?.value);
+  await call(page, 'presentationCapture');
+  const picture = await page.evaluate(async () => {
+    const image64 = document.createElement('canvas').toDataURL().split(',')[1];
+    const id = crypto.randomUUID();
+    const path = `resources\\images\\${id}`;
+    const query = new URLSearchParams({ mapKey: '', anonymous: 'false', path });
+    await fetch(`/Editor/UploadImageWithData?${query}`, {
+      method: 'POST',
+      body: JSON.stringify({ image64 }),
+    });
+    return `/Editor/DownloadImage?mapKey=&amp;imageid=${id}&amp;path=${path}&amp;anonymous=false`;
+  });
+  await call(page, 'submitNotes', `<html><body><p>Look:</p><img src="${picture}"></body></html>`);
+});
+
+test('a read-only page shows the whole map, and nothing that people do changes it', async () => {
+  const original = await savedMap(product.page);
+  const file = await exportPage('html_minimal');
+  expect((await stat(file)).size).toBeLessThan(1_500_000);
+
+  const page = await openFile(file);
+  expect(await savedMap(page)).toEqual(original);
+  expect(original.topics.map(({ text }) => text)).toEqual([undefined, ...TEXTS]);
+  expect(await notePictures(page)).toHaveLength(1);
+  // Where the topics are: in the middle, and to the right of it.
+  for (const x of [640, 780, 900]) {
+    await page.mouse.dblclick(x, 360);
+    await page.mouse.down();
+    await page.mouse.move(x + 60, 400, { steps: 4 });
+    await page.mouse.up();
+  }
+  for (const key of ['Tab', 'Enter', 'x', 'Delete', 'Backspace', 'Control+X', 'Control+V', 'Control+Z']) {
+    await page.keyboard.press(key);
+  }
+  expect(await savedMap(page)).toEqual(original);
+});
+
+test('an editable page saves itself with what was changed, again and again', async () => {
+  const first = await exportPage('html_free');
+  let page = await openFile(first);
+  const second = await download(page, () => page.click('#save_copy'));
+  expect((await stat(second)).size).toBe((await stat(first)).size);
+
+  page = await openFile(second);
+  await addTopic(page, 'New');
+  const changed = await savedMap(page);
+  const third = await download(page, () => page.keyboard.press('Control+S'));
+  page = await openFile(third);
+  expect(await savedMap(page)).toEqual(changed);
+  expect(await notePictures(page)).toEqual([expect.stringMatching(/^data:image\/png;base64,/)]);
+});
+
+test('a shared map is open to everybody who has the link', async () => {
+  const { page, context } = product;
+  const original = await savedMap(page);
+  await page.click('#social_share');
+  const link = await page.inputValue('#overlay-shareFrame input');
+  const [shared] = await Promise.all([context.waitForEvent('page'), page.click('#overlay-shareFrame a')]);
+  await ready(shared);
+  expect(await savedMap(shared)).toEqual(original);
+  expect(await shared.inputValue('#overlay-shareFrame input')).toBe(link);
+  expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
+});

@@ -1,0 +1,67 @@
+import { readdir, truncate, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { type RunningService, runService, someMap } from './testing/service.ts';
+
+let service: RunningService;
+beforeEach(async () => {
+  service = await runService();
+});
+afterEach(() => service.stop());
+
+const create = async (name: string, close = true) => {
+  const made = await service.call(`/Editor/FirstSave?close=${close}`, someMap('Root', { name }));
+  return { mapKey: String(made.mapKey), mapInstanceId: String(made.mapInstanceId) };
+};
+
+const fileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'map.jsonl');
+
+/** Sends a form of the page, and answers the page that it leads to. */
+async function submit(form: string, values: Record<string, string>): Promise<string> {
+  const reply = await service.post(`/UserSpace/${form}`, new URLSearchParams(values).toString());
+  return (await service.get(reply.headers.get('location') ?? '')).text();
+}
+const list = async () => (await service.get('/UserSpace/Index')).text();
+
+test('a deleted map can be brought back', async () => {
+  const { mapKey: map } = await create('Trip <b>');
+  const page = await submit('Delete', { map });
+  expect(page).toContain('<b>Trip &lt;b&gt;</b> is deleted.');
+  expect(page).toContain('No maps yet');
+  await submit('Restore', { map });
+  expect(await list()).toContain('>Trip &lt;b&gt;</a>');
+});
+
+test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {
+  const ids = await create('Trip', false);
+  const { mapKey: map } = ids;
+  expect(await submit('Delete', { map })).toContain('is open somewhere');
+  expect(await submit('Rename', { map, name: ' Lisbon ' })).toContain('>Lisbon</a>');
+  const save = `/Editor/Save?${new URLSearchParams(ids)}&close=true`;
+  expect(await service.call(save, someMap('New text', { name: 'Trip' }))).toEqual({ error: 0 });
+  expect(await list()).toContain('>Lisbon</a>');
+});
+
+test.each<[string, (file: string) => Promise<void>, string]>([
+  ['cut', (file) => truncate(file, 60), 'Trip'],
+  ['empty', (file) => truncate(file, 0), 'A map without a name'],
+  ['full of something else', (file) => writeFile(file, 'no map'), 'A map without a name'],
+])('a map whose file is %s is listed as damaged, and disturbs no other', async (_, damage, name) => {
+  const { mapKey } = await create('Trip');
+  await create('Sound');
+  await damage(fileOf(mapKey));
+  const page = await list();
+  expect(page).toContain(`${name}</h2><p>Its file is damaged.`);
+  expect(page).toContain('>Sound</a>');
+  expect((await service.get(`/UserSpace/File/${mapKey}`)).status).toBe(200);
+  expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
+});
+
+test('each starting map is offered, and takes the name that the user gives', async () => {
+  const page = await list();
+  const files = (await readdir('server/templates')).filter((file) => file.endsWith('.json'));
+  expect(files.length).toBeGreaterThan(0);
+  for (const file of files) expect(page).toContain(`value="${file.replace('.json', '')}"`);
+  const made = await service.get('/UserSpace/New?title=&template=meeting');
+  expect(made.headers.get('location')).toMatch(/^\/Editor\/CreateFromTemplate\/meeting\/TWVldGluZw__\?map=/);
+});

@@ -1,0 +1,57 @@
+// What people do on the page of maps. Each call leads back to the page, so that it works without a script.
+import type { Call } from './call.ts';
+import { readId } from './ids.ts';
+import { LIST } from './mapCalls.ts';
+import { Refusal } from './refusal.ts';
+import { readMapText } from './store/mapText.ts';
+import { cleanName } from './titles.ts';
+
+/** What the page tells of when it comes back. */
+export type News = 'deleted' | 'open' | 'damaged';
+
+const back = ({ reply }: Call, key: string, news?: News): unknown =>
+  reply.redirect(news ? `${LIST}?${news}=${key}` : `${LIST}#${key}`, 303);
+
+/** Runs the work on the map that the form names, in its turn. */
+async function onMap(call: Call, work: (key: string, form: URLSearchParams) => Promise<News | undefined>) {
+  const form = new URLSearchParams(call.text);
+  const key = readId(form.get('map') ?? '');
+  if (!key) throw new Refusal(400, 'The form names no map.');
+  return back(call, key, await call.service.turns.take(key, () => work(key, form)));
+}
+
+export const renameMap = (call: Call): Promise<unknown> =>
+  onMap(call, async (key, form) => {
+    const { maps } = call.service;
+    const name = cleanName(form.get('name') ?? '');
+    const head = await maps.head(key).catch(() => undefined);
+    const record = head && (await maps.read(key));
+    if (!head || !record) return 'damaged';
+    if (!name || name === head.name) return undefined;
+    await maps.replace(key, { ...head, ...readMapText(record, () => name), oldName: head.name });
+    return undefined;
+  });
+
+export const deleteMap = (call: Call): Promise<unknown> =>
+  onMap(call, async (key) => {
+    const { maps, rooms, windows } = call.service;
+    const room = await rooms.find(key);
+    if (room?.size || (await windows.isHeld(key))) return 'open';
+    return (await maps.remove(key)) ? 'deleted' : undefined;
+  });
+
+export const restoreMap = (call: Call): Promise<unknown> =>
+  onMap(call, async (key) => {
+    await call.service.maps.restore(key);
+    return undefined;
+  });
+
+/** The file of a damaged map as it is. */
+export async function mapFile({ service, rest, reply }: Call): Promise<unknown> {
+  const file = await service.maps.file(rest);
+  if (!file) throw new Refusal(404, 'There is no such map.');
+  return reply
+    .type('application/octet-stream')
+    .header('content-disposition', 'attachment; filename="map.jsonl"')
+    .send(file);
+}

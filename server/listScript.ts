@@ -1,0 +1,27 @@
+/** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
+function enliven(): void {
+  const menus = [...document.querySelectorAll('details')];
+  const close = (menu: HTMLDetailsElement) => {
+    const hadFocus = menu.contains(document.activeElement);
+    menu.open = false;
+    if (hadFocus) menu.querySelector('summary')?.focus();
+  };
+  // A press elsewhere closes a menu, and so does Escape.
+  document.addEventListener('pointerdown', ({ target }) => {
+    for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;
+  });
+  document.addEventListener('keydown', ({ key }) => {
+    if (key === 'Escape') for (const menu of menus) if (menu.open) close(menu);
+  });
+  document.addEventListener('focusin', ({ target }) => {
+    for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;
+  });
+  // The browser may show the page as it was when one left it.
+  window.addEventListener('pageshow', ({ persisted }) => {
+    if (persisted) location.reload();
+  });
+  // News are told once.
+  if (location.search) history.replaceState(null, '', location.pathname + location.hash);
+}
+
+export const LIST_SCRIPT = `(${enliven.toString()})();`;

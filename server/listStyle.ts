@@ -1,0 +1,81 @@
+import { look } from '../src/foundation/look.ts';
+
+/** White text needs a green a little darker than the accent to be read well. */
+const BUTTON = `color-mix(in srgb, ${look.accent} 90%, black)`;
+const DANGER = '#b3261e';
+
+export const LIST_STYLE = `
+* { box-sizing: border-box; margin: 0 }
+body { min-height: 100vh; padding: max(24px, env(safe-area-inset-top)) max(16px, 4vw) 48px; background: ${look.canvas}; color: ${look.ink}; font: 15px/1.45 ${look.font} }
+header, main { max-width: 1120px; margin: auto }
+header { display: flex; align-items: center; gap: 12px; margin-bottom: 28px }
+h1 { display: flex; align-items: center; gap: 10px; margin-right: auto; font-size: 22px; font-weight: 700; letter-spacing: -.01em }
+h1 svg { width: 34px; height: 34px }
+
+button, summary { min-height: ${look.target}px; border-radius: ${look.radiusSmall}px; cursor: pointer; white-space: nowrap }
+button { border: 0; padding: 0 18px; background: ${BUTTON}; color: #fff; font: inherit; font-weight: 650; transition: filter ${look.pageMotion}ms }
+button:hover { filter: brightness(.92) }
+:focus-visible { outline: 3px solid ${look.accent}; outline-offset: 2px }
+.field { display: flex; gap: 4px; padding: 4px; background: ${look.rail}; border-radius: ${look.radius}px }
+.field input { flex: 1; width: 0; min-width: 0; height: ${look.target}px; border: 0; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
+.field input:focus-visible { outline-offset: -3px }
+.field input::placeholder { color: ${look.quiet}; opacity: 1 }
+
+.new { max-width: 560px; margin: 0 auto 40px }
+.new .field { box-shadow: ${look.shadow} }
+.starts { display: flex; flex-wrap: wrap; align-items: center; justify-content: center; gap: 4px 6px; margin-top: 10px; color: ${look.quiet}; font-size: 14px }
+.starts button { padding: 0 12px; background: none; color: ${BUTTON}; font-weight: 600 }
+.starts button:hover { background: ${look.chosen}; filter: none }
+
+details { position: relative }
+summary { display: flex; align-items: center; gap: 5px; padding: 0 14px; list-style: none }
+summary::-webkit-details-marker { display: none }
+summary:hover, [open] > summary { background: ${look.rail} }
+.person summary { max-width: min(280px, 56vw) }
+summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
+.menu { position: absolute; z-index: 2; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
+.menu.field { background: ${look.rail} }
+
+#news { display: flex; align-items: center; gap: 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
+#news p { overflow-wrap: anywhere; padding-right: 12px }
+#news button { background: #fff; color: ${look.ink} }
+
+ul { list-style: none; padding: 0; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px }
+li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms }
+li:hover { transform: translateY(-2px) }
+li:has([open]) { z-index: 1 }
+li:target { outline: 3px solid ${look.active}; outline-offset: 3px }
+.picture { aspect-ratio: 1; display: grid; place-items: center; overflow: hidden; border-radius: ${look.radius}px ${look.radius}px 0 0; border-bottom: 1px solid ${look.line}; background: ${look.canvas} }
+.picture img { width: 100%; height: 100%; object-fit: cover; display: block }
+.picture svg { width: 84px; height: 84px; filter: grayscale(1); opacity: .35 }
+.text { display: grid; gap: 3px; flex: 1; min-width: 0 }
+.foot { display: flex; gap: 4px; padding: 13px 4px 15px 16px }
+h2 { font-size: 15px; font-weight: 650; overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
+h2 a { color: inherit; text-decoration: none }
+h2 a::after { content: ""; position: absolute; inset: 0; border-radius: ${look.radius}px }
+h2 a:focus-visible { outline: 0 }
+h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2px }
+.text p { color: ${look.quiet}; font-size: 13px }
+.damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
+
+.more summary { width: ${look.target}px; padding: 0; justify-content: center }
+.more svg { width: 22px; height: 22px; fill: ${look.icon} }
+.more .field { margin: 4px 4px 0 }
+.row { width: calc(100% - 8px); margin: 4px; padding: 0 14px; background: none; color: ${DANGER}; text-align: left }
+.row:hover { background: ${look.rail}; filter: none }
+
+.none { text-align: center; padding: 6vh 20px; color: ${look.quiet} }
+.none svg { width: 132px; height: 132px; margin-bottom: 10px }
+.none h2 { color: ${look.ink}; font-size: 19px; margin-bottom: 4px }
+
+@media (max-width: 560px) {
+  .new { margin-bottom: 28px }
+  ul { gap: 12px }
+  li { flex-direction: row }
+  .picture { flex: none; width: 104px; border: 0; border-right: 1px solid ${look.line}; border-radius: ${look.radius}px 0 0 ${look.radius}px }
+  .foot { flex: 1; min-width: 0; align-items: center }
+  .starts { gap: 0 }
+  .starts button { padding: 0 9px }
+}
+@media (prefers-reduced-motion: reduce) { * { transition: none !important } }
+`;

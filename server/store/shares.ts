@@ -1,0 +1,58 @@
+import { randomBytes } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { isMissing, replaceFile } from './files.ts';
+
+/** Whoever knows such a name can see the file under it, so it is nothing that can be guessed. */
+const newName = (): string => randomBytes(24).toString('base64url');
+const NAME = /^[\w-]{32}$/;
+
+/** Under which names a map's page and its picture are shared. */
+export interface Share {
+  readonly htmlKey: string;
+  readonly pngKey: string;
+}
+
+async function readOrNothing(path: string): Promise<Buffer | undefined> {
+  try {
+    return await readFile(path);
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
+
+/** Pages that people have shared. A map keeps its names, so sharing it again renews what its link shows. */
+export class ShareStore {
+  /** `mapFolder` tells where the other files of a map lie. */
+  constructor(
+    private readonly folder: string,
+    private readonly mapFolder: (mapKey: string) => string,
+  ) {}
+
+  #noteOf(mapKey: string): string {
+    return join(this.mapFolder(mapKey), 'share.json');
+  }
+
+  async find(mapKey: string): Promise<Share | undefined> {
+    const note = await readOrNothing(this.#noteOf(mapKey));
+    return note && (JSON.parse(note.toString('utf8')) as Share);
+  }
+
+  async prepare(mapKey: string): Promise<Share> {
+    const known = await this.find(mapKey);
+    if (known) return known;
+    const share = { htmlKey: newName(), pngKey: newName() };
+    await replaceFile(this.#noteOf(mapKey), JSON.stringify(share));
+    return share;
+  }
+
+  async keep({ htmlKey, pngKey }: Share, page: Uint8Array, picture: Uint8Array | undefined): Promise<void> {
+    if (picture) await replaceFile(join(this.folder, pngKey), picture);
+    await replaceFile(join(this.folder, htmlKey), page);
+  }
+
+  async read(name: string): Promise<Buffer | undefined> {
+    return NAME.test(name) ? readOrNothing(join(this.folder, name)) : undefined;
+  }
+}

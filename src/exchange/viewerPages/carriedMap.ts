@@ -1,0 +1,62 @@
+/** The open map as a page of its own carries it. */
+import { base64 } from '../../foundation/codecs.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { rewriteSources, urlToGuid } from '../../model/live/pictures/notePictures.ts';
+import { getDB } from '../../model/live/storage/saveMap.ts';
+import { type DMapDocument, mapSchema, publicCopy } from '../../model/records/mapDocument.ts';
+import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { newRecord, toXmlText } from '../../model/records/schema.ts';
+import type { CarriedPictures } from './carriedPictures.ts';
+
+export interface CarriedMap {
+  /** Base64 of the map in XML. */
+  readonly payload: string;
+  /** Base64 of a small PNG picture; empty when it cannot be drawn. */
+  readonly thumbnail: string;
+}
+
+/** Draws a map as a small PNG and answers its Base64 text. */
+export type DrawThumbnail = (map: PMapDocument) => string;
+
+/** A note names pictures of the map by their identifiers, and shows what the map's library has under them. */
+function withNotePictures(map: PMapDocument, record: DMapDocument, pictures: CarriedPictures): DMapDocument {
+  const images = new Map(record.mapImages?.images.map((image) => [image.guid, image]));
+  const inText = new Map<string, string>();
+  for (const [source, data] of pictures.inNotes) {
+    const id = urlToGuid(map, source);
+    if (id === source) inText.set(source, data);
+    else {
+      const guid = GuidD.from(id);
+      images.set(guid, {
+        ...(images.get(guid) ?? newRecord(imageSchema, { guid, name: guid })),
+        base64: data,
+      });
+    }
+  }
+  return {
+    ...record,
+    mapImages: record.mapImages && { ...record.mapImages, images: [...images.values()] },
+    topics: record.topics.map((topic) => {
+      const html = topic.note?.html;
+      if (!topic.note || !html) return topic;
+      return {
+        ...topic,
+        note: { ...topic.note, html: rewriteSources(html, (source) => inText.get(source)) },
+      };
+    }),
+  };
+}
+
+/** Without the pictures, the map must have them already, as it has in an exported page. */
+export function writeXmlF64(map: PMapDocument, draw: DrawThumbnail, pictures?: CarriedPictures): CarriedMap {
+  const record = getDB(map, {
+    thumbnail: () => draw(map),
+    ...(pictures && { pictures: pictures.dataOf }),
+  });
+  const whole = pictures ? withNotePictures(map, record, pictures) : record;
+  return {
+    payload: base64.encode(toXmlText(mapSchema, publicCopy(whole))),
+    thumbnail: record._metaobj_?.thumb64 ?? '',
+  };
+}

@@ -1,0 +1,33 @@
+import { encodeBlob } from '../../foundation/codecs.ts';
+
+async function get(address: string): Promise<Response> {
+  const reply = await fetch(address);
+  // An error page is not what was asked for.
+  if (reply.status !== 200) throw new Error(`${address} answered ${reply.status}`);
+  return reply;
+}
+
+async function dataOf(address: string): Promise<string | null> {
+  try {
+    const blob = await (await get(address)).blob();
+    return `data:${blob.type};base64,${await encodeBlob(blob)}`;
+  } catch {
+    return null;
+  }
+}
+
+/** Asks for each address once, for all at the same time. */
+async function all<T>(addresses: readonly string[], ask: (address: string) => Promise<T>) {
+  const asked = [...new Set(addresses)].map(async (address) => [address, await ask(address)] as const);
+  return new Map(await Promise.all(asked));
+}
+
+export const FileDownloader = {
+  /** Fails when one of them cannot be had. */
+  txtDownload: (addresses: readonly string[]): Promise<Map<string, string>> =>
+    all(addresses, async (address) => (await get(address)).text()),
+
+  /** As data addresses; null for what cannot be had. */
+  bufferDownload: (addresses: readonly string[]): Promise<Map<string, string | null>> =>
+    all(addresses, dataOf),
+};

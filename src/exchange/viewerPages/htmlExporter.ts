@@ -1,0 +1,64 @@
+/** Makes one file of a map: a page that shows it in any browser, without a service behind it. */
+import { base64 } from '../../foundation/codecs.ts';
+import type { Settings } from '../../foundation/settings.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
+import { collectPictures } from './carriedPictures.ts';
+import { FileDownloader } from './fileDownloader.ts';
+import { metadataOf } from './metadata.ts';
+import { fill } from './placeholders.ts';
+
+/** The numbers are those of the viewer modes in the settings. */
+export enum HTMLExporterModeEnum {
+  none = 0,
+  readOnly = 1,
+  minimalRead = 2,
+  minimal = 3,
+  free = 4,
+  social = 5,
+}
+
+/** Where a shared page and its picture can be had. */
+export interface ShareAddresses {
+  readonly htmlUrl: string;
+  readonly pngUrl: string;
+  readonly htmlProxyUrl: string;
+  readonly pngProxyUrl: string;
+}
+
+const NOT_SHARED: ShareAddresses = { htmlUrl: '', pngUrl: '', htmlProxyUrl: '', pngProxyUrl: '' };
+
+export interface ExportedPage {
+  readonly page: string;
+  readonly thumbnail: string;
+}
+
+export class HTMLExporter {
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly mode: HTMLExporterModeEnum,
+    private readonly draw: DrawThumbnail,
+  ) {}
+
+  /** Where the template stands; nowhere for the modes that no page is made for. */
+  static urlFromMode(mode: HTMLExporterModeEnum, settings: Settings): string {
+    if (mode === HTMLExporterModeEnum.none || mode === HTMLExporterModeEnum.readOnly) return '';
+    if (mode === HTMLExporterModeEnum.free) return settings.tessalyFreeUrl;
+    return mode === HTMLExporterModeEnum.social ? settings.tessalySocialUrl : settings.glassenUrl;
+  }
+
+  /** A host may hand in the template itself, as Base64. */
+  async createHtml(html64 = '', addresses = NOT_SHARED): Promise<ExportedPage> {
+    const template = html64 ? base64.decode(html64) : await this.#download();
+    if (!template) throw new Error('There is no template for the page');
+    const pictures = await collectPictures(this.map);
+    const { payload, thumbnail } = writeXmlF64(this.map, this.draw, pictures);
+    const texts = { ...metadataOf(this.map), ...addresses, tessalyglobalXml64: payload };
+    return { page: fill(template, texts), thumbnail };
+  }
+
+  async #download(): Promise<string | undefined> {
+    const address = HTMLExporter.urlFromMode(this.mode, this.map.ports.settings);
+    return (await FileDownloader.txtDownload([address])).get(address);
+  }
+}

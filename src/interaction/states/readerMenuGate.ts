@@ -1,0 +1,90 @@
+import { Point, type SurfacePoint } from '../../foundation/point.ts';
+import { PReaderMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs, HoverArgs } from '../machine/events.ts';
+import type { Gate } from '../machine/machina.ts';
+import { AState } from '../machine/state.ts';
+
+const { none, Tessaly, zoomPlus, zoomMinus, center, fit, presentCreation } = PReaderMenuActionEnum;
+
+/** While the map moves under the pointer, no tip stands in the way. In milliseconds, a little longer than each motion. */
+const ZOOM_MS = 251;
+const TRAVEL_MS = 1001;
+
+const NOWHERE: SurfacePoint = new Point(-1, -1);
+
+/**
+ * The viewer's toolbar on the map. A press that begins on a button belongs to the toolbar until it ends, and acts when it
+ * ends there too; every other press is the map's.
+ */
+export class ReaderMenuGate extends AState implements Gate {
+  #pressed = none;
+
+  /** `openProduct` is what the first button does: it leads out of the map. */
+  constructor(private readonly openProduct: () => void) {
+    super();
+  }
+
+  override touch(args: GestureArgs): void {
+    this.#pressed = this.mapVC.hitTestReaderMenu(args.center);
+    this.#keep(args);
+  }
+
+  override release(args: GestureArgs): void {
+    const pressed = this.#pressed;
+    this.#keep(args);
+    this.#pressed = none;
+    if (pressed === none) return;
+    const isSame = this.mapVC.hitTestReaderMenu(args.center) === pressed;
+    // A finger that is gone points at nothing.
+    if (args.isFinger()) this.mapVC.hitTestReaderMenu(NOWHERE);
+    if (isSame) this.#run(pressed);
+  }
+
+  hovermove({ center: place }: HoverArgs): void {
+    this.mapVC.hitTestReaderMenu(place);
+  }
+
+  readonly drag = (args: GestureArgs): void => this.#keep(args);
+  readonly dragend = this.drag;
+  readonly hold = this.drag;
+  readonly tap = this.drag;
+  readonly doubletap = this.drag;
+  readonly pinchin = this.drag;
+  readonly pinchout = this.drag;
+
+  // These are for the map alone.
+  override kb_enter(): void {}
+
+  #keep(args: GestureArgs): void {
+    if (this.#pressed !== none) args.block = true;
+  }
+
+  #run(action: PReaderMenuActionEnum): void {
+    const { mapVC } = this;
+    switch (action) {
+      case Tessaly:
+        this.openProduct();
+        break;
+      case zoomPlus:
+      case zoomMinus:
+        mapVC.blockToolTip(ZOOM_MS);
+        mapVC.zoomAtMiddle(action === zoomPlus ? 1 : -1);
+        break;
+      case center:
+        mapVC.blockToolTip(TRAVEL_MS);
+        mapVC.resetMatrix();
+        break;
+      case fit:
+        mapVC.blockToolTip(TRAVEL_MS);
+        mapVC.fitTo();
+        break;
+      case presentCreation:
+        if (mapVC.flags.isAnimateCreation) mapVC.globalPresentationLeave();
+        else {
+          mapVC.updateToolTipPosition(null);
+          mapVC.globalPresentationEnter();
+          mapVC.creationEnter();
+        }
+    }
+  }
+}

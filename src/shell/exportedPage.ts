@@ -1,0 +1,22 @@
+/** Starts a page that was exported, and opens the map that it carries: there is no service that could name one. */
+import { isForReading } from '../foundation/settings.ts';
+import { boot } from './boot.ts';
+import { frontEnd } from './frontEnd.ts';
+
+const { controller, hostMaps, settings, viewerPages } = boot();
+try {
+  hostMaps.clientLoadFileToLoad();
+} catch (error) {
+  console.error(error);
+  frontEnd.showConstraintWarning({ message: ['The map in this page cannot be read.'] });
+}
+frontEnd.onProgressFinishing('preparing', false);
+// Some browsers draw the map before they have read the pictures of its menus.
+void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() =>
+  controller.activeMap?.needsRender(),
+);
+
+window.addEventListener('beforeunload', (event) => {
+  const { activeMap } = controller;
+  if (activeMap && !isForReading(settings) && viewerPages.isCopyOld(activeMap)) event.preventDefault();
+});

@@ -1,0 +1,140 @@
+/** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
+import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
+import { clonePage } from '../exchange/viewerPages/htmlCloneExporter.ts';
+import {
+  HTMLExporter,
+  HTMLExporterModeEnum,
+  type ShareAddresses,
+} from '../exchange/viewerPages/htmlExporter.ts';
+import { base64 } from '../foundation/codecs.ts';
+import { fileName, saveAs } from '../foundation/saveAs.ts';
+import { TimeStuff } from '../foundation/timers.ts';
+import type { Machina } from '../interaction/machine/machina.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { HistoryReach } from '../model/live/ports.ts';
+import type { PageHooks } from '../page/hooks.ts';
+import type { ExternalNotifier } from './hostNotifier.ts';
+import type { MapIdentity } from './maps/identity.ts';
+import { NO_ANSWER } from './maps/service/answers.ts';
+import type { Reply, ReplyRecord, ServiceClient } from './maps/service/client.ts';
+
+/** The message of progress is seen before the work holds everything up. In milliseconds. */
+const PAUSE = 200;
+/** Pages with many pictures are large, and take their time on a slow line. */
+const UPLOAD_PATIENCE = 600_000;
+
+const NOT_EXPORTED = 'Sorry, but the map could not be exported.';
+const NOT_SHARED = 'Sorry, but the map could not be shared.';
+
+export interface ViewerPagesParts {
+  readonly frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
+  readonly host: Pick<ExternalNotifier, 'send'>;
+  readonly identity: Pick<MapIdentity, 'mapKey'>;
+  readonly service: Pick<ServiceClient, 'call'>;
+  readonly draw: DrawThumbnail;
+  machina(): Pick<Machina, 'block' | 'unblock'>;
+  tell(paragraphs: readonly string[]): void;
+}
+
+/** Addresses stand between quotes in the page's script. */
+const safeAddress = (value: unknown): string =>
+  typeof value === 'string' && URL.canParse(value, location.href)
+    ? new URL(value, location.href).href.replaceAll("'", '%27').replaceAll('\\', '%5C')
+    : '';
+
+function recordOf(reply: Reply): ReplyRecord {
+  if (reply.kind === 'done') return reply.record;
+  throw new Error((reply.kind === 'failed' && reply.reason) || NO_ANSWER);
+}
+
+export class ViewerPages {
+  /** The history of the map as it was when the page was copied last. */
+  #copied: HistoryReach | undefined;
+
+  constructor(private readonly parts: ViewerPagesParts) {}
+
+  async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
+    await this.#run(NOT_EXPORTED, async () => {
+      const { page } = await new HTMLExporter(map, mode, this.parts.draw).createHtml();
+      saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
+    });
+  }
+
+  /** Only exported pages that can be edited know how to copy themselves. */
+  saveClone(map: PMapDocument): void {
+    this.parts.frontEnd.onBackendEvent('doHandIn', null);
+    const page = clonePage(map, this.parts.draw);
+    if (!page) return;
+    saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
+    this.#copied = map.stack.reach;
+    for (const views of map.viewPresentations) views.storedChanges = views.changes;
+  }
+
+  /** The map holds something that the last copy of the page lacks. */
+  isCopyOld(map: PMapDocument): boolean {
+    const hasNewViews = map.viewPresentations.some(({ hasChanged }) => hasChanged);
+    return hasNewViews || (!map.stack.isOnZero && map.stack.reach !== this.#copied);
+  }
+
+  /** A host that gets no answer has waited long enough at some time; it decides itself when. */
+  async sendToHost(
+    map: PMapDocument,
+    mode: HTMLExporterModeEnum,
+    type: string,
+    id: string,
+    html64?: string,
+  ): Promise<void> {
+    const { draw, host } = this.parts;
+    try {
+      const { page } = await new HTMLExporter(map, mode, draw).createHtml(html64);
+      host.send('onAsyncExportReady', type, id, page);
+    } catch (error) {
+      host.send('debugWrite', `The map could not be exported: ${error}`);
+    }
+  }
+
+  /** Puts the map where everybody can see it who has the link, and tells the page the link. */
+  async share(map: PMapDocument): Promise<void> {
+    const { draw, frontEnd, identity, service } = this.parts;
+    const link = await this.#run(NOT_SHARED, async () => {
+      const { mapKey } = identity;
+      const prepared = recordOf(await service.call('prepareShare', { mapKey }));
+      const addresses: ShareAddresses = {
+        htmlUrl: safeAddress(prepared.htmlUrl),
+        pngUrl: safeAddress(prepared.pngUrl),
+        htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
+        pngProxyUrl: safeAddress(prepared.pngProxyUrl),
+      };
+      const exporter = new HTMLExporter(map, HTMLExporterModeEnum.social, draw);
+      const { page, thumbnail } = await exporter.createHtml('', addresses);
+      const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
+      const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
+      recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));
+      return addresses.htmlUrl;
+    });
+    if (link) frontEnd.onBackendEvent('onShared', link);
+  }
+
+  /** Nobody changes the map meanwhile, and it is free again however the work ends. */
+  async #run<T>(failure: string, work: () => Promise<T>): Promise<T | undefined> {
+    const { frontEnd, machina, tell } = this.parts;
+    frontEnd.onBackendEvent('doHandIn', null);
+    frontEnd.onProgressStarting('export', true);
+    machina().block();
+    const end = () => {
+      machina().unblock();
+      frontEnd.onProgressFinishing('export', true);
+    };
+    try {
+      await TimeStuff.delay(PAUSE);
+      const result = await work();
+      end();
+      return result;
+    } catch (error) {
+      console.error(error);
+      end();
+      tell([failure, error instanceof Error ? error.message : String(error)]);
+      return undefined;
+    }
+  }
+}
