@@ -132,6 +132,25 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
 });
 
+test('a page whose WebSocket is not let through shares its changes by calls', async () => {
+  const key = await store('C\n  A\n  B');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  await ada.addInitScript(() => {
+    window.WebSocket = class extends WebSocket {
+      constructor() {
+        super('ws://127.0.0.1:9');
+      }
+    };
+  });
+  await ada.reload();
+  await ready(ada);
+  await write(ben, 'B', 'by Ben');
+  await write(ada, 'A', 'by Ada');
+  await expectAll([ada, ben], ['C', 'by Ada', 'by Ben']);
+  await ada.getByRole('button', { name: 'Close' }).click();
+  await ada.waitForURL('**/UserSpace/Index');
+});
+
 test('what one holds stays in the hand, and typing on a topic that somebody deletes brings it back', async () => {
   const key = await store('C\n  A\n  B');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];

@@ -75,8 +75,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     }
     return madeHands;
   };
+  const service = new ServiceClient((address, options) => fetch(address, options));
   const sharing = new Sharing({
     identity,
+    service,
     frontEnd,
     flags: shared,
     // Pages without a service may not even ask for cookies.
@@ -114,7 +116,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-  const service = new ServiceClient((address, options) => fetch(address, options));
   const uploads = pictureUploads(service, identity, settings);
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
