@@ -81,6 +81,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
   const sharing = new Sharing({
     identity,
+    service,
     frontEnd,
     flags: shared,
     // Pages without a service may not even ask for cookies.
@@ -119,14 +120,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-<<<<<<< HEAD
-  const uploads = pictureUploads(service, identity, settings);
-=======
-  const service = new ServiceClient((address, options) => fetch(address, options));
   const uploads = settings.standsAlone
     ? carriedUploads(activeMap)
     : pictureUploads(service, identity, settings);
->>>>>>> pages
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
