@@ -81,6 +81,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
   const sharing = new Sharing({
     identity,
+    service,
     frontEnd,
     flags: shared,
     // Pages without a service may not even ask for cookies.

@@ -13,6 +13,7 @@ const CALLS = {
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],
   mapCreated: ['GET', '/Editor/MapCreated'],
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
+  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],
