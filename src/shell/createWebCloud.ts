@@ -35,7 +35,10 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isResting = () => hands().machina.isIt('IdleState') && performance.now() - lastKey >= REST;
+  const isResting = () => {
+    const { machina } = hands();
+    return machina.isIt('IdleState') && !machina.isGuided && performance.now() - lastKey >= REST;
+  };
   return new WebCloud({
     settings,
     service: graphService(service, settings),
