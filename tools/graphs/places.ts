@@ -85,7 +85,8 @@ export class SamplePlaces {
     }
     for (const { ssid, size } of nodes) {
       if (!ssid || boxes.has(ssid) || ties.some(({ target }) => target === ssid)) continue;
-      const root = { x: 0, y: 0, w: size?.w ?? 0, h: size?.h ?? 0 };
+      const bottom = Math.max(0, ...Array.from(boxes.values(), ({ y, h }) => y + h));
+      const root = { x: 0, y: bottom + 3 * ROW, w: size?.w ?? 0, h: size?.h ?? 0 };
       put([[ssid, root], ...column(root, childrenOf(ssid), false)], UP_AND_DOWN);
     }
     // The editor looks at the last ones most, and the first ones are those that were asked about.
