@@ -63,6 +63,8 @@ export class SearchPanel {
     panel.addEventListener('pointerleave', () => {
       hooks.onWheel = undefined;
     });
+    // The map takes nothing while the field has the keyboard, which must not move once a drag has begun.
+    list.addEventListener('pointerdown', () => this.field?.blur());
     for (const element of [list, find('research_menu_buttons')]) {
       element?.addEventListener('pointerdown', (event) => event.stopPropagation());
     }
