@@ -15,8 +15,6 @@ const product = useProduct();
 const LATER: readonly EntryPointName[] = [
   'coreExportAsync',
   'socialization',
-  'modification',
-  'konstruktion',
   // It has never done anything.
   'change2DorISO',
 ];
@@ -69,6 +67,8 @@ const edits: readonly (readonly [selected: string, name: EntryPointName, ...sent
   ['A', 'addCallout'],
   ['A', 'submitTextThenAddTopicThenEnterUserInputMenuState', '', '1'],
   ['A', 'changeText', 'Other'],
+  ['A', 'konstruktion', '{"nodes": [{"text": "x"}, {"text": "y"}]}'],
+  ['A', 'modification', '{"text": "Other", "fillColor": "0x112233ff"}'],
   ['', 'addFloating'],
   ['A', 'addBoundary'],
   ['A', 'detachSelectedTopics'],

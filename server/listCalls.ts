@@ -2,12 +2,12 @@
 import type { Call } from './call.ts';
 import { readId } from './ids.ts';
 import { LIST } from './mapCalls.ts';
-import { Refusal } from './refusal.ts';
+import { diskFault, Refusal } from './refusal.ts';
 import { readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
 /** What the page tells of when it comes back. */
-export type News = 'deleted' | 'open' | 'damaged';
+export type News = 'deleted' | 'open' | 'damaged' | 'unwritten';
 
 const back = ({ reply }: Call, key: string, news?: News): unknown =>
   reply.redirect(news ? `${LIST}?${news}=${key}` : `${LIST}#${key}`, 303);
@@ -17,7 +17,12 @@ async function onMap(call: Call, work: (key: string, form: URLSearchParams) => P
   const form = new URLSearchParams(call.text);
   const key = readId(form.get('map') ?? '');
   if (!key) throw new Refusal(400, 'The form names no map.');
-  return back(call, key, await call.service.turns.take(key, () => work(key, form)));
+  try {
+    return back(call, key, await call.service.turns.take(key, () => work(key, form)));
+  } catch (error) {
+    if (!diskFault(error)) throw error;
+    return back(call, key, 'unwritten');
+  }
 }
 
 export const renameMap = (call: Call): Promise<unknown> =>

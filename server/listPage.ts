@@ -48,6 +48,7 @@ export interface Told {
 const NEWS: Readonly<Record<News, (name: string) => string>> = {
   deleted: (name) => `${name} is deleted.`,
   open: (name) => `${name} is open somewhere. Close it there before you delete it.`,
+  unwritten: (name) => `${name} stays as it is: the disk is full, or can only be read.`,
   damaged: (name) => `${name} is damaged and cannot be renamed.`,
 };
 

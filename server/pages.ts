@@ -45,7 +45,7 @@ async function readNews({ service, request }: Call): Promise<Told | undefined> {
     const name = await maps.deletedName(key);
     return name === undefined ? undefined : { news, key, name };
   }
-  if (news !== 'open' && news !== 'damaged') return undefined;
+  if (news !== 'open' && news !== 'damaged' && news !== 'unwritten') return undefined;
   return { news, key, name: (await maps.head(key).catch(() => undefined))?.name ?? '' };
 }
 

@@ -3,7 +3,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { replaceFile, type Turns } from '../store/files.ts';
+import { ifWritable, replaceFile, type Turns } from '../store/files.ts';
 import { type MapStore, recordOf } from '../store/maps.ts';
 import { type Member, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
@@ -52,10 +52,10 @@ export class Rooms {
     await this.#endWhenDone(key);
     const found = await this.find(key);
     if (found) return found;
-    await rm(this.#beginningOf(key), { force: true });
+    await ifWritable(rm(this.#beginningOf(key), { force: true }));
     const file = this.#fileOf(key);
     const begun = { id: randomUUID(), updates: [] };
-    await file.replace(begun);
+    await ifWritable(file.replace(begun));
     return this.#keep(key, new Room(file, begun)).room;
   }
 
@@ -101,8 +101,8 @@ export class Rooms {
     const open = this.#open.get(key);
     this.#open.delete(key);
     await open?.room.close();
-    await this.#fileOf(key).remove();
-    await rm(this.#beginningOf(key), { force: true });
+    await ifWritable(this.#fileOf(key).remove());
+    await ifWritable(rm(this.#beginningOf(key), { force: true }));
   }
 
   /** The service stops; whoever is there comes back when it runs again. */

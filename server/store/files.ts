@@ -51,6 +51,15 @@ async function removeDrafts(folder: string): Promise<void> {
   }
 }
 
+/** For what maps can be opened without: a disk that is full, or can only be read, must not keep them shut. */
+export async function ifWritable(work: Promise<unknown>): Promise<void> {
+  try {
+    await work;
+  } catch (error) {
+    if (!diskFault(error)) throw error;
+  }
+}
+
 export function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
 }

@@ -42,8 +42,13 @@ export class Windows {
 
   /** The map is shared from now on: no window can save it as its own. */
   async release(key: string): Promise<void> {
-    this.unwritten.delete(key);
-    await rm(this.fileOf(key), { force: true });
+    try {
+      await rm(this.fileOf(key), { force: true });
+      this.unwritten.delete(key);
+    } catch (error) {
+      if (!diskFault(error)) throw error;
+      this.unwritten.set(key, { id: '', seen: 0 });
+    }
   }
 
   private async holder(key: string): Promise<Holder | undefined> {

@@ -24,9 +24,15 @@ import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/e
 import type { EImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
-import { YUrl } from '../model/records/links.ts';
+import { joinLinks, splitLinks, YUrl } from '../model/records/links.ts';
 import type { DMapStyle } from '../model/records/styleRecords.ts';
 import { FORMATS, type Formatted, type FormatValues, readWebColor } from './itemFormats.ts';
+
+/** A text that becomes a topic. Each comes after its parent. */
+export interface TreeIdea<I> {
+  readonly text: string;
+  readonly parent?: I | undefined;
+}
 
 /**
  * The one road by which content from outside enters a map. It makes items and fills the one made last, each step an
@@ -61,6 +67,17 @@ export class ImportingContext {
     return this.with(createSubtopic(parent));
   }
 
+  /** Topics with these texts. Ideas without a parent among them hang on `host`, or float where there is none. */
+  tree<I extends TreeIdea<I>>(ideas: Iterable<I>, host: PTopic | null): Map<I, PTopic> {
+    const topics = new Map<I, PTopic>();
+    for (const idea of ideas) {
+      const parent = idea.parent ? topics.get(idea.parent) : host;
+      const { topic } = (parent ? this.subtopic(parent) : this.floating()).text(idea.text);
+      if (topic) topics.set(idea, topic);
+    }
+    return topics;
+  }
+
   relationship(start: MapItem | null | undefined, end: MapItem | null | undefined): this {
     this.currentRelationship = createRelation(this.map, start, end);
     return this;
@@ -77,8 +94,7 @@ export class ImportingContext {
 
   /** The text may be HTML. It is kept as it came; whoever shows it cleans it. */
   note(text?: string): this {
-    const html = text && `<html><body>${text}</body></html>`;
-    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, html);
+    return this.replace(Kind.property_Change_Topic_note_html, this.topic?.note.html, text && asNote(text));
   }
 
   /** Takes the place of all links. */
@@ -92,10 +108,10 @@ export class ImportingContext {
     return this.replace(Kind.property_Change_Topic_link, this.topic?.link, links);
   }
 
-  /** Puts a link before the others. */
-  addLink(address?: string): this {
+  /** Puts a link before the others, in place of those that are `outdated`. */
+  addLink(address?: string, outdated: readonly string[] = []): this {
     const link = this.topic?.link;
-    const links = link && address && linksWith(link.getValue(), address);
+    const links = link && address && linksWith(linksWithout(link.getValue(), outdated), address);
     return this.replace(Kind.property_Change_Topic_link, link, links);
   }
 
@@ -218,10 +234,10 @@ export class ImportingContext {
     return this.recordMoves(centers);
   }
 
-  /** Stands everything below the topic beside it, to one side. */
-  balanceFromTopic(extraGapX = 0): this {
+  /** Stands what is below the topic beside it, to one side: all of it, or only these branches. */
+  balanceFromTopic(extraGapX = 0, column?: readonly PTopic[]): this {
     if (!this.topic) return this;
-    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX });
+    const corners = balanceThis(this.topic, { toLeft: growsLeft(this.topic), extraGapX }, column);
     const centers = Array.from(corners, ([topic, corner]) => {
       return [topic, corner.plus(topic.box.center).minus(topic.box.position)] as const;
     });
@@ -253,5 +269,14 @@ export class ImportingContext {
 
 const randomPoint = (range: number): MapPoint =>
   new Point((random.next() - 0.5) * range, (random.next() - 0.5) * range);
+
+/** The note of a topic is a whole document. */
+export const asNote = (html: string): string => `<html><body>${html}</body></html>`;
+
+function linksWithout(links: string, addresses: readonly string[]): string {
+  if (addresses.length === 0) return links;
+  const outdated = new Set(addresses.map(fixUrlPrefix));
+  return joinLinks(splitLinks(links).filter(({ address }) => !outdated.has(address)));
+}
 
 const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));

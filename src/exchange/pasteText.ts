@@ -36,12 +36,7 @@ export function addOutline(map: PMapDocument, ideas: readonly Idea[]): PTopic[] 
   const addAll = () => {
     const host = map.lastSelectedTopic;
     const context = new ImportingContext(map);
-    const topics = new Map<Idea, PTopic>();
-    for (const idea of ideas) {
-      const parent = idea.parent ? topics.get(idea.parent) : host;
-      const { topic } = (parent ? context.subtopic(parent) : context.floating()).text(idea.text);
-      if (topic) topics.set(idea, topic);
-    }
+    const topics = context.tree(ideas, host);
     const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
     context.positions(placeOutline(map, first, host));
     return [...topics.values()];

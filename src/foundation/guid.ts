@@ -7,6 +7,7 @@ declare const brand: unique symbol;
 export type GuidD = string & { readonly [brand]: true };
 
 const CANONICAL = /^[0-9a-f]{8}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{4}-[0-9a-f]{12}$/;
+const SPELLED = /^\{?[\da-f]{8}(-?[\da-f]{4}){3}-?[\da-f]{12}\}?$/i;
 const DIGITS = /^[0-9a-f]{32}$/;
 
 // The only places that make a GuidD out of a text: here it is known to be canonical.
@@ -43,6 +44,11 @@ export const GuidD = {
     if (bare === '') return EMPTY;
     const digits = bare.replace(/[{}()-]/g, '').toLowerCase();
     return DIGITS.test(digits) ? fromDigits(digits) : fromBytes(hash(bare), 8);
+  },
+
+  /** Only what spells a GUID; any other value has none. */
+  read(value: unknown): GuidD | undefined {
+    return typeof value === 'string' && SPELLED.test(value) ? GuidD.from(value) : undefined;
   },
 
   /** Absent for an absent text; an empty text is the empty identifier. */

@@ -1,4 +1,5 @@
-import type { Point } from './point.ts';
+import { pointOnCurve } from './bezier.ts';
+import { Point } from './point.ts';
 import type { RectF } from './rect.ts';
 
 /** Takes a path step by step: a canvas context, a `Path2D`, or a recorder of the 3D scene. */
@@ -27,6 +28,10 @@ interface Step {
   readonly x2: number;
   readonly y2: number;
 }
+
+/** From this length on, in map units, curves are drawn in straight pieces, of which nobody sees the corners. */
+const LONG = 400;
+const PIECES = 64;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -66,6 +71,38 @@ export class BBPath implements PathTarget {
   closePath(): this {
     this.close = true;
     return this;
+  }
+
+  /**
+   * The same figure without long curves. Browsers draw a curve that is longer than the window a little differently wherever
+   * the window stands, and then parts of the picture would not fit together.
+   */
+  withoutLongCurves(): BBPath {
+    const isLong = ({ kind, x, y, x1, y1, x2, y2 }: Step, i: number) => {
+      const from = this.steps[i - 1];
+      if (kind !== CUBIC || !from) return false;
+      const way =
+        Math.hypot(x1 - from.x, y1 - from.y) + Math.hypot(x2 - x1, y2 - y1) + Math.hypot(x - x2, y - y2);
+      return way > LONG;
+    };
+    if (!this.steps.some(isLong)) return this;
+    const path = new BBPath();
+    path.close = this.close;
+    for (const [i, step] of this.steps.entries()) {
+      const { x, y, x1, y1, x2, y2 } = step;
+      const from = this.steps[i - 1];
+      if (!from || !isLong(step, i)) {
+        path.steps.push(step);
+        continue;
+      }
+      const points = [from, { x: x1, y: y1 }, { x: x2, y: y2 }, { x, y }].map((at) => new Point(at.x, at.y));
+      const [start, cp1, cp2, end] = points as [Point, Point, Point, Point];
+      for (let piece = 1; piece <= PIECES; piece++) {
+        const point = pointOnCurve(start, cp1, cp2, end, piece / PIECES);
+        path.lineTo(point.x, point.y);
+      }
+    }
+    return path;
   }
 
   /** Replays the path, shifted by an offset; to begin a new path before and to fill or stroke it after is the caller's. */

@@ -109,6 +109,27 @@ describe('the edit history', () => {
     expect(sent).toEqual([1001, 3, 3, 3]);
   });
 
+  it('joins a step to an earlier one, as long as that is the last one', () => {
+    const { stack, edit, applied, sent } = history();
+    const goOn = (earlier?: object) => {
+      stack.startBigGlue(earlier);
+      edit(1005);
+      stack.endBigGlue();
+    };
+    edit(1001, 1002);
+    const earlier = stack.lastStep ?? {};
+    goOn(earlier);
+    stack.undo();
+    expect(applied.map(([, kind]) => kind)).toEqual([1005, 1002]);
+    expect(stack.isInEffect(earlier)).toBe(false);
+    stack.redo();
+    expect(stack.isInEffect(earlier)).toBe(true);
+    goOn(earlier);
+    stack.undo();
+    expect(applied.slice(4).map(([, kind]) => kind)).toEqual([1005]);
+    expect(sent).toEqual([1001, 1002, 1005, 2, 2, 1005, 1005]);
+  });
+
   it('joins nothing when there is nothing to join', () => {
     const { stack, edit, sent } = history();
     stack.startBigGlue();

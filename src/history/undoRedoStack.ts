@@ -52,6 +52,8 @@ export class UndoRedoStack implements EditStack, IReplay {
   #reach: HistoryReach | undefined;
   /** Where the group began that will be undone as one. */
   #groupStart: number | undefined;
+  /** The group is undone together with the step before it. */
+  #groupGoesOn = false;
 
   constructor(parts: HistoryParts) {
     this.#parts = parts;
@@ -86,6 +88,7 @@ export class UndoRedoStack implements EditStack, IReplay {
     this.#index = 0;
     this.#reach = undefined;
     if (this.#groupStart !== undefined) this.#groupStart = 0;
+    this.#groupGoesOn = false;
   }
 
   /** Closes the step that is still open, if any. */
@@ -113,29 +116,32 @@ export class UndoRedoStack implements EditStack, IReplay {
     if (item instanceof IMapItem) this.#add(item, newProperty(item, change));
   }
 
-  startBigGlue(): void {
+  isInEffect(step: object): boolean {
+    return this.#records.slice(0, this.#index).some((record) => record === step);
+  }
+
+  startBigGlue(earlier?: object): void {
     this.endBigGlue();
     this.#closeOpenStep();
     this.#groupStart = this.#index;
+    this.#groupGoesOn = earlier !== undefined && this.#records[this.#index - 1] === earlier;
   }
 
   endBigGlue(): number {
     if (this.#groupStart === undefined) return 0;
     this.#closeOpenStep();
+    const before = this.#groupGoesOn ? this.#records[this.#groupStart - 1] : undefined;
     const group = this.#records.slice(this.#groupStart, this.#index);
     this.#groupStart = undefined;
     const [only] = group;
     if (!only) return 0;
-    if (group.length === 1) {
-      this.channel.send(only);
-      return 0;
+    const joined = before ? [before, ...group] : group;
+    if (joined.length > 1) {
+      for (const record of joined.slice(1)) record.gluedBackward = true;
+      for (const record of joined.slice(0, -1)) record.gluedForward = true;
     }
-    group.forEach((record, place) => {
-      record.gluedBackward = place > 0;
-      record.gluedForward = place < group.length - 1;
-    });
-    this.channel.send(group);
-    return group.length;
+    this.channel.send(group.length === 1 ? only : group);
+    return joined.length > 1 ? joined.length : 0;
   }
 
   /** Takes back the last step, with all that is glued to it. */

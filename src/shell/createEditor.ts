@@ -9,6 +9,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { hasReaderMenu } from '../view2d/menus/readerMenu.ts';
 import { createScene } from './createScene.ts';
 import { createSpace } from './createSpace.ts';
+import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
@@ -65,7 +66,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
-    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared });
+    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, webCloud });
     madeHands.machina.add(space.states);
     if (hasReaderMenu(settings)) {
       const openProduct = () => {
@@ -76,8 +77,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     }
     return madeHands;
   };
+  const service = new ServiceClient((address, options) => fetch(address, options));
+  const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
   const sharing = new Sharing({
     identity,
+    service,
     frontEnd,
     flags: shared,
     // Pages without a service may not even ask for cookies.
@@ -94,6 +98,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     ports,
     show(map) {
       const { input, machina, mapVC } = hands();
+      webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
@@ -115,7 +120,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-  const service = new ServiceClient((address, options) => fetch(address, options));
   const uploads = settings.standsAlone
     ? carriedUploads(activeMap)
     : pictureUploads(service, identity, settings);

@@ -3,6 +3,7 @@ import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
 import { BlockedState } from '../interaction/machine/blockedState.ts';
 import { Machina } from '../interaction/machine/machina.ts';
+import type { MachinaParts } from '../interaction/machine/parts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import type { PageHooks } from '../page/hooks.ts';
@@ -28,11 +29,12 @@ export interface HandsParts {
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
   readonly hooks: HoverHooks;
+  readonly webCloud: MachinaParts['webCloud'];
 }
 
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
-export function createHands({ settings, view, frontEnd, host, hooks }: HandsParts): Hands {
+export function createHands({ settings, view, frontEnd, host, hooks, webCloud }: HandsParts): Hands {
   const keys = new Keys();
   const replays = new Replays({
     view,
@@ -74,7 +76,7 @@ export function createHands({ settings, view, frontEnd, host, hooks }: HandsPart
       doShowUserInputMenu: (...text) => host.send('doShowUserInputMenu', ...text),
       onInputTextDismissed: () => host.send('onInputTextDismissed'),
     },
-    webCloud: { explore() {}, lookup() {}, tryAutomaticLookUp() {} },
+    webCloud,
     idle(item) {
       if (!view.p) return new BlockedState();
       return isForReading(settings) ? new ReaderIdleState() : new IdleState(item);

@@ -78,6 +78,8 @@ describe('Viewport', () => {
     expect(view.tryAutoPanMap(new Point(970, 10))).toEqual(new Point(-4, 4));
     expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
     expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
+    // As near to the edge for the eye.
+    expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
   });
 
   it('fits the whole map with a margin, and an empty one around its origin at any density', () => {

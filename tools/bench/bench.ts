@@ -2,11 +2,17 @@
 import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
+import { FELT, measureFelt } from './felt.ts';
 import { measureTogether } from './together.ts';
 
 const TOGETHER = `
 People who edit a map of 1,000 topics together; milliseconds. A step from the end of the call that makes it until another
 page has drawn it, then the time between the frames of a page while 19 others change a topic each second.
+`;
+
+const FELT_TITLE = `
+What a hand feels in the running page, in milliseconds: from its event until the frame that shows it is painted. First with
+the whole map in the window, then with a tenth of it.
 `;
 
 const SIZES = ['100', '1000', '5000', '20000'];
@@ -39,6 +45,16 @@ export async function main(args: string[]): Promise<void> {
       print(
         size,
         Object.values(times).map((time) => time.toFixed(time < 10 ? 2 : 0)),
+      );
+    }
+    await page.close();
+    console.log(FELT_TITLE);
+    print('topics', FELT);
+    const sizes = (args.length > 0 ? args : SIZES).map(Number);
+    for (const [size, felt] of await measureFelt(browser, sizes)) {
+      print(
+        String(size),
+        felt.map((time) => time.toFixed(1)),
       );
     }
     if (args.length > 0) return;

@@ -1,24 +1,13 @@
 // Measures maps that people edit together: how soon a step is on another screen, and how smooth a page stays while
 // nineteen others work on the same map.
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
 import type { Browser, Page } from 'playwright-core';
 import { WebSocket } from 'ws';
-import { createService } from '../../server/service.ts';
-import { readSettings } from '../../server/settings.ts';
 import type { GuidD } from '../../src/foundation/guid.ts';
-import { createSettings } from '../../src/foundation/settings.ts';
 import { update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { keyOf, textOfValue } from '../../src/history/sharing/values.ts';
-import { GlobalStyleLibrary } from '../../src/model/live/styles/styleLibrary.ts';
 import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';
-import { styleLibrary } from '../../src/model/properties/styles/library.ts';
-import { mapSchema } from '../../src/model/records/mapDocument.ts';
-import { toJson } from '../../src/model/records/schema.ts';
-import { buildAll } from '../build.ts';
-import { largeMap } from './largeMap.ts';
+import { withProduct } from './product.ts';
 
 const STEPS = 15;
 const TOPICS = 1000;
@@ -29,36 +18,17 @@ const TIME = 6000;
 
 const median = (times: number[]) => times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? 0;
 
-export async function measureTogether(browser: Browser): Promise<Record<string, number>> {
-  await buildAll();
-  const styles = new GlobalStyleLibrary(styleLibrary(), createSettings());
-  const dataFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
-  const service = await createService({ ...readSettings({}), dataFolder });
-  const address = await service.listen({ host: '127.0.0.1', port: 0 });
-  try {
-    const map = toJson(mapSchema, largeMap(TOPICS, styles.startStyle()));
-    const reply = await fetch(`${address}/Editor/FirstSave?close=true`, {
-      method: 'POST',
-      body: JSON.stringify(map),
-    });
-    const { mapKey } = (await reply.json()) as { mapKey: string };
-    const open = async () => {
-      const page = await browser.newPage({ baseURL: address, viewport: { width: 1440, height: 900 } });
-      await page.goto(`/UserSpace/Open/${mapKey}`);
-      await page.waitForSelector('body[data-ready=true]');
-      return page;
-    };
-    const [one, other] = [await open(), await open()];
+export const measureTogether = (browser: Browser): Promise<Record<string, number>> =>
+  withProduct(browser, async ({ address, store, open }) => {
+    const mapKey = await store(TOPICS);
+    const [one, other] = [await open(mapKey), await open(mapKey)];
     const delays: number[] = [];
     for (let step = 0; step < STEPS; step++) delays.push(await delayOfStep(one, other));
     await one.close();
     const frames = await framesAmong(other, address, mapKey);
+    await other.close();
     return { 'on the other screen': median(delays), slowest: Math.max(...delays), ...frames };
-  } finally {
-    await service.close();
-    await rm(dataFolder, { recursive: true, force: true });
-  }
-}
+  });
 
 /** From the moment at which one page has made a topic until another one has drawn it. */
 async function delayOfStep(one: Page, other: Page): Promise<number> {

@@ -16,8 +16,12 @@ export class UserInputMenuState extends AState {
   /** The press that ended the text is still under way. */
   #isPressed = false;
 
+  /** Nobody has named it yet. */
+  readonly #isNew: boolean;
+
   constructor(private readonly item: PTopic | PRelationship) {
     super();
+    this.#isNew = textOf(item).isAutomatic();
   }
 
   override onEntry(): void {
@@ -41,7 +45,10 @@ export class UserInputMenuState extends AState {
     if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
     else changeTopicText(this.item, this.#text, this.machina.parts);
     // What is being pressed must not glide away.
-    if (!this.#isPressed) this.mapVC.panMapBackFromText(this.item.getRefCenter());
+    if (this.#isPressed) return;
+    this.mapVC.panMapBackFromText(this.item.getRefCenter());
+    // With its first text it has grown.
+    if (this.#isNew && isTopic(this.item)) this.mapVC.bringIntoSight(this.item);
   }
 
   override holds(item?: IMapItem): boolean {

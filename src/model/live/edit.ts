@@ -29,7 +29,17 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
 export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
   settle(map);
   if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
-  map.stack.startBigGlue();
+  return join(map, work);
+}
+
+/** A group that goes on with what was done before a wait, and is undone with it, unless another step has come since. */
+export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, work: () => T): T {
+  settle(map);
+  return join(map, work, earlier);
+}
+
+function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
+  map.stack.startBigGlue(earlier);
   try {
     return makeRoomOnce(map, work);
   } finally {

@@ -65,13 +65,16 @@ export interface HistoryReach {
 /** The map's edit history. Only `edit.ts` opens steps; cells record into the open one. */
 export interface EditStack extends ChangeRecorder {
   begin(kind: number): OpenStep;
-  /** Joins the steps from here to `endBigGlue` into one undo; answers how many were joined. */
-  startBigGlue(): void;
+  /** Joins the steps from here to `endBigGlue` into one undo, with `earlier` too if that is still the last step. */
+  startBigGlue(earlier?: object): void;
+  /** Answers how many steps were joined. */
   endBigGlue(): number;
   /** Nothing to undo, and no step open. */
   readonly isOnZero: boolean;
   /** The step that stands last, if any; while one is open, an object that no closed one will be. */
   readonly lastStep: object | undefined;
+  /** Whether a step that was once the last one has not been taken back. */
+  isInEffect(step: object): boolean;
   /** Another object after every change of the history. */
   readonly reach: HistoryReach;
   undo(): void;

@@ -24,6 +24,10 @@ const afterStop = (command: () => void) => (): void => {
   command();
 };
 
+/** Nothing changes on the map, so the button itself shows that it has done its work. */
+const flash = (id: string) =>
+  find(id)?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
+
 export function openSlides(): void {
   leaveModes();
   showSlides(false);
@@ -35,8 +39,14 @@ export const closeSlides = afterStop(() => {
   backend.presentationLeave();
   showBar('menu_presentation');
 });
-export const recordSlide = afterStop(() => backend.presentationCapture());
-export const clearSlides = afterStop(() => backend.presentationClear());
+export const recordSlide = afterStop(() => {
+  backend.presentationCapture();
+  flash('icon_capture_presentation_2d');
+});
+export const clearSlides = afterStop(() => {
+  backend.presentationClear();
+  flash('icon_clear_presentation_2d');
+});
 
 export function playSlides(): void {
   showSlides(true);

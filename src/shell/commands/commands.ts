@@ -8,15 +8,10 @@ import { lifeCommands } from './life.ts';
 import { selectionCommands } from './selection.ts';
 import { viewCommands } from './view.ts';
 
-/** Entry points that wait for their commands: they keep their placeholders, which answer without doing anything. */
-type Later =
-  // Never
-  | 'change2DorISO'
-  // With what other services do with the map
-  | 'modification'
-  | 'konstruktion';
+/** Keeps its placeholder, which answers without doing anything, as it always has. */
+type Unused = 'change2DorISO';
 
-export const commandsOf = (editor: Editor): Omit<Commands, Later> => ({
+export const commandsOf = (editor: Editor): Omit<Commands, Unused> => ({
   ...lifeCommands(editor),
   ...hostCommands(editor),
   ...exportCommands(editor),

@@ -1,4 +1,6 @@
 /** New items, the clipboard, the history, and the texts of items. */
+import { modification } from '../../exchange/hostFormats.ts';
+import { konstruktion } from '../../exchange/hostTopics.ts';
 import { changeTopicText } from '../../interaction/states/userInputMenuState.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
@@ -74,6 +76,8 @@ export const editingCommands = ({ hands }: Editor) => {
       const topics = ids && map.getTopicsByUID(ids);
       if (topics?.length !== 0) changeLinks(map, links, topics);
     },
+    konstruktion,
+    modification,
     getValueForLinks: (map) => map.selectedTopics.at(-1)?.link.getValue() ?? null,
   } satisfies Partial<Commands>;
 };

@@ -75,7 +75,15 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(fetch);
   const hand = { isBusy: () => false, holds: () => false };
-  const sharing = new Sharing({ identity, frontEnd, hand, person: 'ada', flags: {}, isReading: () => false });
+  const sharing = new Sharing({
+    identity,
+    service,
+    frontEnd,
+    hand,
+    person: 'ada',
+    flags: {},
+    isReading: () => false,
+  });
   const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
   const importing = new Importing({
     controller,

@@ -89,14 +89,8 @@ function cornersOf(
 const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezier) =>
   new BBPath()
     .moveTo(startPoint.x, startPoint.y)
-    .bezierCurveTo(
-      controlPoint1.x,
-      controlPoint1.y,
-      controlPoint2.x,
-      controlPoint2.y,
-      endPoint.x,
-      endPoint.y,
-    );
+    .bezierCurveTo(controlPoint1.x, controlPoint1.y, controlPoint2.x, controlPoint2.y, endPoint.x, endPoint.y)
+    .withoutLongCurves();
 
 type EndShape = ReturnType<LineLook['ref1PointShape']['getValue']>;
 

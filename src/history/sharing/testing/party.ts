@@ -105,7 +105,8 @@ export class Guest {
     const record = getDB(map);
     // A map without a central topic gets another one for each file.
     const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
-    return new Map(valuesIn(toJson(mapSchema, { ...record, topics })));
+    const { hasCentral = true } = record;
+    return new Map(valuesIn(toJson(mapSchema, { ...record, hasCentral, topics })));
   }
 }
 

@@ -83,10 +83,14 @@ function arrangeBelow(start: PTopic, growth: Growth, column = columnOf(start)): 
   new Arrangement(start, growth).place(column);
 }
 
-/** Arranges everything below the topic; answers where each topic, the start included, stood before. */
-export function balanceThis(start: PTopic, growth: Growth): Map<PTopic, Point> {
-  const before = new Map(Array.from(branchWithCallouts(start), (topic) => [topic, topic.box.position]));
-  arrangeBelow(start, growth);
+/**
+ * Arranges what is below the topic: everything, or only the branches of a column. Answers where each topic, the start
+ * of the whole included, stood before.
+ */
+export function balanceThis(start: PTopic, growth: Growth, column?: readonly PTopic[]): Map<PTopic, Point> {
+  const topics = (column ?? [start]).flatMap(branchWithCallouts);
+  const before = new Map(topics.map((topic) => [topic, topic.box.position]));
+  arrangeBelow(start, growth, column);
   return before;
 }
 

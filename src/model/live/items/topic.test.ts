@@ -99,6 +99,19 @@ test('boundaries follow the colours of their first topic', () => {
   expect([follows, own].map(({ lineColor }) => lineColor.getValue())).toEqual(['0x00ff00', '0x111111']);
 });
 
+test('a text colour gives way to a fill that the user chose, unless the user chose it too', () => {
+  const { topic } = openTestMap('C');
+  const { fillColor, fontColor } = topic('C');
+  const shownOn = (fill: string) => {
+    fillColor.setValue(fill);
+    return topic('C').shownFontColor;
+  };
+  const own = fontColor.getValue();
+  expect([shownOn('0xffffff'), shownOn('0x102040'), shownOn('0x10204000')]).toEqual([own, '0xffffff', own]);
+  fontColor.setValue('0x112244');
+  expect(shownOn('0x102040')).toBe('0x112244');
+});
+
 test("another user's change is told for five seconds, and longer on a selected topic", () => {
   const { topic, frames } = openTestMap('C');
   const C = topic('C');

@@ -37,6 +37,11 @@ function phrase(draw: Draw): string {
 function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
   const isShallow = ({ level }: PTopic) => level < 5;
   if (draw.below(4) === 0) selectOnly(map, draw.oneOf(map.topics.filter(isShallow)) ?? null);
+  const boundary = draw.below(30) === 0 && draw.oneOf(map.boundaries);
+  if (boundary) {
+    selectOnly(map, boundary);
+    return createTopicByUser(map, callout);
+  }
   const selected = map.lastSelectedTopic;
   if (!selected || draw.below(40) === 0) return createFloatingInMiddle(map);
   const { level, callouts, isNormalTopic } = selected;
@@ -79,6 +84,12 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   };
   expectTidy();
   const typed = stateOf(map);
+  for (const folded of map.topics.filter(({ children }) => children.length > 1).slice(0, 5)) {
+    changeCollapseTopic(folded);
+    changeCollapseTopic(folded);
+  }
+  // What has only been hidden for a moment finds its place again.
+  expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
   while (stack.reach.canUndo) stack.undo();
   settle();
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);

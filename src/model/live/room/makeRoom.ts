@@ -5,9 +5,10 @@
 import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchWithCallouts, rootsOf } from '../walks.ts';
+import { branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { lineBetween } from './lineBetween.ts';
@@ -44,26 +45,26 @@ class Arrangement {
 
   moves(): Map<PTopic, Point> {
     for (const topic of this.topics) this.branches.set(topic, this.spaceOf(topic));
-    const places = this.topics.map((topic) => [topic, this.branchOf(topic).first] as const);
     // Branches first make room inside, and then for each other.
     for (const topic of this.topics.toReversed()) this.arrange(topic, this.branchOf(topic));
+    for (const root of this.roots) if (root.parent) this.branchOf(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
 
     const moves = new Map<PTopic, Point>();
     /** Where collapsed topics have gone, for all that they hide. */
     const carried = new Map<PTopic, Point>();
-    for (const [topic, place] of places) {
-      const { pTarent: host } = topic;
-      const { x, y } = topic.box.position;
-      const way = new Point(place.x - x, place.y - y);
-      if (host && !topic.isVisible) {
-        const along = (host.isVisible ? moves : carried).get(host) ?? Point.empty;
+    for (const topic of this.topics) {
+      const { pTarent: host, isVisible, box } = topic;
+      const { first } = this.branchOf(topic);
+      let [x, y] = [first.x - box.rect.x, first.y - box.rect.y];
+      const along = isVisible || !host ? undefined : (host.isVisible ? moves : carried).get(host);
+      if (along) {
         carried.set(topic, along);
-        way.x += along.x;
-        way.y += along.y;
+        x += along.x;
+        y += along.y;
       }
-      const whole = new Point(Math.round(way.x), Math.round(way.y));
-      if (whole.x !== 0 || whole.y !== 0) moves.set(topic, whole);
+      if (Math.round(x) !== 0 || Math.round(y) !== 0)
+        moves.set(topic, new Point(Math.round(x), Math.round(y)));
     }
     return moves;
   }
@@ -87,17 +88,20 @@ class Arrangement {
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic, branch: Space): void {
+    if (topic.children.length + topic.callouts.length === 0) return;
     const children = topic.children.map((child) => this.branchOf(child));
     const callouts = topic.callouts.map((callout) => this.branchOf(callout));
     // Most of a map has not changed, and is only in the way of others.
-    const isChanged = [branch, ...children, ...callouts].some(({ change }) => change !== Change.none);
-    const own = new Space(branch.first, branch.change);
-    if (isChanged) this.partSubtopics(topic, own);
+    const hasChanged = ({ change }: Space) => change !== Change.none;
+    const isChanged = hasChanged(branch) || children.some(hasChanged) || callouts.some(hasChanged);
+    const own = isChanged && new Space(branch.first, branch.change);
+    if (own) this.partSubtopics(topic, own);
     // What a collapsed topic hides is kept in order, but takes no room.
     const parts = topic.isVisible && topic.collapsed.getValue() ? [] : children;
     for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
-    if (isChanged) partCallouts(callouts, own, parts);
-    for (const part of [...parts, ...callouts]) branch.takeIn(part);
+    if (own) partCallouts(callouts, own, parts);
+    for (const part of parts) branch.takeIn(part);
+    for (const callout of callouts) branch.takeIn(callout);
   }
 
   private partSubtopics(topic: PTopic, own: Space): void {
@@ -113,6 +117,18 @@ class Arrangement {
     const branch = this.branches.get(topic);
     if (!branch) throw new Error('The topic hangs on nothing of this map');
     return branch;
+  }
+
+  /** Callouts of a boundary or relationship go along with the topics there, by the mean of their ways. */
+  private wayOfLine(line: IBalloonable): Point {
+    const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
+    const way = new Point();
+    for (const end of ends) {
+      const { first } = this.branchOf(end);
+      way.x += (first.x - end.box.position.x) / ends.length;
+      way.y += (first.y - end.box.position.y) / ends.length;
+    }
+    return new Point(Math.round(way.x), Math.round(way.y));
   }
 
   /** Subtopics go aside when their topic grows towards them, all on that side by the same. */

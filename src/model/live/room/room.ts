@@ -1,3 +1,4 @@
+import type { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { recordShift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
@@ -25,11 +26,11 @@ export class Room {
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
   makeFor(step: OpenStep): void {
     this.#noteNeeds();
-    if (!this.#isTogether) this.#make(step);
+    if (!this.#isTogether) recordMoves(step, this.#moves());
   }
 
   /** The edits of the work make room by one more edit, when all are done. */
-  makeOnce<T>(work: () => T, edit: (make: (step: OpenStep) => void) => void): T {
+  makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
     if (this.#isTogether) return work();
     this.#isTogether = true;
     try {
@@ -37,7 +38,8 @@ export class Room {
     } finally {
       this.#isTogether = false;
       this.#noteNeeds();
-      if (this.#needing.size > 0) edit((step) => this.#make(step));
+      const moves = this.#moves();
+      if (moves.size > 0) edit((step) => recordMoves(step, moves));
     }
   }
 
@@ -63,15 +65,20 @@ export class Room {
     }
   }
 
-  #make(step: OpenStep): void {
+  #moves(): Moves {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
     this.#needing.clear();
     this.#held.clear();
-    if (changed.size === 0) return;
-    for (const [topic, way] of makeRoom(this.map, changed)) {
-      const { center, position } = topic.box;
-      topic.box.setPosition(position.plus(way));
-      recordShift(step, topic, center);
-    }
+    return changed.size > 0 ? makeRoom(this.map, changed) : new Map();
+  }
+}
+
+type Moves = ReadonlyMap<PTopic, Point>;
+
+function recordMoves(step: OpenStep, moves: Moves): void {
+  for (const [topic, way] of moves) {
+    const { center, position } = topic.box;
+    topic.box.setPosition(position.plus(way));
+    recordShift(step, topic, center);
   }
 }

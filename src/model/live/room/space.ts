@@ -20,7 +20,8 @@ export enum Change {
 /** The room that something takes on the map: many boxes that move as one piece. */
 export class Space {
   private boxes: RectF[];
-  private readonly around: RectF;
+  /** The first box itself as long as there is no other: most topics have nothing below them. */
+  private around: RectF;
 
   /** A box that is given moves along, so whoever keeps it sees where it has gone. */
   constructor(
@@ -31,11 +32,16 @@ export class Space {
     readonly margin = 0,
   ) {
     this.boxes = [first];
-    this.around = first.getCopy();
+    this.around = first;
   }
 
   add(box: RectF): void {
     this.boxes.push(box);
+    this.growTo(box);
+  }
+
+  private growTo(box: RectF): void {
+    if (this.around === this.first) this.around = this.first.getCopy();
     this.around.union(box);
   }
 
@@ -44,13 +50,14 @@ export class Space {
     const [long, short] = this.boxes.length < other.boxes.length ? [other, this] : [this, other];
     for (const box of short.boxes) long.boxes.push(box);
     this.boxes = long.boxes;
-    this.around.union(other.around);
+    this.growTo(other.around);
     this.change = Math.max(this.change, other.change);
   }
 
   moveBy({ x, y }: Point): void {
     if (x === 0 && y === 0) return;
-    for (const box of [this.around, ...this.boxes]) {
+    const moving = this.around === this.first ? this.boxes : [this.around, ...this.boxes];
+    for (const box of moving) {
       box.x += x;
       box.y += y;
     }

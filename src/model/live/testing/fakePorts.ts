@@ -146,6 +146,10 @@ export class RecordingStack implements EditStack {
     return this.last;
   }
 
+  isInEffect(step: object): boolean {
+    return this.steps.some((each) => each === step);
+  }
+
   undo(): void {
     throw new Error('The recording stack cannot undo');
   }

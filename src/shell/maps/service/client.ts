@@ -1,4 +1,5 @@
 /** The calls by which the life of a map reaches the hosting service. */
+import { parseRecord } from '../../../foundation/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
@@ -12,8 +13,16 @@ const CALLS = {
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],
   mapCreated: ['GET', '/Editor/MapCreated'],
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
+  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
+  constructWeb: ['POST', '/Spider/ConstructWeb'],
+  /** The same by an address: its answer comes wrapped in the call of a function, which nobody runs. */
+  constructWebWrapped: [
+    ...(['GET', '/Spider/ConstructWeb', 'jsonpCallback'] as const),
+    ...(['_ov_meta', 'request_type', 'request_data'] as const),
+  ],
+  layoutWeb: ['POST', '/Spider/LayoutWeb'],
   uploadImageWithData: ['POST', '/Editor/UploadImageWithData', 'mapKey', 'anonymous', 'path'],
   prepareShare: ['POST', '/Editor/SocialSharePrepare', 'mapKey'],
   uploadShare: ['POST', '/Editor/SocialShareUpload', 'mapKey', 'htmlKey', 'pngKey'],
@@ -75,12 +84,15 @@ export class ServiceClient {
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
         }),
       });
-      return readReply(response, await response.text());
+      const text = await response.text();
+      return readReply(response, name === 'constructWebWrapped' ? unwrapped(text) : text);
     } catch {
       return { kind: 'failed' };
     }
   }
 }
+
+const unwrapped = (text: string): string => text.slice(text.indexOf('(') + 1, text.lastIndexOf(')'));
 
 function readReply({ ok, headers }: Response, text: string): Reply {
   const record = parseRecord(text);
@@ -94,13 +106,4 @@ function readReply({ ok, headers }: Response, text: string): Reply {
   return typeof error === 'number' && error !== 0
     ? { kind: 'error', error, record }
     : { kind: 'done', record };
-}
-
-function parseRecord(text: string): ReplyRecord | undefined {
-  try {
-    const value: unknown = JSON.parse(text);
-    return typeof value === 'object' && value !== null && !Array.isArray(value) ? { ...value } : undefined;
-  } catch {
-    return undefined;
-  }
 }

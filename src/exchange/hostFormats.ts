@@ -1,0 +1,45 @@
+/** A host app changes the text, the picture and the look of the selected topic, by a record of texts. */
+import { GuidD } from '../foundation/guid.ts';
+import { asText, parseRecord } from '../foundation/json.ts';
+import { parseIntN } from '../foundation/numbers.ts';
+import { group } from '../model/live/edit.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { EImageType, ETopicShape } from '../model/properties/enums.ts';
+import { ImportingContext } from './importingContext.ts';
+
+const IMAGE_TYPES: Readonly<Record<string, EImageType>> = {
+  jpg: EImageType.jpegImage,
+  svg: EImageType.svgImage,
+};
+
+const COLOR = /^(0x|#)([\da-f]{6}|[\da-f]{8})$/i;
+
+/** A record without a text empties the topic's; all else that is absent or cannot be read stays as it is. */
+export function modification(map: PMapDocument, json: string | undefined): void {
+  const record = parseRecord(json);
+  const topic = map.lastSelectedTopic;
+  if (!record || !topic) return;
+  const read = (name: string) => asText(record[name]);
+  const color = (name: string) => (COLOR.test(read(name) ?? '') ? read(name) : undefined);
+  const flag = (name: string) => (read(name) === undefined ? undefined : read(name) === 'true');
+  const shape = parseIntN(read('shape'));
+  const size = parseIntN(read('fontSize')) ?? 0;
+  const text = read('text') ?? '';
+  const look = {
+    fillColor: color('fillColor'),
+    lineColor: color('lineColor'),
+    fontColor: color('fontColor'),
+  };
+  const font = { name: read('fontName'), bold: flag('fontBold'), italic: flag('fontItalic') };
+  group(map, () => {
+    const context = new ImportingContext(map).with(topic);
+    if (topic.text.getValue() !== text) context.text(text);
+    context.image(GuidD.read(record.image), IMAGE_TYPES[read('imageType') ?? ''] ?? EImageType.pngImage);
+    context.imageOptimalSize(read('imageSize'));
+    context.change('topic', {
+      shape: shape !== undefined && shape in ETopicShape ? shape : undefined,
+      ...look,
+    });
+    context.change('font', { ...font, size: size > 0 ? size : undefined });
+  });
+}

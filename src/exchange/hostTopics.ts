@@ -1,0 +1,68 @@
+/** A host app builds topics on the selected one, from JSON. */
+
+import { asList, asNumber, asRecord, asText, parseRecord } from '../foundation/json.ts';
+import { Point } from '../foundation/point.ts';
+import { growsLeft } from '../model/live/commands/oneSidedLayout.ts';
+import { group } from '../model/live/edit.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { ImportingContext, type TreeIdea } from './importingContext.ts';
+
+/** From the edge of the topic to its list, and between the tops of two lines of the list. */
+const GAP_X = 50;
+const LINE = { step: 60, height: 40 };
+/** On the left, corners stand further out by the width of a short text. */
+const SHORT_TEXT = 60;
+/** Nobody would find a topic that is farther away. */
+const WIDEST_GAP = 10_000;
+
+interface Node extends TreeIdea<Node> {}
+
+/**
+ * `{"nodes": [{"text": "Ideas", "nodes": [...]}]}` becomes a tree beside the selected topic; with `"flat": true`, its
+ * first level becomes a list. `"gapX"` widens the distance.
+ */
+export function konstruktion(map: PMapDocument, json: string | undefined): void {
+  const { flat, gapX, nodes } = parseRecord(json) ?? {};
+  const isFlat = flat === true;
+  const ideas = readNodes(nodes, isFlat);
+  const host = map.lastSelectedTopic;
+  if (!host || ideas.length === 0) return;
+  const gap = asNumber(gapX) ?? 0;
+  const extraGapX = Math.abs(gap) < WIDEST_GAP ? gap : 0;
+  const build = () => {
+    const context = new ImportingContext(map);
+    const topics = context.tree(ideas, host);
+    const first = ideas.flatMap((idea) => (idea.parent ? [] : (topics.get(idea) ?? [])));
+    if (isFlat) context.positions(listPlaces(host, first, GAP_X + Math.max(0, extraGapX)));
+    else context.with(host).balanceFromTopic(extraGapX, first);
+  };
+  group(map, build, TRMainNameEnum.method_Create_MultiTopics);
+}
+
+/** Each node after its parent. One without a text is left out, with all below it. */
+function readNodes(nodes: unknown, isFlat: boolean): Node[] {
+  const waiting = asList(nodes)
+    .map((value) => ({ value, parent: undefined as Node | undefined }))
+    .reverse();
+  const read: Node[] = [];
+  for (let next = waiting.pop(); next; next = waiting.pop()) {
+    const record = asRecord(next.value);
+    const text = asText(record?.text);
+    if (!text) continue;
+    const node: Node = { text, parent: next.parent };
+    read.push(node);
+    if (isFlat) continue;
+    for (const value of asList(record?.nodes).toReversed()) waiting.push({ value, parent: node });
+  }
+  return read;
+}
+
+/** The left top corners of a list that stands level with the middle of its host. */
+function listPlaces(host: PTopic, list: readonly PTopic[], distance: number): [PTopic, Point][] {
+  const { rect, center } = host.box;
+  const x = growsLeft(host) ? rect.left - distance - SHORT_TEXT : rect.right + distance;
+  const top = center.y - ((list.length - 1) * LINE.step + LINE.height) / 2;
+  return list.map((topic, row) => [topic, new Point(x, top + row * LINE.step)]);
+}

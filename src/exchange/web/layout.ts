@@ -1,0 +1,49 @@
+/** The graph service has found places for the topics that it knows. */
+import type { MapPoint } from '../../foundation/point.ts';
+import { groupAfter } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { ImportingContext } from '../importingContext.ts';
+import type { Answer } from './answer.ts';
+import type { Brought } from './known.ts';
+import { isSilent, pointOf } from './mapAsGraph.ts';
+
+export interface Layout {
+  readonly places: ReadonlyMap<PTopic, MapPoint>;
+  /** Where to look: later places weigh more. */
+  readonly center: MapPoint | undefined;
+}
+
+/** Each topic moves once, to the first place that it gets. */
+export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer): Layout {
+  const places = new Map<PTopic, MapPoint>();
+  let center: MapPoint | undefined;
+  for (const [ssid, { place }] of answer.nodes) {
+    const node = nodes.get(ssid);
+    const topic = node && map.getTopicByUID(node.topic);
+    if (!topic || !place || places.has(topic)) continue;
+    node.own = { ...node.own, pos: pointOf(place) };
+    places.set(topic, place);
+    center = center ? center.plus(place).times(0.5) : place;
+  }
+  return { places, center };
+}
+
+/** Undone together with what the answer has brought. */
+export function applyLayout(map: PMapDocument, { step }: Brought, { places }: Layout): void {
+  if (places.size === 0) return;
+  groupAfter(map, step, () => new ImportingContext(map).positions(withCompany(places)));
+}
+
+/** What the service does not know goes along with its host: callouts, and topics without a text of their own. */
+function withCompany(places: ReadonlyMap<PTopic, MapPoint>): Map<PTopic, MapPoint> {
+  const all = new Map(places);
+  // Goes on to the topics that are added on the way.
+  for (const [{ box, children, callouts }, place] of all) {
+    const way = place.minus(box.position);
+    for (const other of [...callouts, ...children.filter(isSilent)]) {
+      if (!all.has(other)) all.set(other, other.box.position.plus(way));
+    }
+  }
+  return all;
+}

@@ -1,0 +1,53 @@
+import { roundToEven } from '../../foundation/numbers.ts';
+import type { MapPoint, Size } from '../../foundation/point.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { branchOf, rootsOf } from '../../model/live/walks.ts';
+import { idOfTie, Known } from './known.ts';
+import type { SpiderGraph, SpiderNode, SpiderPoint, SpiderSize } from './records.ts';
+
+/** Nothing that the service could look for. */
+export const isSilent = ({ text }: PTopic): boolean => text.isAutomatic() || !text.getValue();
+
+export const pointOf = ({ x, y }: MapPoint): SpiderPoint => ({ x: roundToEven(x), y: roundToEven(y) });
+export const sizeOf = ({ width, height }: Size): SpiderSize => ({
+  w: roundToEven(width),
+  h: roundToEven(height),
+});
+
+/** The map for the graph service: every topic with a text of its own, and what the service has told before. */
+export function prepareSpiderGraph(map: PMapDocument): SpiderGraph {
+  const known = new Known(map);
+  const sent = new Set<PTopic>();
+  const nodes: object[] = [];
+  const edges: object[] = [];
+  for (const topic of rootsOf(map).flatMap(branchOf)) {
+    const node = known.nodeOf(topic.guID);
+    if (!node && isSilent(topic)) continue;
+    sent.add(topic);
+    nodes.push(node ? { ...node.record, ...node.own } : newNode(topic));
+    const tie = topic.pTarent && known.edgeOf(idOfTie(topic.pTarent.guID, topic.guID));
+    if (tie) edges.push(tie.record);
+  }
+  for (const { guID, ref1, ref2 } of map.relationships) {
+    const edge = known.edgeOf(guID);
+    if (edge && [ref1, ref2].every((end) => sent.has(end as PTopic))) edges.push(edge.record);
+  }
+  return { nodes, edges, size: null };
+}
+
+const newNode = ({ guID, text, box }: PTopic): SpiderNode => ({
+  id: guID,
+  ssid: null,
+  label: text.getValue(),
+  summary: null,
+  category: null,
+  group: null,
+  flags: null,
+  pos: pointOf(box.position),
+  size: sizeOf(box.size),
+  image_mime: null,
+  image_data: null,
+  _ov_image: null,
+  uris: null,
+});

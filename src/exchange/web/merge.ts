@@ -1,0 +1,154 @@
+/** What the graph service has answered grows into the map: new topics, what they say, and how they hang together. */
+import type { GuidD } from '../../foundation/guid.ts';
+import { createBoundary } from '../../model/live/commands/createLines.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { group } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { asNote, ImportingContext } from '../importingContext.ts';
+import type { Answer, AnswerEdge, AnswerNode } from './answer.ts';
+import { type Brought, idOfTie, Known, type KnownEdge, type KnownNode, remember } from './known.ts';
+import { sizeOf } from './mapAsGraph.ts';
+import { placeNewTrees } from './newPlaces.ts';
+import { parentsOf } from './parents.ts';
+
+/** All of it is one undo. */
+export function mergeAnswer(map: PMapDocument, answer: Answer): Brought {
+  const before = map.stack.lastStep;
+  const merge = new Merge(map, answer);
+  group(map, () => merge.run(), TRMainNameEnum.method_Create_CopyPaste);
+  const { lastStep } = map.stack;
+  const brought = { ...merge.result(), step: lastStep === before ? undefined : lastStep };
+  remember(map, brought);
+  return brought;
+}
+
+class Merge {
+  private readonly known: Known;
+  private readonly context: ImportingContext;
+  /** By the service's identifiers: the topics that the answer names, the new ones included. */
+  private readonly topics = new Map<string, PTopic>();
+  private readonly made = new Set<PTopic>();
+  private readonly edges: KnownEdge[] = [];
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly answer: Answer,
+  ) {
+    this.known = new Known(map);
+    this.context = new ImportingContext(map);
+  }
+
+  run(): void {
+    const { nodes, edges } = this.answer;
+    const fresh = this.matchTopics();
+    const isNamed = (ssid: string) => fresh.has(ssid) || this.topics.has(ssid);
+    const usable = edges.filter(({ hash, source, target }) => {
+      return isNamed(source) && isNamed(target) && !this.known.isEdgeUsed(hash);
+    });
+    const ties = usable.filter(({ isTie }) => isTie);
+    this.makeTopics(fresh, parentsOf(fresh, ties));
+    for (const [ssid, topic] of this.topics) {
+      const node = nodes.get(ssid);
+      if (node) this.fill(topic, node);
+    }
+    for (const tie of ties) this.tie(tie);
+    for (const edge of edges) if (!edge.isTie) this.relate(edge);
+    this.enclose();
+    placeNewTrees(this.context, this.made);
+  }
+
+  result(): Omit<Brought, 'step'> {
+    const nodes = new Map<string, KnownNode>();
+    for (const [ssid, topic] of this.topics) {
+      const node = this.answer.nodes.get(ssid);
+      const own = { id: topic.guID, pos: null, size: sizeOf(topic.box.size) };
+      if (node) nodes.set(ssid, { ...node, topic: topic.guID, own });
+    }
+    return { nodes, edges: this.edges };
+  }
+
+  /** Answers the nodes that are to become topics. */
+  private matchTopics(): Map<string, AnswerNode> {
+    const fresh = new Map<string, AnswerNode>();
+    for (const [ssid, node] of this.answer.nodes) {
+      const topic = node.id && this.map.getTopicByUID(node.id);
+      if (topic) this.topics.set(ssid, topic);
+      else if (node.text && !this.known.isUsed(ssid)) fresh.set(ssid, node);
+    }
+    return fresh;
+  }
+
+  /** In the order of the answer, but each after its parent. */
+  private makeTopics(fresh: ReadonlyMap<string, AnswerNode>, parents: ReadonlyMap<string, string>): void {
+    for (const ssid of fresh.keys()) {
+      const missing: string[] = [];
+      for (let at: string | undefined = ssid; at && !this.topics.has(at); at = parents.get(at))
+        missing.push(at);
+      for (const next of missing.reverse()) {
+        const parent = this.topics.get(parents.get(next) ?? '');
+        const { topic } = parent ? this.context.subtopic(parent) : this.context.floating();
+        this.context.text(fresh.get(next)?.text);
+        if (!topic) continue;
+        this.topics.set(next, topic);
+        this.made.add(topic);
+      }
+    }
+  }
+
+  /** Fills what is empty, and replaces what an earlier answer has brought; what the user has put there stays. */
+  private fill(topic: PTopic, { note, link, image }: AnswerNode): void {
+    const earlier = this.known.nodesOf(topic.guID);
+    const context = this.context.with(topic);
+    const isFree = (value: string, brought: (node: AnswerNode) => string | undefined) =>
+      !value || earlier.some((node) => brought(node) === value);
+    if (isFree(topic.note.html.getValue(), (node) => node.note && asNote(node.note))) context.note(note);
+    context.addLink(
+      link,
+      earlier.flatMap((node) => node.link ?? []),
+    );
+    if (image && isFree(topic.imageId.getValue(), (node) => node.image?.id)) {
+      context.image(image.id, image.type).imageOptimalSize(String(image.size));
+    }
+  }
+
+  private tie(edge: AnswerEdge): void {
+    const [parent, child] = [this.topics.get(edge.source), this.topics.get(edge.target)];
+    if (!parent || !child) return;
+    // New topics hang there already; the map keeps its centre, and callouts belong to their hosts.
+    const mayMove = !this.made.has(child) && !child.isCentral && !child.isCallout;
+    if (mayMove && child.pTarent !== parent) full_Switch_Topic_Parent(child, parent);
+    this.keep(edge, idOfTie(parent.guID, child.guID));
+  }
+
+  private relate(edge: AnswerEdge): void {
+    const existing = edge.id && this.map.getRelationshipByUID(edge.id);
+    if (existing) {
+      this.keep(edge, existing.guID);
+      return;
+    }
+    const [source, target] = [this.topics.get(edge.source), this.topics.get(edge.target)];
+    if (!source || !target || this.known.isEdgeUsed(edge.hash)) return;
+    const { currentRelationship } = this.context.relationship(source, target).label(edge.label);
+    if (currentRelationship) this.keep(edge, currentRelationship.guID);
+  }
+
+  private keep({ hash, record }: AnswerEdge, id: GuidD | string): void {
+    if (hash) this.edges.push({ id, hash, record: { ...record, id } });
+  }
+
+  /** Siblings of one group get a boundary around them, unless they have it already. */
+  private enclose(): void {
+    const groups = new Map<string, PTopic[]>();
+    for (const [ssid, topic] of this.topics) {
+      const name = this.answer.nodes.get(ssid)?.group;
+      if (name) groups.set(name, [...(groups.get(name) ?? []), topic]);
+    }
+    for (const topics of groups.values()) {
+      const isAround = (parents: readonly PTopic[]) =>
+        parents.length === topics.length && parents.every((parent) => topics.includes(parent));
+      if (!topics[0]?.boundaries.some(({ parents }) => isAround(parents))) createBoundary(this.map, topics);
+    }
+  }
+}

@@ -1,0 +1,86 @@
+/** What the graph service and the editor tell each other. Members go out in the order in which they stand here. */
+
+export interface SpiderPoint {
+  readonly x: number;
+  readonly y: number;
+}
+
+export interface SpiderSize {
+  readonly w: number;
+  readonly h: number;
+}
+
+/** A topic as a node. Nodes that the service knows go back to it with all that it has put on them. */
+export interface SpiderNode {
+  /** The identifier of the topic. */
+  readonly id: string;
+  /** The service's own identifier, by which edges name the node. */
+  readonly ssid: string | null;
+  readonly label: string | null;
+  readonly summary: string | null;
+  readonly category: string | null;
+  readonly group: string | null;
+  readonly flags: null;
+  /** The left top corner on the map; without it, the service finds a place. */
+  readonly pos: SpiderPoint | null;
+  readonly size: SpiderSize | null;
+  readonly image_mime: null;
+  readonly image_data: null;
+  readonly _ov_image: object | null;
+  readonly uris: readonly string[] | null;
+}
+
+export interface SpiderGraph {
+  readonly nodes: readonly object[];
+  /** Only those that the service has told: the user's own ties and relationships stay here. */
+  readonly edges: readonly object[];
+  readonly size: null;
+}
+
+/** Who asks. */
+export interface TessalyMetaData {
+  /** Empty for a map that has never been saved. */
+  readonly mapKey: string;
+  readonly anonymous: boolean;
+}
+
+interface SpiderGraphState {
+  readonly state: SpiderGraph | null;
+  /** The nodes to explore, by the service's own identifiers. */
+  readonly ssid: readonly string[] | null;
+  /** How much to bring; for speech, the text. */
+  readonly details: string;
+}
+
+export interface SpiderRequest {
+  readonly _ov_meta: TessalyMetaData;
+  readonly request_type: 'Lookup' | 'Explore' | 'Layout' | 'Speech';
+  readonly request_data: SpiderGraphState;
+}
+
+const FULL = 'full';
+const DETAILS: Readonly<Record<number, string>> = { 1: 'minimal', 2: 'medium' };
+
+const request = (
+  _ov_meta: TessalyMetaData,
+  request_type: SpiderRequest['request_type'],
+  { state = null, ssid = null, details = FULL }: Partial<SpiderGraphState>,
+): SpiderRequest => ({ _ov_meta, request_type, request_data: { state, ssid, details } });
+
+export const createLookupRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
+  request(meta, 'Lookup', { state });
+
+/** From level 1 on, more and more. */
+export const createExploreRequest = (
+  meta: TessalyMetaData,
+  state: SpiderGraph,
+  ssid: readonly string[],
+  level: number,
+) => request(meta, 'Explore', { state, ssid, details: DETAILS[level] ?? FULL });
+
+export const createLayoutRequest = (meta: TessalyMetaData, state: SpiderGraph) =>
+  request(meta, 'Layout', { state });
+
+/** The service speaks texts as well; the editor has other voices. */
+export const createSpeechRequest = (meta: TessalyMetaData, text: string) =>
+  request(meta, 'Speech', { details: text });

@@ -1,0 +1,63 @@
+import { type CloudSurroundings, WebCloud } from '../exchange/web/webCloud.ts';
+import type { Settings } from '../foundation/settings.ts';
+import { TimeStuff } from '../foundation/timers.ts';
+import type { PageHooks } from '../page/hooks.ts';
+import type { MindMapView } from '../view2d/mapView.ts';
+import type { Hands } from './hands.ts';
+import type { MapIdentity } from './maps/identity.ts';
+import type { ServiceClient } from './maps/service/client.ts';
+import { graphService } from './maps/service/graphs.ts';
+
+interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
+  readonly settings: Settings;
+  readonly identity: Pick<MapIdentity, 'isStored' | 'mapKey'>;
+  readonly service: ServiceClient;
+  readonly view: MindMapView;
+  readonly frontEnd: PageHooks;
+  hands(): Hands;
+}
+
+/** Who has not pressed a key for so long has ended what he was typing. In milliseconds. */
+const REST = 1000;
+
+export function createWebCloud({
+  settings,
+  identity,
+  service,
+  view,
+  frontEnd,
+  activeMap,
+  hands,
+}: CloudParts): WebCloud {
+  let lastKey = 0;
+  const noteKey = () => {
+    lastKey = performance.now();
+  };
+  window.addEventListener('keydown', noteKey, { capture: true });
+  window.addEventListener('input', noteKey, { capture: true });
+  const isResting = () => hands().machina.isIt('IdleState') && performance.now() - lastKey >= REST;
+  return new WebCloud({
+    settings,
+    service: graphService(service, settings),
+    activeMap,
+    whoAsks: () => ({
+      mapKey: identity.isStored ? identity.mapKey : '',
+      anonymous: settings.isAnonymousUser,
+    }),
+    beginProgress: (kind) => frontEnd.onProgressStarting(kind, true),
+    endProgress: (kind) => frontEnd.onProgressFinishing(kind, true),
+    block: () => hands().machina.block(),
+    unblock: () => hands().machina.unblock(),
+    look(map, center) {
+      const viewport = view.viewportOf(map);
+      return new Promise((resolve) =>
+        viewport.centerMapAt(center ?? viewport.visibleArea.getCenter(), resolve),
+      );
+    },
+    async whenRested() {
+      do await TimeStuff.delay(REST);
+      while (!isResting());
+    },
+    tell: (message) => frontEnd.showConstraintWarning({ message }),
+  });
+}

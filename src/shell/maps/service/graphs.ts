@@ -1,0 +1,35 @@
+import type { GraphReply, GraphService } from '../../../exchange/web/webCloud.ts';
+import type { Settings } from '../../../foundation/settings.ts';
+import { NO_ANSWER } from './answers.ts';
+import { addressOf, type Reply, type ServiceClient } from './client.ts';
+
+/** While an answer is awaited, nobody can go on with the map. In milliseconds. */
+const PATIENCE = 30_000;
+/** Services refuse longer addresses. */
+const LONGEST_ADDRESS = 8000;
+
+/** The hosting service's own graph service, or that of others behind it, which wants requests as addresses. */
+export function graphService(service: ServiceClient, { spiderOn }: Pick<Settings, 'spiderOn'>): GraphService {
+  const post = async (name: 'constructWeb' | 'layoutWeb', request: object) =>
+    resultOf(await service.call(name, {}, JSON.stringify(request), PATIENCE));
+  return {
+    layout: (request) => post('layoutWeb', request),
+    async construct(request) {
+      const query = {
+        jsonpCallback: 'constructed',
+        _ov_meta: JSON.stringify(request._ov_meta),
+        request_type: request.request_type,
+        request_data: JSON.stringify(request.request_data),
+      };
+      const fits = !spiderOn && addressOf('constructWebWrapped', query).length <= LONGEST_ADDRESS;
+      if (!fits) return post('constructWeb', request);
+      return resultOf(await service.call('constructWebWrapped', query, undefined, PATIENCE));
+    },
+  };
+}
+
+/** What the answer says besides its graph does not count. */
+const resultOf = (reply: Reply): GraphReply =>
+  'record' in reply
+    ? { result: reply.record.result }
+    : { reason: (reply.kind === 'failed' && reply.reason) || NO_ANSWER };

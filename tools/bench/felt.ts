@@ -1,0 +1,151 @@
+// What a hand feels in the running page: from its event until the frame that shows it is painted.
+import type { Browser, Page } from 'playwright-core';
+import { withProduct } from './product.ts';
+
+const RUNS = 41;
+
+/** Steps of the zoom buttons until the window shows a tenth of the area. */
+const TO_A_TENTH = Math.log(Math.sqrt(10)) / Math.log(1.1);
+
+/** Runs in the page before its own scripts: notes how long each frame takes, with the painting. */
+function watchFrames(): void {
+  const request = window.requestAnimationFrame.bind(window);
+  const bench = { spent: 0, request };
+  Object.assign(window, { bench });
+  window.requestAnimationFrame = (work) =>
+    request((now) => {
+      const start = performance.now();
+      work(now);
+      // A canvas only notes what it is told. To answer for one pixel it has to paint.
+      document.querySelector<HTMLCanvasElement>('#myCanvas')?.getContext('2d')?.getImageData(0, 0, 1, 1);
+      bench.spent += performance.now() - start;
+    });
+}
+
+interface Hand {
+  /** What the hand does in each frame. */
+  readonly kind: 'drag' | 'wheel' | 'type';
+  readonly runs: number;
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Runs in the page. The time of each event together with that of the frame after it. */
+async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
+  const bench: { spent: number; request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
+  const call = (name: string, ...values: unknown[]) =>
+    Reflect.get(window, `orvella_backend_${name}`)(...values);
+  const canvas = document.querySelector('#myCanvas');
+  const nextFrame = () => new Promise(bench.request);
+  const point = (type: string, dx: number, dy: number, buttons: number) => {
+    const place = { clientX: x + dx, clientY: y + dy, bubbles: true, cancelable: true };
+    canvas?.dispatchEvent(
+      new PointerEvent(type, { ...place, pointerId: 7, isPrimary: true, pointerType: 'mouse', buttons }),
+    );
+  };
+  const steps = {
+    drag: (run: number) => point('pointermove', 9 * (run % 20), 6 * (run % 20), 1),
+    wheel: (run: number) =>
+      canvas?.dispatchEvent(
+        new WheelEvent('wheel', { clientX: x, clientY: y, deltaY: run % 12 < 6 ? 100 : -100, bubbles: true }),
+      ),
+    type: (run: number) => {
+      if (run === 0) call('addTopic');
+      else call('changeText', 'a new topic'.slice(0, run % 8));
+    },
+  };
+  if (kind === 'type') call('function', 'selectCentralTopic', 'false');
+  if (kind === 'drag') {
+    point('pointerdown', 0, 0, 1);
+    // Past the way that a shaky hand makes.
+    for (let i = 1; i < 8; i++) {
+      point('pointermove', 3 * i, 2 * i, 1);
+      await nextFrame();
+    }
+  }
+  const times: number[] = [];
+  for (let run = 0; run < runs; run++) {
+    await nextFrame();
+    bench.spent = 0;
+    const start = performance.now();
+    steps[kind](run);
+    const handling = performance.now() - start;
+    await nextFrame();
+    times.push(handling + bench.spent);
+  }
+  if (kind === 'drag') {
+    // Resting first, so that nothing flies on.
+    await new Promise((resolve) => setTimeout(resolve, 120));
+    point('pointerup', 9 * ((runs - 1) % 20), 6 * ((runs - 1) % 20), 0);
+  }
+  return times;
+}
+
+async function medianOf(page: Page, kind: Hand['kind'], x = 0, y = 0): Promise<number> {
+  const times = await page.evaluate(timesOfHand, { kind, runs: RUNS, x, y });
+  return times.toSorted((a, b) => a - b)[RUNS >> 1] ?? Number.NaN;
+}
+
+interface Place {
+  readonly x: number;
+  readonly y: number;
+}
+
+/** Runs in the page: the places nearest to the middle of the window with a topic without subtopics, and with nothing. */
+function findPlaces(): { topic: Place; free: Place } {
+  const call = (name: string, ...values: unknown[]) =>
+    Reflect.get(window, `orvella_backend_${name}`)(...values);
+  const { topics }: { topics: { guid: string; refId?: string }[] } = call('coreSaveMapJSON');
+  const parents = new Set(topics.map(({ refId }) => refId));
+  const leaves = new Set(topics.map(({ guid }) => guid).filter((id) => !parents.has(id)));
+  const isAt = (x: number, y: number, wanted: (hit: { id: string; itemType: number }) => boolean) =>
+    wanted(call('function', 'hitTest', `${Math.round(x)},${Math.round(y)}`));
+  const nearest = (wanted: (hit: { id: string; itemType: number }) => boolean): Place => {
+    for (let step = 0; step < 7000; step++) {
+      const [x, y] = [720 + 0.1 * step * Math.cos(step), 450 + 0.1 * step * Math.sin(step)];
+      if (isAt(x, y, wanted)) return { x: Math.round(x), y: Math.round(y) };
+    }
+    throw new Error('Nothing to take hold of');
+  };
+  return { topic: nearest(({ id }) => leaves.has(id)), free: nearest(({ itemType }) => itemType === 0) };
+}
+
+const HANDS = ['pan', 'zoom', 'drag', 'type'] as const;
+
+async function measureView(page: Page): Promise<number[]> {
+  const call = (name: string) =>
+    page.evaluate((entry) => void Reflect.get(window, entry)(), `orvella_backend_${name}`);
+  const { free } = await page.evaluate(findPlaces);
+  const pan = await medianOf(page, 'drag', free.x, free.y);
+  const zoom = await medianOf(page, 'wheel', 720, 450);
+  const { topic } = await page.evaluate(findPlaces);
+  const drag = await medianOf(page, 'drag', topic.x, topic.y);
+  await call('undo');
+  await page.waitForTimeout(400);
+  return [pan, zoom, drag, await medianOf(page, 'type')];
+}
+
+/** Milliseconds by size of the map: what each hand feels with the whole map in view, then with a tenth of it. */
+export const measureFelt = (browser: Browser, sizes: readonly number[]): Promise<Map<number, number[]>> =>
+  withProduct(browser, async ({ store, open }) => {
+    const results = new Map<number, number[]>();
+    for (const size of sizes) {
+      const page = await open(await store(size), async (each) => {
+        await each.addInitScript(watchFrames);
+      });
+      const view = async (zoomSteps: number) => {
+        await page.evaluate((steps) => {
+          if (steps === 0) Reflect.get(window, 'orvella_backend_viewReset')();
+          else Reflect.get(window, 'orvella_backend_viewZoom')(steps);
+        }, zoomSteps);
+        await page.waitForTimeout(1300);
+        return measureView(page);
+      };
+      const whole = await view(0);
+      results.set(size, [...whole, ...(await view(TO_A_TENTH))]);
+      await page.close();
+    }
+    return results;
+  });
+
+export const FELT = [...HANDS, ...HANDS.map((hand) => `${hand} `)];

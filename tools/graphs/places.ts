@@ -1,0 +1,86 @@
+import type {
+  SpiderGraph,
+  SpiderNode,
+  SpiderPoint,
+  SpiderRequest,
+  SpiderSize,
+} from '../../src/exchange/web/records.ts';
+
+interface Edge {
+  readonly source: string;
+  readonly target: string;
+  readonly direction: string;
+}
+
+interface Box extends SpiderPoint, SpiderSize {}
+
+const GAP = { x: 60, y: 16 };
+const ROW = 40;
+
+const meets = (a: Box, b: Box) =>
+  a.x < b.x + b.w + GAP.y && b.x < a.x + a.w + GAP.y && a.y < b.y + b.h + GAP.y && b.y < a.y + a.h + GAP.y;
+
+/** Things that were there stay; those that hang on them come beside them, left and right, as near as there is room. */
+export class SamplePlaces {
+  /** Where topics stood when they were looked up: their nodes come back without a place. */
+  private readonly former = new Map<string, SpiderPoint>();
+
+  note({ request_data: { state } }: SpiderRequest): void {
+    for (const { id, pos } of (state?.nodes ?? []) as SpiderNode[]) if (pos) this.former.set(id, pos);
+  }
+
+  find({ request_data: { state } }: SpiderRequest): Partial<SpiderGraph> {
+    const nodes = (state?.nodes ?? []) as SpiderNode[];
+    const edges = (state?.edges ?? []) as Edge[];
+    const boxes = new Map<string, Box>();
+    for (const { id, ssid, pos, size } of nodes) {
+      const place = pos ?? this.former.get(id);
+      if (place) boxes.set(ssid ?? id, { ...place, w: size?.w ?? 0, h: size?.h ?? 0 });
+    }
+    const sizes = new Map(nodes.map(({ ssid, size }) => [ssid, size ?? { w: 0, h: 0 }]));
+    const ties = edges.filter(({ direction }) => direction === 'none');
+    const childrenOf = (name: string) =>
+      ties.filter(({ source, target }) => source === name && !boxes.has(target)).map(({ target }) => target);
+    const heightOf = (name: string): number => {
+      const below = childrenOf(name).reduce((sum, child) => sum + heightOf(child) + GAP.y, -GAP.y);
+      return Math.max(sizes.get(name)?.h ?? 0, below);
+    };
+    /** A column of branches beside a box; nothing of it is in the map yet. */
+    const column = (host: Box, names: readonly string[], toLeft: boolean): [string, Box][] => {
+      let top = host.y + host.h / 2 - names.reduce((sum, name) => sum + heightOf(name) + GAP.y, -GAP.y) / 2;
+      return names.flatMap((name) => {
+        const { w, h } = sizes.get(name) ?? { w: 0, h: 0 };
+        const room = heightOf(name);
+        const x = toLeft ? host.x - GAP.x - w : host.x + host.w + GAP.x;
+        const box = { x, y: top + (room - h) / 2, w, h };
+        top += room + GAP.y;
+        return [[name, box] as [string, Box], ...column(box, childrenOf(name), toLeft)];
+      });
+    };
+    const put = (placed: readonly [string, Box][], way: SpiderPoint) => {
+      const isFree = (steps: number) =>
+        placed.every(([, box]) => {
+          const moved = { ...box, x: box.x + steps * way.x, y: box.y + steps * way.y };
+          return [...boxes.values()].every((other) => !meets(moved, other));
+        });
+      let steps = 0;
+      while (!isFree(steps)) steps += 1;
+      for (const [name, box] of placed)
+        boxes.set(name, { ...box, x: box.x + steps * way.x, y: box.y + steps * way.y });
+    };
+    for (const [name, host] of [...boxes]) {
+      const children = childrenOf(name);
+      const isBranch = ties.find(({ target }) => target === name);
+      const parent = isBranch && boxes.get(isBranch.source);
+      const half = parent ? (host.x < parent.x ? 0 : children.length) : Math.ceil(children.length / 2);
+      put(column(host, children.slice(0, half), false), { x: ROW, y: 0 });
+      put(column(host, children.slice(half), true), { x: -ROW, y: 0 });
+    }
+    for (const { ssid, size } of nodes) {
+      if (!ssid || boxes.has(ssid) || ties.some(({ target }) => target === ssid)) continue;
+      const root = { x: 0, y: ROW, w: size?.w ?? 0, h: size?.h ?? 0 };
+      put([[ssid, root], ...column(root, childrenOf(ssid), false)], { x: 0, y: ROW });
+    }
+    return { nodes: nodes.map((node) => ({ ...node, pos: boxes.get(node.ssid ?? '') ?? node.pos })) };
+  }
+}
