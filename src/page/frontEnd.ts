@@ -3,6 +3,7 @@
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
@@ -13,7 +14,7 @@ import { rescueMap } from './files/rescue.ts';
 import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
-import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
+import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
 import { shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
@@ -35,6 +36,7 @@ import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides, stopSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight } from './presenting/space.ts';
+import { SearchPanel } from './research/searchPanel.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
@@ -54,6 +56,8 @@ export interface PageHost {
   focusMap(): void;
   /** Gives the core the page's photo editor. */
   offerPhotoEditor(launch: LaunchEditor): void;
+  /** Where pictures are searched, by the provider's name. */
+  imageProvider(name: string): ImageProvider | undefined;
 }
 
 interface Parts {
@@ -63,7 +67,7 @@ interface Parts {
   readonly notes: NotesPanel;
 }
 
-function buildParts(page: Page, mapGetsKeys: () => void): Parts {
+function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: string) => void): Parts {
   const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
   const colours = new ColourPickers({
     closeLists: () => panels.closeList(),
@@ -84,7 +88,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, page.device.isMobile, !page.settings.standsAlone);
+  const textBox = new TextBox(panels, page, ideaChanged);
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   bindToolbar(page, panels);
@@ -125,7 +129,8 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   parts.panels.refresh();
 }
 
-export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }: PageHost): FrontEnd {
+export function createFrontEnd(host: PageHost): FrontEnd {
+  const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
@@ -153,7 +158,11 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
   }
 
-  return {
+  const inputHooks: MapInputHooks = {};
+  const search = new SearchPanel({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
+
+  return Object.assign(inputHooks, {
+    ReSearch: search,
     quickTourLibrary: { states: [] },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },
@@ -161,7 +170,8 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     create() {
       letLayersKeepKeys();
       drawSprites();
-      parts = buildParts(page, mapGetsKeys);
+      parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
+      search.init();
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
@@ -190,10 +200,11 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
     /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
     kBEnter() {
-      if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
+      if (inputHooks.onKBEnter) inputHooks.onKBEnter();
+      else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
     },
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
-    wheelMe: () => true,
+    wheelMe: (event) => inputHooks.onWheel?.(event) ?? true,
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu(x, y, _matrix, text, selectAll) {
@@ -213,6 +224,7 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       closeEverything();
       if (parts) showColours(parts, selection);
       showForSelection(selection);
+      search.onIdeaChanged(selection.text);
     },
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
@@ -221,7 +233,10 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       showCompany(names);
     },
     onBackendEvent(name, value) {
-      if (name === 'onResize') parts?.panels.place();
+      if (name === 'onResize') {
+        parts?.panels.place();
+        search.onResize();
+      }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
@@ -239,5 +254,5 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
-  };
+  } satisfies Omit<FrontEnd, keyof MapInputHooks>);
 }

@@ -42,7 +42,7 @@ export interface EditorParts {
 
 export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const shared = orvella();
-  const services = createPageServices(settings.useSystemClipboard, {
+  const services = createPageServices(settings, {
     searchEngineHost: settings.searchEngineHost,
     frontEnd,
     quit: () => void hands().machina.quit(),

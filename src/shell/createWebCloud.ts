@@ -19,6 +19,7 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
 
 /** Who has not pressed a key for so long has ended what he was typing. In milliseconds. */
 const REST = 1000;
+const LOOK_AGAIN = 200;
 
 export function createWebCloud({
   settings,
@@ -35,7 +36,10 @@ export function createWebCloud({
   };
   window.addEventListener('keydown', noteKey, { capture: true });
   window.addEventListener('input', noteKey, { capture: true });
-  const isResting = () => hands().machina.isIt('IdleState') && performance.now() - lastKey >= REST;
+  const isResting = () => {
+    const { machina } = hands();
+    return machina.isIt('IdleState') && !machina.isGuided && performance.now() - lastKey >= REST;
+  };
   return new WebCloud({
     settings,
     service: graphService(service, settings),
@@ -55,7 +59,7 @@ export function createWebCloud({
       );
     },
     async whenRested() {
-      do await TimeStuff.delay(REST);
+      do await TimeStuff.delay(LOOK_AGAIN);
       while (!isResting());
     },
     tell: (message) => frontEnd.showConstraintWarning({ message }),

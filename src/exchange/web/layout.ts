@@ -29,14 +29,15 @@ export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer
   return { places, center };
 }
 
-/** Undone together with what the answer has brought. */
+/** Undone together with what the answer has brought. What stands there already leaves no step. */
 export function applyLayout(map: PMapDocument, { step }: Brought, { places }: Layout): void {
-  if (places.size === 0) return;
-  groupAfter(map, step, () => new ImportingContext(map).positions(withCompany(places)));
+  const moving = [...places].filter(([{ box }, place]) => box.position.distanceTo(place) >= 1);
+  if (moving.length === 0) return;
+  groupAfter(map, step, () => new ImportingContext(map).positions(withCompany(moving)));
 }
 
 /** What the service does not know goes along with its host: callouts, and topics without a text of their own. */
-function withCompany(places: ReadonlyMap<PTopic, MapPoint>): Map<PTopic, MapPoint> {
+function withCompany(places: readonly (readonly [PTopic, MapPoint])[]): Map<PTopic, MapPoint> {
   const all = new Map(places);
   // Goes on to the topics that are added on the way.
   for (const [{ box, children, callouts }, place] of all) {

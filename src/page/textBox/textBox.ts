@@ -1,5 +1,6 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
+import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
 import { type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
@@ -21,13 +22,14 @@ export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
   private readonly holder = byId('userInputHolder');
   private readonly suggestions: Suggestions | null;
+  private readonly isMobile: boolean;
   /** The middle of the text on the map, in page pixels. */
   private text: Place = { x: 0, y: 0 };
 
   constructor(
     private readonly panels: Panels,
-    private readonly isMobile: boolean,
-    hasService: boolean,
+    { device, settings }: Pick<Page, 'device' | 'settings'>,
+    private readonly ideaChanged: (text: string) => void,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
@@ -35,7 +37,8 @@ export class TextBox {
     });
     // The keyboard of the screen comes and goes.
     visualViewport?.addEventListener('resize', () => this.place());
-    this.suggestions = isMobile || !hasService ? null : new Suggestions(this.area);
+    this.isMobile = device.isMobile;
+    this.suggestions = device.isMobile || settings.standsAlone ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });
@@ -57,6 +60,7 @@ export class TextBox {
     this.panels.whenClosing('userInputHolder', () => {
       this.suggestions?.close();
       backend.submitText(this.area.value);
+      this.ideaChanged(this.area.value);
       // The keyboard on the screen goes with the box.
       if (this.isMobile) this.area.blur();
     });

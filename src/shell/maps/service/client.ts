@@ -1,5 +1,5 @@
 /** The calls by which the life of a map reaches the hosting service. */
-import { parseRecord } from '../../../foundation/json.ts';
+import { parseRecord, parseWrapped } from '../../../foundation/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
@@ -84,18 +84,15 @@ export class ServiceClient {
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
         }),
       });
-      const text = await response.text();
-      return readReply(response, name === 'constructWebWrapped' ? unwrapped(text) : text);
+      return readReply(response, await response.text());
     } catch {
       return { kind: 'failed' };
     }
   }
 }
 
-const unwrapped = (text: string): string => text.slice(text.indexOf('(') + 1, text.lastIndexOf(')'));
-
 function readReply({ ok, headers }: Response, text: string): Reply {
-  const record = parseRecord(text);
+  const record = parseWrapped(text);
   if (!ok) {
     const reason = record?.message;
     return { kind: 'failed', ...(typeof reason === 'string' && { reason }) };
