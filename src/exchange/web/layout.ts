@@ -1,11 +1,12 @@
 /** The graph service has found places for the topics that it knows. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { groupAfter } from '../../model/live/edit.ts';
+import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { ImportingContext } from '../importingContext.ts';
 import type { Answer } from './answer.ts';
-import type { Brought } from './known.ts';
+import { type Brought, isUndone } from './known.ts';
 import { isSilent, pointOf } from './mapAsGraph.ts';
 
 export interface Layout {
@@ -30,10 +31,12 @@ export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer
 }
 
 /** Undone together with what the answer has brought. What stands there already leaves no step. */
-export function applyLayout(map: PMapDocument, { step }: Brought, { places }: Layout): void {
-  const moving = [...places].filter(([{ box }, place]) => box.position.distanceTo(place) >= 1);
-  if (moving.length === 0) return;
-  groupAfter(map, step, () => new ImportingContext(map).positions(withCompany(moving)));
+export function applyLayout(map: PMapDocument, brought: Brought, { places }: Layout): void {
+  const moving = [...places].filter(([topic, place]) => {
+    return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
+  });
+  if (moving.length === 0 || isUndone(map, brought)) return;
+  groupAfter(map, brought.step, () => new ImportingContext(map).positions(withCompany(moving)));
 }
 
 /** What the service does not know goes along with its host: callouts, and topics without a text of their own. */

@@ -44,10 +44,9 @@ class Merge {
     const { nodes, edges } = this.answer;
     const fresh = this.matchTopics();
     const isNamed = (ssid: string) => fresh.has(ssid) || this.topics.has(ssid);
-    const usable = edges.filter(({ hash, source, target }) => {
-      return isNamed(source) && isNamed(target) && !this.known.isEdgeUsed(hash);
+    const ties = edges.filter(({ isTie, hash, source, target }) => {
+      return isTie && isNamed(source) && isNamed(target) && !this.known.isEdgeUsed(hash);
     });
-    const ties = usable.filter(({ isTie }) => isTie);
     this.makeTopics(fresh, parentsOf(fresh, ties));
     for (const [ssid, topic] of this.topics) {
       const node = nodes.get(ssid);
