@@ -32,6 +32,9 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Shift+X', does: 'detachSelectedTopics' },
   { keys: 'Shift+End', does: 'detachSelectedTopics' },
 
+  { keys: 'Ctrl+Shift+L', does: 'lookUp' },
+  { keys: 'Ctrl+Shift+E', does: 'explore' },
+
   { keys: 'Ctrl+Z', does: 'undo', repeats: true },
   { keys: 'Ctrl+Y', does: 'redo', repeats: true },
   { keys: 'Ctrl+Shift+Z', does: 'redo', repeats: true },

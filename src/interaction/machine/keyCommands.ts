@@ -10,11 +10,13 @@ import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { PAlternateMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { Machina } from './machina.ts';
+import type { MachinaParts } from './parts.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
+const { none, exploreMinimal } = PAlternateMenuActionEnum;
 
 /** Milliseconds between two topics without a text between them: keys that are pressed together make one. */
 const CREATION_PAUSE = 100;
@@ -47,6 +49,13 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     if (topic && topic === map.central) machina.setStateIdle();
   };
 
+  /** The menu beside the selected topic offers the same. */
+  const whereOffered = (search: (webCloud: MachinaParts['webCloud']) => void) => () => {
+    if (!mapVC.maybePositionAlternateMenu(none)) return;
+    mapVC.hideAlternateMenu();
+    search(machina.parts.webCloud);
+  };
+
   return {
     addSibling: creating(() => mapVC.createCentralOrTopic(sibling)),
     addTopic: creating(() => mapVC.createTopic(child)),
@@ -66,6 +75,9 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       machina.setStateIdle();
     },
     detachSelectedTopics,
+
+    lookUp: whereOffered((webCloud) => webCloud.lookup()),
+    explore: whereOffered((webCloud) => webCloud.explore(exploreMinimal)),
 
     undo: () => mapVC.undo(),
     redo: () => mapVC.redo(),
