@@ -7,7 +7,7 @@ import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import { byId, find, show } from './dom.ts';
+import { byId, find, make, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
@@ -238,6 +238,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         search.onResize();
       }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
+      // A new element is read also when its words are those of the last one.
+      if (name === 'onSpoken') find('spoken')?.replaceChildren(make('p', '', String(value)));
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);
