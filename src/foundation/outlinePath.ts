@@ -29,9 +29,8 @@ interface Step {
   readonly y2: number;
 }
 
-/** From this length on, in map units, curves are drawn in straight pieces, of which nobody sees the corners. */
-const LONG = 400;
-const PIECES = 64;
+/** Shorter curves, such as round corners, stay as they are; in map units. */
+const SHORT = 16;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -40,10 +39,12 @@ const PIECES = 64;
 export class BBPath implements PathTarget {
   close = false;
   private readonly steps: Step[] = [];
+  private pieces: BBPath | undefined;
 
   /** All steps have the same members in the same order: a frame replays thousands of them. */
   private add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
     this.steps.push({ kind, x, y, x1, y1, x2, y2 });
+    this.pieces = undefined;
     return this;
   }
 
@@ -74,33 +75,24 @@ export class BBPath implements PathTarget {
   }
 
   /**
-   * The same figure without long curves. Browsers draw a curve that is longer than the window a little differently wherever
-   * the window stands, and then parts of the picture would not fit together.
+   * The same figure in straight pieces, so short that nobody sees their corners. Browsers draw a curve a little differently
+   * wherever an edge cuts it off, and then parts of a picture would not fit together.
    */
-  withoutLongCurves(): BBPath {
-    const isLong = ({ kind, x, y, x1, y1, x2, y2 }: Step, i: number) => {
-      const from = this.steps[i - 1];
-      if (kind !== CUBIC || !from) return false;
-      const way =
-        Math.hypot(x1 - from.x, y1 - from.y) + Math.hypot(x2 - x1, y2 - y1) + Math.hypot(x - x2, y - y2);
-      return way > LONG;
-    };
-    if (!this.steps.some(isLong)) return this;
+  get inPieces(): BBPath {
+    this.pieces ??= this.cut();
+    return this.pieces;
+  }
+
+  private cut(): BBPath {
+    if (this.steps.every(({ kind }) => kind === MOVE || kind === LINE)) return this;
     const path = new BBPath();
     path.close = this.close;
-    for (const [i, step] of this.steps.entries()) {
-      const { x, y, x1, y1, x2, y2 } = step;
-      const from = this.steps[i - 1];
-      if (!from || !isLong(step, i)) {
-        path.steps.push(step);
-        continue;
-      }
-      const points = [from, { x: x1, y: y1 }, { x: x2, y: y2 }, { x, y }].map((at) => new Point(at.x, at.y));
-      const [start, cp1, cp2, end] = points as [Point, Point, Point, Point];
-      for (let piece = 1; piece <= PIECES; piece++) {
-        const point = pointOnCurve(start, cp1, cp2, end, piece / PIECES);
-        path.lineTo(point.x, point.y);
-      }
+    let from: Step | undefined;
+    for (const step of this.steps) {
+      const points = from ? pointsAlong(from, step) : [];
+      for (const { x, y } of points) path.lineTo(x, y);
+      if (points.length === 0) path.steps.push(step);
+      from = step;
     }
     return path;
   }
@@ -127,6 +119,29 @@ export class BBPath implements PathTarget {
     }
     if (this.close) target.closePath();
   }
+}
+
+/** The ends of the pieces of a long curve; none for any other step. */
+function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step): Point[] {
+  if (kind === CIRCLE) return pointsAround(x, y, x1);
+  if (kind !== CUBIC && kind !== QUADRATIC) return [];
+  const [start, end, handle] = [new Point(from.x, from.y), new Point(x, y), new Point(x1, y1)];
+  const towards = (point: Point) => point.plus(handle.minus(point).times(2 / 3));
+  const [cp1, cp2] = kind === CUBIC ? [handle, new Point(x2, y2)] : [towards(start), towards(end)];
+  const length = start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end);
+  if (length < SHORT) return [];
+  const count = Math.ceil(2 * Math.sqrt(length));
+  return Array.from({ length: count }, (_, i) => pointOnCurve(start, cp1, cp2, end, (i + 1) / count));
+}
+
+function pointsAround(x: number, y: number, radius: number): Point[] {
+  const length = 2 * Math.PI * radius;
+  if (length < SHORT) return [];
+  const count = 4 * Math.ceil(Math.sqrt(length));
+  return Array.from({ length: count + 1 }, (_, i) => {
+    const angle = (2 * Math.PI * i) / count;
+    return new Point(x + radius * Math.cos(angle), y + radius * Math.sin(angle));
+  });
 }
 
 /** An open path through the points. */

@@ -176,7 +176,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
     const { context } = this;
     context.beginPath();
-    path.draw(context, dx, dy);
+    path.inPieces.draw(context, dx, dy);
     this.#paint(fill, stroke, width);
   }
 
@@ -282,6 +282,14 @@ export class CanvasPen extends PenShorthands implements Pen {
 
   sprite(sheet: Picture | undefined, cell: RectF, rect: RectF): void {
     if (sheet) this.#drawPart(sheet, cell.left, cell.top, cell.width, cell.height, rect);
+  }
+
+  /** Lays another surface of the same size over all that is drawn. */
+  layer(canvas: HTMLCanvasElement): void {
+    this.resetAlpha();
+    this.context.resetTransform();
+    this.context.drawImage(canvas, 0, 0);
+    this.inMap();
   }
 
   /** Covers an area of the page with the picture, side by side in its natural size as the matrix shows it. */

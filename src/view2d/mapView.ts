@@ -1,10 +1,11 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';
+import { atWholePixels, ItemsLayer } from './itemsLayer.ts';
 import { MapDisplay } from './mapDisplay.ts';
 import type { MapPicture } from './mapPicture.ts';
 import { PageTwins } from './pageTwins.ts';
-import { drawMap, drawOverlays, pictureOf } from './painter.ts';
+import { drawFrame, drawOverlays, pictureOf } from './painter.ts';
 import { type Pane, resizeCanvas, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
 import { Viewport } from './viewport.ts';
@@ -41,6 +42,7 @@ export class MindMapView {
 
   readonly #parts: MapViewParts;
   readonly #surface: Surface;
+  readonly #items = new ItemsLayer();
   readonly #twins: PageTwins | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
@@ -55,6 +57,9 @@ export class MindMapView {
     this.#twins = parts.twins ? new PageTwins(parts.twins) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
+    document.addEventListener('visibilitychange', () => {
+      if (document.hidden) this.#items.release();
+    });
   }
 
   /** The map that is shown. */
@@ -105,7 +110,8 @@ export class MindMapView {
     if (!map) return;
     const { pen } = this.#surface;
     const { frames } = map.ports;
-    const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
+    const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), this.#pane.ratio);
+    const view = { matrix, pane: this.#pane };
     const display = this.displayOf(map);
     const known = frames.onlyViewMoved && !display.isPassing ? this.#picture : undefined;
     if (!known) this.#twins?.follow(map);
@@ -113,7 +119,7 @@ export class MindMapView {
       const picture = known ?? pictureOf(map);
       // One of things on their way serves for a single frame.
       this.#picture = display.isPassing ? undefined : picture;
-      drawMap(pen, map, view, picture);
+      drawFrame(pen, map, view, picture, this.#items);
       drawOverlays(pen, map, view, this.toolTip);
     });
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
@@ -137,6 +143,7 @@ export class MindMapView {
   onGoingIn2D3D(in3D: boolean): void {
     const { canvas3D } = this.#parts;
     if (canvas3D) canvas3D.style.zIndex = in3D ? ABOVE_MAP : BELOW_MAP;
+    if (in3D) this.#items.release();
     this.onResize();
   }
 

@@ -5,7 +5,8 @@ import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { drawBackground } from './background.ts';
-import type { CanvasPen, Shadow } from './canvasPen.ts';
+import type { CanvasPen, PenView, Shadow } from './canvasPen.ts';
+import type { ItemsLayer } from './itemsLayer.ts';
 import { MapPicture } from './mapPicture.ts';
 import { drawAlternateMenu } from './menus/alternateMenu.ts';
 import { drawQuickMenu } from './menus/quickMenu.ts';
@@ -43,10 +44,24 @@ export function pictureOf(map: PMapDocument): MapPicture {
 
 /** Draws the map, without anything that lies over it for a moment. */
 export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture = pictureOf(map)): void {
-  const { matrix, pane, isForPng = false } = view;
-  pen.begin({ matrix, ratio: pane.ratio, shadow: shadowOf(map, view), isForPng });
+  const { matrix, pane } = view;
+  pen.begin(penViewOf(map, view));
   drawBackground(pen, map, matrix, pane);
   picture.draw(pen, visibleArea(matrix, pane));
+}
+
+/** As `drawMap`, with items that are drawn on a surface of their own, and only where it is needed. */
+export function drawFrame(
+  pen: CanvasPen,
+  map: PMapDocument,
+  view: View,
+  picture: MapPicture,
+  items: ItemsLayer,
+): void {
+  const penView = penViewOf(map, view);
+  pen.begin(penView);
+  drawBackground(pen, map, view.matrix, view.pane);
+  items.draw(pen, picture, penView, view.pane);
 }
 
 /** What the user is doing with the map just now; drawn after it. */
@@ -64,6 +79,13 @@ export function drawOverlays(pen: CanvasPen, map: PMapDocument, { matrix, pane }
   drawReaderMenu(pen, map);
   drawToolTip(pen, map, tip, pane.ratio);
 }
+
+const penViewOf = (map: PMapDocument, view: View): PenView => ({
+  matrix: view.matrix,
+  ratio: view.pane.ratio,
+  shadow: shadowOf(map, view),
+  isForPng: view.isForPng ?? false,
+});
 
 /** As two hex digits: a shadow as dark as ink would weigh more than the topic that casts it. */
 const SHADE = '50';

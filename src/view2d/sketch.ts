@@ -28,7 +28,7 @@ export class Sketch extends PenShorthands implements Pen {
 
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
     const figure = new Path2D();
-    path.draw(figure, dx, dy);
+    path.inPieces.draw(figure, dx, dy);
     this.#add((pen) => pen.drawFigure(figure, fill, stroke, width));
   }
 

@@ -89,8 +89,14 @@ function cornersOf(
 const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezier) =>
   new BBPath()
     .moveTo(startPoint.x, startPoint.y)
-    .bezierCurveTo(controlPoint1.x, controlPoint1.y, controlPoint2.x, controlPoint2.y, endPoint.x, endPoint.y)
-    .withoutLongCurves();
+    .bezierCurveTo(
+      controlPoint1.x,
+      controlPoint1.y,
+      controlPoint2.x,
+      controlPoint2.y,
+      endPoint.x,
+      endPoint.y,
+    );
 
 type EndShape = ReturnType<LineLook['ref1PointShape']['getValue']>;
 

@@ -49,7 +49,7 @@ function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {
     return known.path;
   }
   const drawn = plumb(topic, tie) ?? (startsHidden ? { ...tie, from: further(tie, width, topic) } : tie);
-  const path = tiePath(drawn.shape, drawn, width)?.withoutLongCurves() ?? null;
+  const path = tiePath(drawn.shape, drawn, width);
   bands.set(topic, { tie, width, startsHidden, path });
   return path;
 }

@@ -1,0 +1,74 @@
+import { expect, test, vi } from 'vitest';
+import { Point } from '../foundation/point.ts';
+import { Draw } from '../history/testing/draw.ts';
+import { styledMap } from '../history/testing/maps.ts';
+import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { atWholePixels } from './itemsLayer.ts';
+import { MindMapView } from './mapView.ts';
+import { drawMap } from './painter.ts';
+import { Surface } from './surface.ts';
+import { wrongPixels } from './testing/comparePictures.ts';
+
+/** So many pixels of a small window may differ: the browser draws the edges of figures a little differently at each place. */
+const TOLERATED = 30;
+
+async function somePicture(): Promise<HTMLImageElement> {
+  const canvas = document.createElement('canvas');
+  [canvas.width, canvas.height] = [60, 40];
+  const context = canvas.getContext('2d');
+  if (context) {
+    context.fillStyle = 'teal';
+    context.fillRect(0, 0, 60, 40);
+    context.fillStyle = 'orange';
+    context.fillRect(10, 10, 20, 20);
+  }
+  const picture = new Image();
+  picture.src = canvas.toDataURL();
+  await picture.decode();
+  return picture;
+}
+
+test.each([0, 1, 2, 3])(
+  'what is drawn in parts looks as if it were drawn as a whole: seed %i',
+  { timeout: 300_000, retry: 0 },
+  async (seed) => {
+    const picture = await somePicture();
+    vi.stubGlobal('devicePixelRatio', [1, 1.25, 1.5, 2][seed]);
+    const page = { beforeResize: () => {}, afterResize: () => {} };
+    const canvas = document.createElement('canvas');
+    const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, page });
+    const whole = new Surface(document.createElement('canvas'));
+    const pane = { width: innerWidth, height: innerHeight, ratio: view.ratio };
+    whole.resize(pane);
+    await playRandomly({
+      seed,
+      turns: 40,
+      async play(turns) {
+        const opened = openWithHistory(styledMap(seed % 28));
+        const { map, frames, loop } = opened;
+        loop.skipShadow = seed % 2 === 0;
+        opened.pictures.picture = picture;
+        view.activate(map);
+        const viewport = view.viewportOf(map);
+        for (const turn of turns) {
+          const draw = new Draw(turn.seed);
+          takeTurn(opened, turn, draw);
+          map.needsRender();
+          await new Promise((resolve) => setTimeout(resolve, 0));
+          // Half of the time the next turn interrupts what this one has set in motion.
+          const time = draw.below(2) ? 400 : draw.below(300);
+          for (let t = 0; t < time; t += 80) {
+            if (draw.below(2)) viewport.panMap(new Point(draw.below(80) - 40, draw.below(60) - 30));
+            if (draw.below(9) === 0) viewport.zoomMap(draw.below(5) - 2, viewport.visibleArea.getCenter());
+            frames.run(80, 80);
+            view.draw();
+            const matrix = atWholePixels(viewport.getCurrentMatrix(), pane.ratio);
+            view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
+            expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * pane.ratio ** 2);
+          }
+        }
+      },
+    });
+  },
+);

@@ -1,0 +1,42 @@
+/** In steps of 255. Laying a clear surface over another one rounds colours at the edges of figures. */
+const ROUNDING = 10;
+
+/**
+ * How many pixels of a picture have a colour that the other one has nowhere near: within one pixel, give or take a few
+ * steps. The browser itself draws the same line a little differently at another place.
+ */
+export function wrongPixels(a: HTMLCanvasElement, b: HTMLCanvasElement): number {
+  const { width, height } = a;
+  const [one, other] = [dataOf(a), dataOf(b)];
+  let wrong = 0;
+  for (let y = 1; y < height - 1; y++) {
+    for (let x = 1; x < width - 1; x++) {
+      const at = y * width + x;
+      if (one[at] === other[at]) continue;
+      if (!isNear(one, other, at, width) || !isNear(other, one, at, width)) wrong += 1;
+    }
+  }
+  return wrong;
+}
+
+function dataOf(canvas: HTMLCanvasElement): Uint32Array {
+  const data = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data;
+  return new Uint32Array(data?.buffer ?? new ArrayBuffer(0));
+}
+
+function isNear(of: Uint32Array, among: Uint32Array, at: number, width: number): boolean {
+  const color = of[at] ?? 0;
+  for (let row = -width; row <= width; row += width) {
+    for (let column = -1; column <= 1; column++) {
+      if (areAlike(color, among[at + row + column] ?? 0)) return true;
+    }
+  }
+  return false;
+}
+
+function areAlike(a: number, b: number): boolean {
+  for (let shift = 0; shift < 32; shift += 8) {
+    if (Math.abs(((a >>> shift) & 255) - ((b >>> shift) & 255)) > ROUNDING) return false;
+  }
+  return true;
+}
