@@ -52,6 +52,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
 
   const identity = new MapIdentity();
   const activeMap = (): PMapDocument | null => controller.activeMap;
+  let madeHands: Hands | undefined;
   const { view, pictures, ports } = createScene({
     settings,
     host,
@@ -59,11 +60,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     data: shared,
     activeMap,
+    isGuided: () => madeHands?.machina.isGuided ?? false,
     channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
-  let madeHands: Hands | undefined;
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
@@ -99,7 +100,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     ports,
     show(map) {
-      const { input, machina, mapVC } = hands();
+      const { input, machina, mapVC, tour } = hands();
+      tour?.startOrStopQuickTour(false);
       webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
@@ -117,7 +119,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
   });
-  const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
+  const isListening = () => {
+    if (!controller.activeMap) return false;
+    const { machina } = hands();
+    return machina.isIt('MultiSelectionState') && !machina.isGuided;
+  };
   const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
   Object.assign(services.manipulator, clipboard);
   const importing = new Importing({ controller, ports, frontEnd, page: window });
@@ -214,6 +220,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       saved: savedMaps,
       sharing,
       page: window,
+      maybeBeginQuickTour: () => hands().tour?.maybeBeginQuickTour(),
     }),
   };
 }

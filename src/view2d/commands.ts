@@ -216,6 +216,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
+    bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),

@@ -83,8 +83,10 @@ export class MapInput {
 
   /** Presses that no state has answered: beside the map, or kept from it by a gate. */
   #pressOnPage(event: PointerEvent): void {
+    const { machina, page } = this.#parts;
     if (event.target instanceof Element && event.target.matches(PANEL_FIELDS)) return;
-    this.#parts.page.touchDown(event.pointerType === 'touch');
+    // The guided tour needs the panels that it has had opened.
+    if (!machina.isGuided) page.touchDown(event.pointerType === 'touch');
   }
 }
 

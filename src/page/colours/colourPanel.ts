@@ -7,8 +7,9 @@ import { colourWords } from './colourWords.ts';
 import { PALETTE } from './palette.ts';
 import { recentColours } from './recent.ts';
 
-/** In a window no wider than this (pixels) the palette gives way to the colour area. */
+/** In a window no wider than this (pixels) there is room for one row of the palette only: for its purest colours. */
 const PALETTE_NEEDS = 704;
+const PUREST = PALETTE.slice(1, 2);
 
 const AREAS = { 'colour-area': HexBase, 'colour-area-with-opacity': HexAlphaBase };
 
@@ -37,15 +38,13 @@ export function colourPanel(
   const recent = recentColours();
   if (recent.length > 0)
     panel.append(make('h3', '', 'Recent'), make('div', 'colour-recent', ...recent.map(swatch)));
-  if (innerWidth > PALETTE_NEEDS) {
-    const palette = make('div', 'colour-palette');
-    for (const row of PALETTE) {
-      const swatches = row.map((digits) => swatch(`${digits}ff`));
-      swatches[0]?.classList.add('first');
-      palette.append(...swatches);
-    }
-    panel.append(palette);
+  const palette = make('div', 'colour-palette');
+  for (const row of innerWidth > PALETTE_NEEDS ? PALETTE : PUREST) {
+    const swatches = row.map((digits) => swatch(`${digits}ff`));
+    swatches[0]?.classList.add('first');
+    palette.append(...swatches);
   }
+  panel.append(palette);
   panel.append(...freeChoice(colour, withOpacity, choose));
   return panel;
 }

@@ -75,6 +75,11 @@ export class ColourPickers {
     return this.open?.panel ?? null;
   }
 
+  /** Puts the open picker beside its button, which may have moved. */
+  place(): void {
+    if (this.open) moveBeside(this.open.panel, this.open.trigger);
+  }
+
   /** Closes the open picker, if there is one, and lets the map react again. */
   close(): void {
     const open = this.open;
