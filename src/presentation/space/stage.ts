@@ -11,6 +11,7 @@ import { START } from './cameras/camera.ts';
 import { flyThrough } from './flight.ts';
 import { baselineOf } from './letters/baseline.ts';
 import { Typesetter } from './letters/typesetter.ts';
+import { turnLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
 import { describeMap } from './scene/describe.ts';
@@ -57,7 +58,10 @@ export class Stage {
     this.loop = new FrameLoop({
       frames: pageFrames,
       clock: pageClock,
-      draw: () => (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera),
+      draw: () => {
+        turnLetters(this.#scene, this.camera);
+        (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
+      },
       report: parts.report,
     });
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
