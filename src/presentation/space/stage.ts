@@ -39,6 +39,7 @@ export class Stage {
   #scene = new Scene();
   #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
+  #tookOff = () => {};
 
   constructor(parts: SpaceParts) {
     const canvas = parts.view.canvas3D;
@@ -87,8 +88,9 @@ export class Stage {
     if (flags().isAugmented) this.#backdrop = new Backdrop(this.camera, { isMobile, warn: page.warn });
   }
 
-  /** Shows the scene that was built, in place of the map. */
-  show(): void {
+  /** Shows the scene that was built, in place of the map. Flights take the camera from whoever steers it. */
+  show(tookOff: () => void): void {
+    this.#tookOff = tookOff;
     this.#fit();
     window.addEventListener('resize', this.#fit);
     this.loop.start();
@@ -136,6 +138,7 @@ export class Stage {
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
+    this.#tookOff();
     page.onStartedPresentation3D();
   }
 
