@@ -216,6 +216,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
+    /** Nothing may glide. */
+    isStill: () => viewport().isStill(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
