@@ -7,7 +7,7 @@ import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import { byId, find, show } from './dom.ts';
+import { byId, find, make, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
@@ -15,6 +15,7 @@ import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
+import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage, shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
@@ -196,6 +197,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       showOwnLink();
+      byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       mapGetsKeys();
@@ -248,6 +250,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         search.onResize();
       }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
+      // A new element is read also when its words are those of the last one.
+      if (name === 'onSpoken') find('spoken')?.replaceChildren(make('p', '', String(value)));
       if (name === 'onTourStep') followTour(value as string | null);
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();

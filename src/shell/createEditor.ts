@@ -32,6 +32,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { Speaker } from './spoken/speaker.ts';
 import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
@@ -94,6 +95,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
   });
   const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
+  const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
   const controller: MainController = new MainController({
     identity,
     ports,
@@ -106,6 +108,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       if (view.p) mapVC.globalPresentationLeave();
       if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
+      speaker.follow(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
       // An outline may begin far above the middle of its map.

@@ -74,6 +74,8 @@ export class MapInput {
 
   #wheel(event: WheelEvent): void {
     const { machina, ratio, page } = this.#parts;
+    // Whatever the map is doing: else the browser would enlarge the page with all its controls.
+    if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
     if (!page.wheel(event)) return;
     const { x, y } = notchesOf(event);
     machina.process('wheel', new WheelArgs(event, ratio(), x, y));

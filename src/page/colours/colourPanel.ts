@@ -1,7 +1,9 @@
 import { HexBase } from 'vanilla-colorful/lib/entrypoints/hex';
 import { HexAlphaBase } from 'vanilla-colorful/lib/entrypoints/hex-alpha';
+import { isComposing } from '../../foundation/composing.ts';
 import { make } from '../dom.ts';
 import { readColour } from './colourText.ts';
+import { colourWords } from './colourWords.ts';
 import { PALETTE } from './palette.ts';
 import { recentColours } from './recent.ts';
 
@@ -26,7 +28,8 @@ export function colourPanel(
   const swatch = (digits: string): HTMLElement => {
     const button = make('button', 'colour-swatch');
     button.style.setProperty('--colour', `#${digits}`);
-    button.ariaLabel = `#${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
+    // Several have the same words.
+    button.ariaLabel = `${colourWords(digits)}, #${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
     button.ariaPressed = String(digits === colour);
     button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opaque));
     return button;
@@ -83,7 +86,7 @@ function freeChoice(colour: string, withOpacity: boolean, choose: (colour: strin
     if (text.ariaInvalid !== 'true') choose(current);
   };
   text.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) choice();
+    if (event.key === 'Enter' && !isComposing(event)) choice();
   });
   const done = make('button', 'button main', 'Choose');
   done.addEventListener('click', choice);
