@@ -20,6 +20,7 @@ import { allItems } from '../model/live/walks.ts';
 import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { idOf } from '../model/records/testing/fullMap.ts';
 import { Party } from './sharing/testing/party.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
@@ -112,6 +113,20 @@ test('two topics that two people hang on each other at the same moment stay in t
     expect(allItems(map)).toHaveLength(map.topics.length);
     expect([topic('A').parent, topic('B').parent]).toEqual([topic('B'), null]);
   }
+});
+
+test('a topic that one writes on while others delete it is stored, and there for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.inHand = ada.opened.topic('B');
+  select(ben.opened.map, 'B');
+  deleteSelected(ben.opened.map);
+  party.settle();
+  const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('B')) !== null);
+  expect(isThere()).toEqual([true, false]);
+  ada.shared.settle();
+  party.settle();
+  expect(isThere()).toEqual([true, true]);
 });
 
 test.each([true, false])(
