@@ -7,7 +7,7 @@ import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import { byId, find, show } from './dom.ts';
+import { byId, find, make, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
@@ -15,13 +15,15 @@ import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
-import { shareKeyboard } from './keys/keyboard.ts';
+import { keysOfMap } from './keys/hints.ts';
+import { keepKeysFromPage, shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { askYesOrNo } from './overlays/question.ts';
 import { showLink } from './overlays/shareDialog.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -43,6 +45,7 @@ import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
 import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
+import { TOUR_STEPS } from './tour/steps.ts';
 
 const CHOOSE_END = 'Now choose the other end of the relationship.';
 
@@ -119,6 +122,12 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
   } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
 }
 
+/** The map has all keys during the guided tour, which tells of each step; of none when it is over. */
+function followTour(text: string | null): void {
+  byId('tour_step').textContent = text;
+  keepKeysFromPage(text !== null);
+}
+
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */
 function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   find('undo')?.setAttribute('aria-disabled', String(!canUndo));
@@ -163,7 +172,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   return Object.assign(inputHooks, {
     ReSearch: search,
-    quickTourLibrary: { states: [] },
+    quickTourLibrary: { states: TOUR_STEPS },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },
 
@@ -188,6 +197,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       showOwnLink();
+      byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       mapGetsKeys();
@@ -219,6 +229,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (document.activeElement === document.body) mapGetsKeys();
     },
     showConstraintWarning: warn,
+    askYesOrNo,
 
     onSelectionChanged(selection) {
       closeEverything();
@@ -235,9 +246,13 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onBackendEvent(name, value) {
       if (name === 'onResize') {
         parts?.panels.place();
+        parts?.colours.place();
         search.onResize();
       }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
+      // A new element is read also when its words are those of the last one.
+      if (name === 'onSpoken') find('spoken')?.replaceChildren(make('p', '', String(value)));
+      if (name === 'onTourStep') followTour(value as string | null);
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);

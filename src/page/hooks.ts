@@ -1,4 +1,5 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
+import type { QTOneStateModel } from '../interaction/tour/step.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './states.ts';
 
@@ -44,6 +45,8 @@ export interface PageHooks {
   onProgressStarting(kind: ProgressKind, isLoading: boolean): void;
   onProgressFinishing(kind: ProgressKind, wasLoading: boolean): void;
   showConstraintWarning(warning: ConstraintWarning): void;
+  /** Asks something that Yes and No answer. */
+  askYesOrNo(question: string): Promise<boolean>;
 
   onSelectionChanged(state: SelectionNotice): void;
   onPropertyChanged(state: MapPropertyState): void;
@@ -70,7 +73,7 @@ export interface FrontEnd extends PageHooks, MapInputHooks {
   /** The search for pictures, on pages that have its elements. */
   readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
   /** The steps of the guided tour. */
-  quickTourLibrary: { states: readonly unknown[] };
+  quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
   readonly appnavigator: { readonly location: Places };

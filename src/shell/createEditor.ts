@@ -32,6 +32,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { Speaker } from './spoken/speaker.ts';
 import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
@@ -51,6 +52,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
 
   const identity = new MapIdentity();
   const activeMap = (): PMapDocument | null => controller.activeMap;
+  let madeHands: Hands | undefined;
   const { view, pictures, ports } = createScene({
     settings,
     host,
@@ -58,11 +60,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     data: shared,
     activeMap,
+    isGuided: () => madeHands?.machina.isGuided ?? false,
     channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
-  let madeHands: Hands | undefined;
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
@@ -93,17 +95,20 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
   });
   const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
+  const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
   const controller: MainController = new MainController({
     identity,
     ports,
     show(map) {
-      const { input, machina, mapVC } = hands();
+      const { input, machina, mapVC, tour } = hands();
+      tour?.startOrStopQuickTour(false);
       webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
       if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
+      speaker.follow(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
       // An outline may begin far above the middle of its map.
@@ -114,7 +119,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
   });
-  const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
+  const isListening = () => {
+    if (!controller.activeMap) return false;
+    const { machina } = hands();
+    return machina.isIt('MultiSelectionState') && !machina.isGuided;
+  };
   const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
   Object.assign(services.manipulator, clipboard);
   const importing = new Importing({ controller, ports, frontEnd, page: window });
@@ -211,6 +220,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       saved: savedMaps,
       sharing,
       page: window,
+      maybeBeginQuickTour: () => hands().tour?.maybeBeginQuickTour(),
     }),
   };
 }

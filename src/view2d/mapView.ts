@@ -6,8 +6,9 @@ import { MapDisplay } from './mapDisplay.ts';
 import type { MapPicture } from './mapPicture.ts';
 import { PageTwins } from './pageTwins.ts';
 import { drawFrame, drawOverlays, pictureOf } from './painter.ts';
-import { type Pane, resizeCanvas, Surface, watchWindow, windowPane } from './surface.ts';
+import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
+import { TourVeil } from './tour/tourVeil.ts';
 import { Viewport } from './viewport.ts';
 
 /** In surface pixels. */
@@ -28,7 +29,7 @@ export interface MapViewParts {
   /** Where the page keeps elements for the topics; inside native hosts it keeps none. */
   twins?: HTMLElement | null;
   page: {
-    /** The page closes its panels and stops the guided tour, while everything still stands at its place. */
+    /** The page closes its panels, while everything still stands at its place. */
     beforeResize(): void;
     afterResize(): void;
   };
@@ -44,6 +45,7 @@ export class MindMapView {
   readonly #surface: Surface;
   readonly #items = new ItemsLayer();
   readonly #twins: PageTwins | undefined;
+  readonly #veil: TourVeil | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
   #pane: Pane;
@@ -55,6 +57,7 @@ export class MindMapView {
     this.#parts = parts;
     this.#surface = new Surface(parts.canvas);
     this.#twins = parts.twins ? new PageTwins(parts.twins) : undefined;
+    this.#veil = parts.tourCanvas ? new TourVeil(parts.tourCanvas) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
     document.addEventListener('visibilitychange', () => {
@@ -123,7 +126,6 @@ export class MindMapView {
       drawOverlays(pen, map, view, this.toolTip);
     });
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
-    // The veil of the guided tour comes here, on the tour's own canvas.
   }
 
   onResize(): void {
@@ -136,8 +138,13 @@ export class MindMapView {
     page.afterResize();
   }
 
+  /** Lies over the whole page during the guided tour. Some pages have none. */
+  get veil(): TourVeil | undefined {
+    return this.#veil;
+  }
+
   prepareQuickTour(): void {
-    if (this.#parts.tourCanvas) this.onResize();
+    if (this.#veil) this.onResize();
   }
 
   onGoingIn2D3D(in3D: boolean): void {
@@ -148,10 +155,9 @@ export class MindMapView {
   }
 
   #fitSurfaces(): Pane {
-    const { settings, tourCanvas } = this.#parts;
-    const pane = windowPane(settings);
+    const pane = windowPane(this.#parts.settings);
     this.#surface.resize(pane);
-    if (tourCanvas) resizeCanvas(tourCanvas, pane);
+    this.#veil?.resize(pane);
     return pane;
   }
 }

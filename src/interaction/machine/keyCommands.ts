@@ -1,6 +1,7 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
@@ -70,6 +71,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item);
     },
+    editText(map) {
+      const item = selectedWithText(map);
+      if (item) machina.go('UserInputMenuState', item, 'atEnd');
+    },
     deleteSelected(map) {
       deleteSelected(map);
       machina.setStateIdle();
@@ -89,6 +94,15 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     goDown: () => mapVC.keyboardMove(MoveDirection.down),
     goLeft: () => mapVC.keyboardMove(MoveDirection.left),
     goRight: () => mapVC.keyboardMove(MoveDirection.right),
+    extendUp: () => mapVC.extendSelection(MoveDirection.up),
+    extendDown: () => mapVC.extendSelection(MoveDirection.down),
+    extendLeft: () => mapVC.extendSelection(MoveDirection.left),
+    extendRight: () => mapVC.extendSelection(MoveDirection.right),
+    goToNextLine: () => mapVC.goToLine(1),
+    goToPreviousLine: () => mapVC.goToLine(-1),
+    fold({ lastSelectedTopic: topic }) {
+      if (topic && topic.children.length > 0) changeCollapseTopic(topic);
+    },
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),

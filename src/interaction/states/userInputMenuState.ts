@@ -19,7 +19,11 @@ export class UserInputMenuState extends AState {
   /** Nobody has named it yet. */
   readonly #isNew: boolean;
 
-  constructor(private readonly item: PTopic | PRelationship) {
+  /** The old text is all selected, and the first letter replaces it, unless it is only to be corrected. */
+  constructor(
+    private readonly item: PTopic | PRelationship,
+    private readonly caret: 'all' | 'atEnd' = 'all',
+  ) {
     super();
     this.#isNew = textOf(item).isAutomatic();
   }
@@ -29,15 +33,16 @@ export class UserInputMenuState extends AState {
     const { host, page } = this.machina.parts;
     const center = item.getRefCenter();
     const text = textOf(item).getValue();
+    const selectsAll = this.caret === 'all';
     if (settings.isInWebView) {
       // Where the text stands now, before the view glides to it.
       const { x, y } = mapVC.transform(center);
       mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
-      host.doShowUserInputMenu(x, y, text, true);
+      host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
       const matrix = mapVC.buildTransform(center);
       const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);
-      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, true);
+      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
     }
   }
 

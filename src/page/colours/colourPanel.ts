@@ -1,12 +1,15 @@
 import { HexBase } from 'vanilla-colorful/lib/entrypoints/hex';
 import { HexAlphaBase } from 'vanilla-colorful/lib/entrypoints/hex-alpha';
+import { isComposing } from '../../foundation/composing.ts';
 import { make } from '../dom.ts';
 import { readColour } from './colourText.ts';
+import { colourWords } from './colourWords.ts';
 import { PALETTE } from './palette.ts';
 import { recentColours } from './recent.ts';
 
-/** In a window no wider than this (pixels) the palette gives way to the colour area. */
+/** In a window no wider than this (pixels) there is room for one row of the palette only: for its purest colours. */
 const PALETTE_NEEDS = 704;
+const PUREST = PALETTE.slice(1, 2);
 
 const AREAS = { 'colour-area': HexBase, 'colour-area-with-opacity': HexAlphaBase };
 
@@ -25,7 +28,8 @@ export function colourPanel(
   const swatch = (digits: string): HTMLElement => {
     const button = make('button', 'colour-swatch');
     button.style.setProperty('--colour', `#${digits}`);
-    button.ariaLabel = `#${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
+    // Several have the same words.
+    button.ariaLabel = `${colourWords(digits)}, #${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
     button.ariaPressed = String(digits === colour);
     button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opaque));
     return button;
@@ -34,15 +38,13 @@ export function colourPanel(
   const recent = recentColours();
   if (recent.length > 0)
     panel.append(make('h3', '', 'Recent'), make('div', 'colour-recent', ...recent.map(swatch)));
-  if (innerWidth > PALETTE_NEEDS) {
-    const palette = make('div', 'colour-palette');
-    for (const row of PALETTE) {
-      const swatches = row.map((digits) => swatch(`${digits}ff`));
-      swatches[0]?.classList.add('first');
-      palette.append(...swatches);
-    }
-    panel.append(palette);
+  const palette = make('div', 'colour-palette');
+  for (const row of innerWidth > PALETTE_NEEDS ? PALETTE : PUREST) {
+    const swatches = row.map((digits) => swatch(`${digits}ff`));
+    swatches[0]?.classList.add('first');
+    palette.append(...swatches);
   }
+  panel.append(palette);
   panel.append(...freeChoice(colour, withOpacity, choose));
   return panel;
 }
@@ -84,7 +86,7 @@ function freeChoice(colour: string, withOpacity: boolean, choose: (colour: strin
     if (text.ariaInvalid !== 'true') choose(current);
   };
   text.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) choice();
+    if (event.key === 'Enter' && !isComposing(event)) choice();
   });
   const done = make('button', 'button main', 'Choose');
   done.addEventListener('click', choice);

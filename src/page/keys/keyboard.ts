@@ -19,6 +19,15 @@ function isOwn({ key, target }: KeyboardEvent): boolean {
   return isArrow(key) || MOVING.has(key) || (PRESSING.has(key) && target.matches('button, [tabindex="0"]'));
 }
 
+let isMapAlone = false;
+
+/** While the guided tour is on, all keys are the map's, but for those in the box in which a text is typed. */
+export function keepKeysFromPage(isKept: boolean): void {
+  const focused = document.activeElement;
+  if (isKept && !isMapAlone && focused instanceof HTMLElement && !focused.matches(MAP_INPUTS)) focused.blur();
+  isMapAlone = isKept;
+}
+
 export interface KeyboardSettings {
   readonly controls: HTMLElement;
   /** The panel that was opened last and is still open. */
@@ -56,7 +65,7 @@ export function shareKeyboard({
   window.addEventListener(
     'keydown',
     (event) => {
-      const panel = openPanel();
+      const panel = isMapAlone ? null : openPanel();
       if (!panel || isHere(event) || !(isArrow(event.key) || event.key === 'Tab' || event.key === 'Escape'))
         return;
       event.preventDefault();
@@ -82,7 +91,7 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
       if (!row) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (!event.repeat && !openedLayer()) answers[row.does]();
+      if (!event.repeat && !openedLayer() && !isMapAlone) answers[row.does]();
     },
     true,
   );
@@ -91,7 +100,7 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
 /** F6 goes round the map, the open panel and the toolbars. */
 function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, mapGetsKeys: () => void): void {
   window.addEventListener('keydown', (event) => {
-    if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (isMapAlone || event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     const panel = openPanel();
     const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isSeen);

@@ -2,6 +2,7 @@
  * Searches pictures for the text of what is selected, to be dragged onto the map. The editor's own page has no elements for
  * it; on a host's page that brings them, it comes to life.
  */
+import { isComposing } from '../../foundation/composing.ts';
 import type { FoundPhoto, FoundPhotos, ImageProvider } from '../../shell/pageServices/imageSearch.ts';
 import { backend } from '../backend.ts';
 import { find, make, onClick, show } from '../dom.ts';
@@ -152,7 +153,7 @@ export class SearchPanel {
       hooks.onKBEnter = () => this.search();
     });
     field.addEventListener('keydown', (event) => {
-      if (event.key !== 'Enter' || event.isComposing) return;
+      if (event.key !== 'Enter' || isComposing(event)) return;
       event.stopPropagation();
       this.search();
     });

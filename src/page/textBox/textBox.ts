@@ -1,8 +1,9 @@
+import { isComposing } from '../../foundation/composing.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
-import { type Place, placeOver } from './place.ts';
+import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
 
 /** Keys that end a text, and what they do on the map then. */
@@ -49,7 +50,9 @@ export class TextBox {
   }
 
   private place(): void {
-    if (this.isOpen) placeOver(this.text, this.holder);
+    if (!this.isOpen) return;
+    growWithText(this.area);
+    placeOver(this.text, this.holder);
   }
 
   show(place: Place, text: string, selectAll: boolean): void {
@@ -57,10 +60,13 @@ export class TextBox {
     this.text = place;
     this.panels.open('userInputHolder');
     this.place();
+    this.area.ariaLabel = 'Text';
     this.panels.whenClosing('userInputHolder', () => {
+      const { value } = this.area;
+      this.rest();
       this.suggestions?.close();
-      backend.submitText(this.area.value);
-      this.ideaChanged(this.area.value);
+      backend.submitText(value);
+      this.ideaChanged(value);
       // The keyboard on the screen goes with the box.
       if (this.isMobile) this.area.blur();
     });
@@ -69,9 +75,16 @@ export class TextBox {
     else this.area.setSelectionRange(text.length, text.length);
   }
 
+  /** The closed box stands for the map: nobody shall hear the last text from it. */
+  private rest(): void {
+    this.area.value = '';
+    this.area.style.height = '';
+    this.area.ariaLabel = 'Map';
+  }
+
   private press(event: KeyboardEvent): void {
     // While an input method is composing, its keys are its own; and what is held from before means the map.
-    if (event.isComposing || event.repeat) return;
+    if (isComposing(event) || event.repeat) return;
     if (this.suggestions?.handleKey(event.key)) {
       event.preventDefault();
       return;

@@ -11,6 +11,7 @@ import { START } from './cameras/camera.ts';
 import { flyThrough } from './flight.ts';
 import { baselineOf } from './letters/baseline.ts';
 import { Typesetter } from './letters/typesetter.ts';
+import { turnLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
 import { describeMap } from './scene/describe.ts';
@@ -44,6 +45,7 @@ export class Stage {
   #forgetMap: (() => void) | undefined;
   #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
+  #tookOff = () => {};
 
   constructor(parts: SpaceParts) {
     const canvas = parts.view.canvas3D;
@@ -63,7 +65,10 @@ export class Stage {
     this.loop = new FrameLoop({
       frames: pageFrames,
       clock: pageClock,
-      draw: () => (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera),
+      draw: () => {
+        turnLetters(this.#scene, this.camera);
+        (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
+      },
       report: parts.report,
     });
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
@@ -117,8 +122,9 @@ export class Stage {
     };
   }
 
-  /** Shows the scene that was built, in place of the map. */
-  show(): void {
+  /** Shows the scene that was built, in place of the map. Flights take the camera from whoever steers it. */
+  show(tookOff: () => void): void {
+    this.#tookOff = tookOff;
     this.#fit();
     window.addEventListener('resize', this.#fit);
     this.loop.start();
@@ -167,6 +173,7 @@ export class Stage {
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
+    this.#tookOff();
     page.onStartedPresentation3D();
   }
 

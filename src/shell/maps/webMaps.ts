@@ -37,6 +37,8 @@ export interface WebMapsParts {
   >;
   readonly settings: Settings;
   readonly sharing: Sharing;
+  /** A new map is stored, and free for the guided tour. */
+  maybeBeginQuickTour(): void;
 }
 
 export class WebMaps {
@@ -77,7 +79,9 @@ export class WebMaps {
         controller.defaultMap();
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        return this.parts.saved.webSaveMap(false);
+        await this.parts.saved.webSaveMap(false);
+        if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
+        return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
         this.#giveName(title);

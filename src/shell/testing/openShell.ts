@@ -93,12 +93,14 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     ...(importer && { importers: { opml: importer } }),
   });
   const saved = new SavedMaps(parts);
+  let toursBegun = 0;
   return {
     controller,
     identity,
     importing,
     saved,
-    web: new WebMaps({ ...parts, importing, saved }),
+    web: new WebMaps({ ...parts, importing, saved, maybeBeginQuickTour: () => toursBegun++ }),
+    toursBegun: () => toursBegun,
     page,
     settings,
     requests,

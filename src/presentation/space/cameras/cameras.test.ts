@@ -53,11 +53,22 @@ describe.each([
   });
 });
 
+const upOf = ({ quaternion }: CameraState) => new Vector3(0, 1, 0).applyQuaternion(quaternion);
+
 it('flies level, and never over its head', () => {
-  const state = steer(flyCamera, steering({ turn: { x: 1, y: 0, z: 1 } }), 5000);
-  const up = new Vector3(0, 1, 0).applyQuaternion(state.quaternion);
+  const state = steer(flyCamera, steering({ turn: { x: 1, y: 0, z: 0 } }), 5000);
   expect(ahead(state).y).toBeGreaterThan(0.99);
-  expect(up.y).toBeGreaterThan(0);
+  expect(upOf(state).y).toBeGreaterThan(0);
+});
+
+it('rolls while it flies, and then still turns to where a drag leads', () => {
+  const rolled = steer(flyCamera, steering({ turn: { x: 0, y: 0, z: 1 } }), 1120);
+  expect(upOf(rolled).x).toBeCloseTo(-1, 1);
+  expect(ahead(rolled).z).toBeCloseTo(-1);
+  const turned = flyCamera(rolled, steering({ drag: { x: 50, y: 0 } }), 1000);
+  // What is to the right in the picture is above in the world.
+  expect(ahead(turned).y).toBeGreaterThan(0.1);
+  expect(ahead(turned).x).toBeCloseTo(0, 1);
 });
 
 it.each([

@@ -18,7 +18,7 @@ const STEEPEST = MathUtils.degToRad(89);
 
 const leftAfter = (milliseconds: number, left: number) => left ** ((milliseconds * 60) / 1000);
 
-/** Flies like an aircraft that always stays level: it glides on for a moment after every push. */
+/** Flies like an aircraft: it glides on for a moment after every push, and rolls only by its own keys. */
 export const flyCamera: Camera = (
   { position, quaternion, drift, spin },
   { move, turn, drag },
@@ -34,18 +34,22 @@ export const flyCamera: Camera = (
     .addScaledVector(ahead, -move.z * pushes * PUSH);
   const up = spin.x + turn.x * pushes * KICK - DRAG * drag.y;
   const left = spin.y + turn.y * pushes * KICK - DRAG * drag.x;
+  const roll = spin.z + turn.z * pushes * KICK;
 
   const driftLeft = leftAfter(milliseconds, DRIFT_LEFT);
   const spinLeft = leftAfter(milliseconds, SPIN_LEFT);
   const angles = new Euler().setFromQuaternion(quaternion, 'YXZ');
-  const pitch = angles.x + MathUtils.degToRad(up * (1 - spinLeft));
-  const yaw = angles.y + MathUtils.degToRad(left * (1 - spinLeft));
+  const turned = MathUtils.degToRad(1 - spinLeft);
+  // Up and left are those of the picture, also when the horizon is not level in it.
+  const [sin, cos] = [Math.sin(angles.z), Math.cos(angles.z)];
+  const pitch = angles.x + turned * (up * cos - left * sin);
+  const yaw = angles.y + turned * (left * cos + up * sin);
   return {
     position: position.clone().addScaledVector(way, 1 - driftLeft),
     quaternion: new Quaternion().setFromEuler(
-      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, 0, 'YXZ'),
+      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, angles.z + turned * roll, 'YXZ'),
     ),
     drift: way.multiplyScalar(driftLeft),
-    spin: { x: up * spinLeft, y: left * spinLeft },
+    spin: { x: up * spinLeft, y: left * spinLeft, z: roll * spinLeft },
   };
 };
