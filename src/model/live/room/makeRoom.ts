@@ -109,7 +109,7 @@ class Arrangement {
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
       this.keepBeside(topic, side, isLeft);
-      this.spread(own, side);
+      this.spread(own, topic, side);
     }
   }
 
@@ -149,20 +149,22 @@ class Arrangement {
     for (const branch of beside) branch.moveBy(way);
   }
 
-  /** The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. */
-  private spread(host: Space, side: readonly PTopic[]): void {
-    const { y } = middleOf(host.first);
+  /**
+   * The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. What
+   * has grown is looked at as it was, so that it doesn't change places with its neighbours.
+   */
+  private spread(host: Space, topic: PTopic, side: readonly PTopic[]): void {
+    const heightOf = (each: PTopic) => middleOf(this.before(each)).y;
+    const hostHeight = heightOf(topic);
     const fromMiddle = side
-      .map((child) => this.branchOf(child))
-      .map((branch) => ({ branch, distance: Math.abs(middleOf(branch.first).y - y) }))
-      .sort((a, b) => a.distance - b.distance)
-      .map(({ branch }) => branch);
+      .map((child) => ({ branch: this.branchOf(child), height: heightOf(child) }))
+      .sort((a, b) => Math.abs(a.height - hostHeight) - Math.abs(b.height - hostHeight));
     const standing = [host];
-    for (const branch of fromMiddle) {
-      const middle = fromMiddle[0] === branch ? host : (fromMiddle[0] ?? host);
+    for (const [place, { branch, height }] of fromMiddle.entries()) {
+      const middle = place === 0 ? hostHeight : (fromMiddle[0]?.height ?? hostHeight);
       if (standing.some((other) => branch.isInTheWayOf(other))) {
         const from = branch.first.getCopy();
-        branch.moveBy(branch.wayOut(standing, wayFrom(middle, branch)));
+        branch.moveBy(branch.wayOut(standing, height < middle ? 'up' : 'down'));
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
         standing.push(new Space(from, Change.changed));
