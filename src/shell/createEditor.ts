@@ -101,8 +101,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     ports,
     show(map) {
-      const { input, machina, mapVC, tour } = hands();
-      tour?.startOrStopQuickTour(false);
+      const { input, machina, mapVC, endTour } = hands();
+      endTour();
       webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
@@ -223,7 +223,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       saved: savedMaps,
       sharing,
       page: window,
-      maybeBeginQuickTour: () => hands().tour?.maybeBeginQuickTour(),
+      maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),
   };
 }
