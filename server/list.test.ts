@@ -36,6 +36,7 @@ test('a map that somebody has open stays, and keeps the name that it gets meanwh
   const ids = await create('Trip', false);
   const { mapKey: map } = ids;
   expect(await submit('Delete', { map })).toContain('is open somewhere');
+  await submit('Rename', { map, name: 'Porto' });
   expect(await submit('Rename', { map, name: ' Lisbon ' })).toContain('>Lisbon</a>');
   const save = `/Editor/Save?${new URLSearchParams(ids)}&close=true`;
   expect(await service.call(save, someMap('New text', { name: 'Trip' }))).toEqual({ error: 0 });

@@ -133,6 +133,7 @@ describe('keys', () => {
     expect(names()).toEqual(['kb_ctrl_down', 'kb_ctrl']);
     window.dispatchEvent(new KeyboardEvent('keydown', { ...altGr, key: '@', code: 'KeyQ' }));
     expect(names()).toEqual(['kb_q_down', 'write']);
+    window.dispatchEvent(new KeyboardEvent('keyup', { ...altGr, key: '@', code: 'KeyQ' }));
     await typist.up('Control');
   });
 
