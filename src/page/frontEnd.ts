@@ -123,10 +123,14 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
   } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
 }
 
-/** The map has all keys during the guided tour, which tells of each step; of none when it is over. */
+/** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
-  byId('tour_step').textContent = text;
   keepKeysFromPage(text !== null);
+  // A pause says nothing.
+  if (text === '') return;
+  const told = byId('tour_step');
+  const isFirst = told.textContent === '';
+  told.textContent = text && isFirst ? `${text}. Escape leaves the tour.` : text;
 }
 
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */
