@@ -130,7 +130,7 @@ test.each<[string, BrowserContextOptions]>([
     page.on('pageerror', (error) => product.errors.push(error));
     await beginTour(page);
     const hand = device.hasTouch ? await Finger.on(page) : mouseOn(page);
-    const told = page.locator('#tour_step');
+    const told = page.locator('#spoken');
     for (const step of TOUR_STEPS) {
       if (device.hasTouch && step.mouseOnly) continue;
       const text = (step.description ?? '').replaceAll(';', ' ');
