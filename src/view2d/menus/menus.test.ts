@@ -125,9 +125,13 @@ it('offers web content to visitors only, and lights the button under the pointer
   settings.isAnonymousUser = true;
   map.surroundings.enrichmentIsOn = () => true;
   expect(maybePositionAlternateMenu(map, 0) === topic('C')).toBe(true);
-  const anchor = map.overlays.alternateMenu ?? new Point();
-  const hit = (dx: number, dy: number) => hitTestAlternateMenu(map, anchor.plus(new Point(dx, dy)));
+  const { box } = topic('C');
+  const hit = (dx: number, dy: number) =>
+    hitTestAlternateMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
   expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
+  // An undo may take the topic elsewhere.
+  box.setPosition(new Point(300, 200));
+  expect(hit(50, -20)).toBe(1);
 });
 
 it('shows the toolbar of the viewer, with words for its buttons', () => {
