@@ -18,8 +18,15 @@ const shown = (selector: string): Element | undefined =>
 export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => ({
   getStates: () => orvella().frontend?.quickTourLibrary?.states ?? [],
   placeOf(selector) {
-    const box = shown(selector)?.getBoundingClientRect();
-    return box ? new RectF(box.x, box.y, box.width, box.height) : null;
+    const element = shown(selector);
+    if (!element) return null;
+    const { x, y, width, height } = element.getBoundingClientRect();
+    // Without the scroll bar, which some devices lay over the content.
+    const bar =
+      element instanceof HTMLElement && element.clientWidth > 0
+        ? element.offsetWidth - element.clientWidth
+        : 0;
+    return new RectF(x, y, width - bar, height);
   },
   bringIntoSight: (selector) => shown(selector)?.scrollIntoView({ block: 'nearest' }),
   dispatchEvent: (selector, type, { x, y }) => dispatchEvent(selector, type, Math.trunc(x), Math.trunc(y)),

@@ -217,6 +217,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
+    /** Nothing may glide. */
+    isStill: () => viewport().isStill(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),

@@ -105,9 +105,9 @@ function topicPart(topic: PTopic): Part {
   return { area, draw: (pen) => drawTopic(pen, topic) };
 }
 
-const targetPart = ({ box: { rect } }: PTopic): Part => ({
-  area: rect.grownBy(MARGIN),
-  draw: (pen) => markTarget(pen, rect),
+const targetPart = (topic: PTopic): Part => ({
+  area: topic.box.rect.grownBy(MARGIN),
+  draw: (pen) => markTarget(pen, topic),
 });
 
 function relationshipPart(relationship: PRelationship): Part {

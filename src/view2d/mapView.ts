@@ -86,7 +86,7 @@ export class MindMapView {
 
   /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
   viewportOf(map: PMapDocument): Viewport {
-    const viewport = this.#viewports.get(map) ?? new Viewport(map, () => this.#pane);
+    const viewport = this.#viewports.get(map) ?? new Viewport(map, () => this.#pane, wantsLessMotion);
     this.#viewports.set(map, viewport);
     return viewport;
   }

@@ -8,12 +8,22 @@ import { Viewport } from './viewport.ts';
 
 const ORIGIN = new Point();
 
-function open({ outline = '', pane = {} }: { outline?: string; pane?: Partial<Pane> } = {}) {
+interface Opening {
+  outline?: string;
+  pane?: Partial<Pane>;
+  isStill?: boolean;
+}
+
+function open({ outline = '', pane = {}, isStill = false }: Opening = {}) {
   const shown = { width: 1000, height: 700, ratio: 1, ...pane };
   let view: Viewport | undefined;
   const opened = openTestMap(outline, {
     partsFor: (map) => {
-      view = new Viewport(map, () => shown);
+      view = new Viewport(
+        map,
+        () => shown,
+        () => isStill,
+      );
       return { stack: new RecordingStack(), screen: view };
     },
   });
@@ -71,6 +81,20 @@ describe('Viewport', () => {
     view.zoomMapPinch(factor);
     expect(view.scaleXY).toBeCloseTo(expected);
     expect(view.transform(center).equals(before)).toBe(true);
+  });
+
+  it('jumps where it would glide when nothing may move, and still finds back from a text', () => {
+    const { view } = open({ isStill: true });
+    view.zoomMapAnimate(2, ORIGIN);
+    expect(view.scaleXY).toBeCloseTo(1.21);
+    const [before, text] = [view.transform(ORIGIN), new Point(900, 0)];
+    const place = view.makeRoomForText(text, false);
+    expect([view.transform(text).equals(place), view.transform(ORIGIN).equals(before)]).toEqual([
+      true,
+      false,
+    ]);
+    view.panMapBackFromText(ORIGIN);
+    expect(view.transform(ORIGIN).equals(before)).toBe(true);
   });
 
   it('pans along with a drag near the edges', () => {

@@ -82,8 +82,9 @@ export class MapBringer {
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }
 
-  get isWaiting(): boolean {
-    return this.#late.size > 0;
+  /** The items that somebody works on here although others have deleted them. */
+  get late(): GuidD[] {
+    return Array.from(this.#late, ({ id }) => id);
   }
 
   /** The item under an identifier, if it is there. */

@@ -14,7 +14,7 @@ export class QuickTour {
   isON = false;
   #steps: readonly QTOneStateModel[] = [];
   #current = -1;
-  /** Steps that had nothing to frame, and were prepared once more. */
+  /** Steps that had nothing to frame, and are being prepared once more. */
   readonly #retraced = new Set<number>();
 
   constructor(private readonly parts: TourParts) {}
@@ -49,6 +49,7 @@ export class QuickTour {
     veil.lift(true);
     this.isON = true;
     this.#retraced.clear();
+    page.tell('Escape leaves the guided tour.');
     this.#goTo(0);
   }
 
@@ -77,6 +78,8 @@ export class QuickTour {
     if (step) {
       this.#current = next;
       this.parts.machina.setGate(new QTDynamicState(step, this.#guide()));
+      // It would have moved on already if there were nothing to frame.
+      if (this.#current === next) this.#retraced.delete(next);
       return;
     }
     if (this.#steps.length > 1) this.userEndedQuickTour();
@@ -96,8 +99,13 @@ export class QuickTour {
     };
   }
 
-  /** The panel, the menu or the item of this step is gone: the last step that can be done leads to it; once, then it is left out. */
+  /**
+   * The panel, the menu or the item of this step is not there: the last step that can be done leads to it once more. When
+   * that does not help, the step is left out.
+   */
   #retrace(): void {
+    // The map knows no longer what it belongs to.
+    this.parts.mapVC.setQuickMenuPos(null);
     const at = this.#current;
     const isOpen = (step: QTOneStateModel) =>
       !isTimer(step) &&

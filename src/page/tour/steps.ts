@@ -4,9 +4,6 @@
  */
 import type { QTOneStateModel } from '../../interaction/tour/step.ts';
 
-/** Beside the scroll bar of a grid. */
-const BESIDE_BAR = '0,0,18,0';
-
 /** A click on this control does the step. */
 const press = (zoneSelector: string, description: string): QTOneStateModel => ({
   onMenu: true,
@@ -123,10 +120,7 @@ export const TOUR_STEPS: readonly QTOneStateModel[] = [
     commandSelector: '#topic_image_library_tabs;1',
     direction: 'up',
   },
-  {
-    ...choose('#topic_icon_library_container', 'img_icons_library', 'Choose an icon', 'up'),
-    zonePadding: BESIDE_BAR,
-  },
+  choose('#topic_icon_library_container', 'img_icons_library', 'Choose an icon', 'up'),
   pause('Now nobody will overlook it'),
 
   // A callout and a boundary
@@ -160,7 +154,6 @@ export const TOUR_STEPS: readonly QTOneStateModel[] = [
   {
     title: 'Menu - Relations shape choice',
     ...choose('#topic_relation_holder', 'img_shape', 'Choose a shape;for the relationship'),
-    zonePadding: '0,0,0,0',
   },
   pickColour('#relationship_ln_color', '#colorPickerRelationshipLineColor', 'Open its color'),
   choose('.colour-panel', 'colour-swatch', 'Choose a color for the line'),
@@ -182,7 +175,6 @@ export const TOUR_STEPS: readonly QTOneStateModel[] = [
   {
     title: 'Select texture',
     ...choose('#map_pattern_library_container', 'img_image_library', 'Choose a background', 'right'),
-    zonePadding: BESIDE_BAR,
   },
   select('map', "That's it: the map is yours!;Press anywhere to go on;with your own ideas", 'center'),
 ];

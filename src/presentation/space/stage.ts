@@ -1,4 +1,4 @@
-import { PerspectiveCamera, Scene, WebGLRenderer } from 'three';
+import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
@@ -15,6 +15,7 @@ import { turnLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
 import { describeMap } from './scene/describe.ts';
+import type { SceneDescription } from './scene/description.ts';
 import { textsOf } from './scene/text.ts';
 import type { SpaceParts } from './space.ts';
 
@@ -26,6 +27,8 @@ const FARTHEST = 1_000_000;
 /** More pixels cost time without being seen. */
 const MOST_DENSITY = 2;
 const EYE_DISTANCE = 10;
+/** Others may change much at once, and a large map takes a moment to build; in milliseconds. */
+const PAUSE = 200;
 
 /** Shows a scene on the surface that the page has for it. */
 export class Stage {
@@ -37,6 +40,9 @@ export class Stage {
   readonly #stereo: StereoEffect;
   readonly #typesetter: Typesetter;
   #scene = new Scene();
+  /** The sky, the lights and the camera: they stay when the map changes. */
+  #surroundings: Object3D[] = [];
+  #forgetMap: (() => void) | undefined;
   #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
   #tookOff = () => {};
@@ -78,14 +84,42 @@ export class Stage {
   /** Builds the scene of the map as it is now, with the camera in front of it. */
   build(map: PMapDocument): void {
     const { settings, flags, isMobile, page } = this.#parts;
-    const letters = { set: this.#typesetter.set.bind(this.#typesetter), baselineOf };
-    const description = describeMap(map, letters);
-    this.#scene = buildScene(description);
+    const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
-    this.#scene.add(sky, ...lightsAt(this.camera));
+    this.#surroundings = [sky, ...lightsAt(this.camera)];
+    this.#scene = buildScene(description).add(...this.#surroundings);
+    this.#forgetMap = this.#follow(map);
     this.camera.position.copy(START.position);
     this.camera.quaternion.copy(START.quaternion);
     if (flags().isAugmented) this.#backdrop = new Backdrop(this.camera, { isMobile, warn: page.warn });
+  }
+
+  #describe(map: PMapDocument): SceneDescription {
+    return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
+  }
+
+  /** Others may go on with the map while it is shown here. */
+  #follow(map: PMapDocument): () => void {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const isOver = new AbortController();
+    const update = async () => {
+      await this.prepare(map);
+      if (isOver.signal.aborted) return;
+      const before = this.#scene;
+      // They leave the scene before, which then holds nothing but the map.
+      this.#scene = buildScene(this.#describe(map)).add(...this.#surroundings);
+      disposeScene(before);
+      this.loop.needsRender();
+    };
+    const forget = map.journal.onChange(() => {
+      clearTimeout(timer);
+      timer = setTimeout(() => update().catch(this.#parts.report), PAUSE);
+    });
+    return () => {
+      forget();
+      clearTimeout(timer);
+      isOver.abort();
+    };
   }
 
   /** Shows the scene that was built, in place of the map. Flights take the camera from whoever steers it. */
@@ -102,6 +136,7 @@ export class Stage {
   hide(): void {
     const { frames, view, page } = this.#parts;
     window.removeEventListener('resize', this.#fit);
+    this.#forgetMap?.();
     this.stopFlight();
     this.loop.clearUpdateCallback();
     this.loop.stop();

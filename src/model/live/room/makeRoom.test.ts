@@ -148,3 +148,21 @@ test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: 
     expect(coveredTopics(map)).toEqual([]);
   }
 });
+
+test.each(seeds.slice(0, 10))(
+  'however much a topic grows, it keeps its place among its siblings: seed %i',
+  (seed) => {
+    const draw = new Draw(seed);
+    const opened = openWithHistory(mapOf('C'));
+    const { map, stack } = opened;
+    typeMap(opened, draw);
+    for (let i = 0; i < 20; i++) {
+      const columns = columnsOf(map);
+      selectOnly(map, draw.oneOf(map.topics) ?? null);
+      formats.changeFontSize(map, 120);
+      expect(disorderedColumns(columns)).toEqual([]);
+      expect(coveredTopics(map)).toEqual([]);
+      stack.undo();
+    }
+  },
+);

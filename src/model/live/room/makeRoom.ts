@@ -109,7 +109,7 @@ class Arrangement {
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
       this.keepBeside(topic, side, isLeft);
-      this.spread(own, topic, side);
+      this.spread(topic, own, side);
     }
   }
 
@@ -150,21 +150,20 @@ class Arrangement {
   }
 
   /**
-   * The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. What
-   * has grown is looked at as it was, so that it doesn't change places with its neighbours.
+   * The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. How
+   * they stood before they grew counts: the middle of a large topic may come to lie below the next one.
    */
-  private spread(host: Space, topic: PTopic, side: readonly PTopic[]): void {
-    const heightOf = (each: PTopic) => middleOf(this.before(each)).y;
-    const hostHeight = heightOf(topic);
-    const fromMiddle = side
-      .map((child) => ({ branch: this.branchOf(child), height: heightOf(child) }))
-      .sort((a, b) => Math.abs(a.height - hostHeight) - Math.abs(b.height - hostHeight));
-    const standing = [host];
-    for (const [place, { branch, height }] of fromMiddle.entries()) {
-      const middle = place === 0 ? hostHeight : (fromMiddle[0]?.height ?? hostHeight);
+  private spread(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+    const height = (each: PTopic) => this.before(each).getCenter().y;
+    const middle = height(topic);
+    const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
+    const standing = [own];
+    for (const child of fromMiddle) {
+      const branch = this.branchOf(child);
       if (standing.some((other) => branch.isInTheWayOf(other))) {
         const from = branch.first.getCopy();
-        branch.moveBy(branch.wayOut(standing, height < middle ? 'up' : 'down'));
+        const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
+        branch.moveBy(branch.wayOut(standing, height(child) < height(first) ? 'up' : 'down'));
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
         standing.push(new Space(from, Change.changed));

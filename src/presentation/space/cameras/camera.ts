@@ -22,7 +22,7 @@ export interface CameraState {
   readonly quaternion: Quaternion;
   /** Units that it still glides on. */
   readonly drift: Vector3;
-  /** Degrees that it still turns up, to the left, and rolls to the left. */
+  /** Degrees that it still turns up and to the left, and that it leans to the left. */
   readonly spin: Axes;
 }
 

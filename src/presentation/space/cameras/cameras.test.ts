@@ -61,14 +61,10 @@ it('flies level, and never over its head', () => {
   expect(upOf(state).y).toBeGreaterThan(0);
 });
 
-it('rolls while it flies, and then still turns to where a drag leads', () => {
-  const rolled = steer(flyCamera, steering({ turn: { x: 0, y: 0, z: 1 } }), 1120);
-  expect(upOf(rolled).x).toBeCloseTo(-1, 1);
-  expect(ahead(rolled).z).toBeCloseTo(-1);
-  const turned = flyCamera(rolled, steering({ drag: { x: 50, y: 0 } }), 1000);
-  // What is to the right in the picture is above in the world.
-  expect(ahead(turned).y).toBeGreaterThan(0.1);
-  expect(ahead(turned).x).toBeCloseTo(0, 1);
+it('leans to the side as long as it is asked to', () => {
+  const asked = steering({ turn: { x: 0, y: 0, z: 1 } });
+  expect(upOf(flyCamera(START, asked, 1000)).x).toBeLessThan(-0.5);
+  expect(upOf(steer(flyCamera, asked, 1000)).x).toBeCloseTo(0, 3);
 });
 
 it.each([

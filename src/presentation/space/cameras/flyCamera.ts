@@ -6,6 +6,8 @@ const PUSHES = 20;
 /** Units and degrees by which one push moves and turns the camera until it has come to rest. */
 const PUSH = 25;
 const KICK = 4;
+/** Degrees to the side, as long as a key for it is held. */
+const LEAN = 40;
 /** Degrees for each page pixel of a drag. */
 const DRAG = 0.2;
 /** How much of its way the camera still has before it after a sixtieth of a second. */
@@ -18,7 +20,7 @@ const STEEPEST = MathUtils.degToRad(89);
 
 const leftAfter = (milliseconds: number, left: number) => left ** ((milliseconds * 60) / 1000);
 
-/** Flies like an aircraft: it glides on for a moment after every push, and rolls only by its own keys. */
+/** Flies like an aircraft: it glides on for a moment after every push, and is level again after leaning to a side. */
 export const flyCamera: Camera = (
   { position, quaternion, drift, spin },
   { move, turn, drag },
@@ -34,22 +36,19 @@ export const flyCamera: Camera = (
     .addScaledVector(ahead, -move.z * pushes * PUSH);
   const up = spin.x + turn.x * pushes * KICK - DRAG * drag.y;
   const left = spin.y + turn.y * pushes * KICK - DRAG * drag.x;
-  const roll = spin.z + turn.z * pushes * KICK;
 
   const driftLeft = leftAfter(milliseconds, DRIFT_LEFT);
   const spinLeft = leftAfter(milliseconds, SPIN_LEFT);
   const angles = new Euler().setFromQuaternion(quaternion, 'YXZ');
-  const turned = MathUtils.degToRad(1 - spinLeft);
-  // Up and left are those of the picture, also when the horizon is not level in it.
-  const [sin, cos] = [Math.sin(angles.z), Math.cos(angles.z)];
-  const pitch = angles.x + turned * (up * cos - left * sin);
-  const yaw = angles.y + turned * (left * cos + up * sin);
+  const pitch = angles.x + MathUtils.degToRad(up * (1 - spinLeft));
+  const yaw = angles.y + MathUtils.degToRad(left * (1 - spinLeft));
+  const lean = MathUtils.lerp(turn.z * LEAN, spin.z, driftLeft);
   return {
     position: position.clone().addScaledVector(way, 1 - driftLeft),
     quaternion: new Quaternion().setFromEuler(
-      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, angles.z + turned * roll, 'YXZ'),
+      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, MathUtils.degToRad(lean), 'YXZ'),
     ),
     drift: way.multiplyScalar(driftLeft),
-    spin: { x: up * spinLeft, y: left * spinLeft, z: roll * spinLeft },
+    spin: { x: up * spinLeft, y: left * spinLeft, z: lean },
   };
 };

@@ -28,6 +28,9 @@ export class Line {
     if (!this.#socket) this.#lay();
   };
 
+  /** The browser knows it at once; the connection itself would seem open for a while. */
+  readonly #breakNow = () => this.giveUp();
+
   constructor(private readonly parts: LineParts) {
     this.open();
   }
@@ -36,6 +39,7 @@ export class Line {
     if (!this.#isClosed) return;
     this.#isClosed = false;
     window.addEventListener('online', this.#tryNow);
+    window.addEventListener('offline', this.#breakNow);
     this.#lay();
   }
 
@@ -90,6 +94,7 @@ export class Line {
     this.#isClosed = true;
     clearTimeout(this.#timer);
     window.removeEventListener('online', this.#tryNow);
+    window.removeEventListener('offline', this.#breakNow);
     this.#socket?.close(1000);
   }
 }

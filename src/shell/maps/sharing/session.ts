@@ -5,6 +5,7 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { decodeStateVector } from 'yjs';
 import { personColor } from '../../../foundation/personColor.ts';
+import { TimeStuff } from '../../../foundation/timers.ts';
 import { type LateChannel, notShared } from '../../../history/channel.ts';
 import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
@@ -181,6 +182,8 @@ export class SharingSession {
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
   async prepareSave(): Promise<boolean> {
     const isReached = (await this.#exchange?.catchUp()) ?? false;
+    // The service is told that the stored map has all that has come here.
+    while (this.#shared.isHeldUp) await TimeStuff.delay(GLANCE);
     if (isReached) this.#shared.settle();
     return isReached;
   }
