@@ -9,6 +9,12 @@ import type { Page } from '../page.ts';
 const NOT_KEPT = ['Sorry, but the picture could not be stored, so the note stays without it.'];
 const MOST_BYTES = 500_000;
 
+/** A picture as it stands in a note itself, where no service keeps it. Nothing comes of a file that is none. */
+export async function embeddedPicture(file: Blob): Promise<string | undefined> {
+  const picture = await smallerPicture(file, MOST_BYTES);
+  return picture && readDataUrl(picture);
+}
+
 /**
  * Stores a picture of a note at the hosting service and answers its address: inside the note it would travel with every
  * save and every undo step. Only without a service it does. Nothing, and a message, when the service refuses it.
@@ -16,9 +22,8 @@ const MOST_BYTES = 500_000;
 export async function keepPicture(page: Page, file: Blob): Promise<string | undefined> {
   page.progress.begin('uploading');
   try {
-    const picture = await smallerPicture(file, MOST_BYTES);
-    if (!picture) throw new Error('The file is no picture');
-    const data = await readDataUrl(picture);
+    const data = await embeddedPicture(file);
+    if (!data) throw new Error('The file is no picture');
     const { isInWebView, standsAlone } = page.settings;
     return isInWebView || standsAlone ? data : await upload(data);
   } catch (error) {
