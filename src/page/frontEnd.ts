@@ -7,7 +7,7 @@ import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import { byId, find, make, show } from './dom.ts';
+import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
@@ -40,6 +40,7 @@ import { showSlides, stopSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
+import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -122,10 +123,10 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
   } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
 }
 
-/** The map has all keys during the guided tour, which tells of each step; of none when it is over. */
+/** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
-  byId('tour_step').textContent = text;
   keepKeysFromPage(text !== null);
+  if (text) speak(text);
 }
 
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */
@@ -250,8 +251,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         search.onResize();
       }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
-      // A new element is read also when its words are those of the last one.
-      if (name === 'onSpoken') find('spoken')?.replaceChildren(make('p', '', String(value)));
+      if (name === 'onSpoken') speak(String(value));
       if (name === 'onTourStep') followTour(value as string | null);
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();

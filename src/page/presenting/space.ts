@@ -25,8 +25,12 @@ function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): voi
   const flags = { global_The3DStereo: isStereo, global_The3DLoop: false, global_The3DAugmented: isAugmented };
   Object.assign(shared(), flags);
   leaveModes();
+  opener = document.activeElement?.closest<HTMLElement>('.tool') ?? undefined;
   backend.presentation3DEnter(steering);
 }
+
+/** Whoever works by keys alone finds them here again: in 3D they steer. */
+let opener: HTMLElement | undefined;
 
 const BY_KEYS =
   'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging.';
@@ -107,6 +111,8 @@ export function show3Dmenus(isIn3D: boolean): void {
   }
   bringBack?.();
   bringBack = undefined;
+  opener?.focus();
+  opener = undefined;
   tellHowToSteer('');
   showFlight(false);
   if (document.fullscreenElement) shared().core?.toggleFullScreen?.();
