@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
@@ -157,4 +157,9 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
     expect(point(x, y)).toEqual([0, '']);
     expect(tip.position).toBeNull();
   }
+  // Fingers have the page's own buttons.
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  maybePositionReaderMenu(map);
+  vi.unstubAllGlobals();
+  expect(map.overlays.readerMenu).toBe(false);
 });
