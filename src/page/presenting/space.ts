@@ -79,6 +79,7 @@ export const enterAR = (page: Page): void => void enterHeadset(page, true);
 const [PLAY, STOP] = ['icon_play_presentation_3d', 'icon_stop_presentation_3d'];
 
 export function showFlight(isFlying: boolean): void {
+  if (isFlying) tellHowToSteer('');
   if (isFlying) exchange(PLAY, STOP);
   else exchange(STOP, PLAY);
 }
