@@ -4,13 +4,15 @@ import { hintOf } from '../../interaction/keyTable.ts';
 export const keysFor = (command: string, { platform } = navigator): string | undefined =>
   hintOf(command)?.replace('Ctrl', /^(Mac|iP)/.test(platform) ? '⌘' : 'Ctrl');
 
+const READING = ['Enter opens notes', 'Shift+Enter opens a link'];
+
 /** What people hear who come to the map without seeing it. */
-export const keysOfMap = (isForReading: boolean): string =>
-  [
+export function keysOfMap(isForReading: boolean): string {
+  const editing = [`${keysFor('editText')} corrects a text`, `${keysFor('addTopic')} adds a topic`];
+  return [
     'Arrow keys go from topic to topic',
-    ...(isForReading
-      ? []
-      : [`${keysFor('editText')} corrects a text`, `${keysFor('addTopic')} adds a topic`]),
+    ...(isForReading ? READING : editing),
     `${keysFor('fold')} folds a branch`,
     'F6 leads to the tools',
   ].join(', ');
+}
