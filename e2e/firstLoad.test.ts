@@ -8,19 +8,17 @@ const product = useProduct();
 const MOST_BYTES = 250_000;
 
 test('a map shows after few scripts', async () => {
-  const { context, page } = product;
+  const { page } = product;
   await openNewMap(page);
-  const network = await context.newCDPSession(page);
-  await network.send('Network.setCacheDisabled', { cacheDisabled: true });
-  const sizes: Promise<[string, number]>[] = [];
-  page.on('requestfinished', (request) => {
-    if (request.resourceType() !== 'script') return;
-    sizes.push(request.sizes().then((size) => [new URL(request.url()).pathname, size.responseBodySize]));
-  });
   await page.reload();
   await ready(page);
-  const scripts = await Promise.all(sizes);
-  const sum = scripts.reduce((all, [, size]) => all + size, 0);
-  expect(scripts.length).toBeGreaterThan(5);
-  expect(sum, scripts.map((script) => script.join(' ')).join('\n')).toBeLessThan(MOST_BYTES);
+  const scripts = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name }) => new URL(name).pathname.endsWith('.js'))
+      .map(({ name, encodedBodySize }) => ({ name, size: encodedBodySize })),
+  );
+  const sum = scripts.reduce((all, { size }) => all + size, 0);
+  // Less would mean that not all were seen.
+  expect(sum).toBeGreaterThan(MOST_BYTES / 2);
+  expect(sum, scripts.map(({ name, size }) => `${size} ${name}`).join('\n')).toBeLessThan(MOST_BYTES);
 });

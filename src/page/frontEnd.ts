@@ -126,11 +126,7 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
 /** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
   keepKeysFromPage(text !== null);
-  // A pause says nothing.
-  if (text === '') return;
-  const told = byId('tour_step');
-  const isFirst = told.textContent === '';
-  told.textContent = text && isFirst ? `${text}. Escape leaves the tour.` : text;
+  if (text) speak(text);
 }
 
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */

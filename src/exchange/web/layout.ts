@@ -36,7 +36,11 @@ export function applyLayout(map: PMapDocument, brought: Brought, { places }: Lay
     return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
   });
   if (moving.length === 0 || isUndone(map, brought)) return;
-  groupAfter(map, brought.step, () => new ImportingContext(map).positions(withCompany(moving)));
+  groupAfter(map, brought.step, () => {
+    const all = withCompany(moving);
+    new ImportingContext(map).positions(all);
+    map.room.clearFor(all.keys());
+  });
 }
 
 /** What the service does not know goes along with its host: callouts, and topics without a text of their own. */

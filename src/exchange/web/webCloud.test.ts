@@ -140,6 +140,19 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(outline()).toEqual(GROWN);
 });
 
+test('what stands where the service puts something makes room, in the same undo', async () => {
+  const { map, topic, run, undo, outline, replies } = open();
+  const before = outline();
+  const { x, y } = topic('A').box.position;
+  const nodes = ['c', 'x', 'x1', 'y', 'f'].map((ssid, i) => ({ ssid, pos: { x: x + 90 * i, y: y + 5 * i } }));
+  replies.layout = { result: { nodes: nodes.slice(1) } };
+  await run();
+  expect(overlaps(map)).toEqual([]);
+  undo();
+  expect(outline()).toEqual(before);
+  expect(topic('A').box.position.distanceTo(new Point(x, y))).toBeLessThan(1);
+});
+
 test('a second look-up adds nothing twice, nor what the user has deleted, and keeps what the user has made', async () => {
   const { map, topic, run, outline } = open();
   await run();

@@ -1,5 +1,6 @@
 import type { PagePoint, Size } from '../../foundation/point.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import type { Hole } from '../../view2d/tour/balloon.ts';
 import { type ArgsOfEvent, type CommandArgs, GestureArgs, type HoverArgs } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
 import { AState } from '../machine/state.ts';
@@ -7,7 +8,7 @@ import { areaOf } from '../screenPlaces.ts';
 import { itemAt } from '../states/itemAt.ts';
 import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
 import type { TourParts } from './surroundings.ts';
-import { type Hole, holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
+import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
 const FONT_SIZE = 14;
 /** The next step begins when the map has dealt with the event that has done this one. In milliseconds. */
