@@ -15,7 +15,7 @@ import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
-import { keysOfMap } from './keys/hints.ts';
+import { keyList, keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage, shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
@@ -95,6 +95,7 @@ function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: str
   const textBox = new TextBox(panels, page, ideaChanged);
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
+  byId('keys_panel').append(keyList());
   bindToolbar(page, panels);
   bindCompany();
   connectUploads(page);
