@@ -60,7 +60,7 @@ export function createScene({ settings, host, errors, identity, data, activeMap,
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
-    needsRender: () => frames.needsRender(),
+    needsRender: () => view.redraw(),
   });
 
   const ports: MapPorts = {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { page as browserPage } from 'vitest/browser';
 import { Point } from '../foundation/point.ts';
 import { Draw } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
@@ -10,8 +11,8 @@ import { drawMap } from './painter.ts';
 import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
 
-/** So many pixels of a small window may differ: the browser draws the edges of figures a little differently at each place. */
-const TOLERATED = 30;
+/** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
+const TOLERATED = 50;
 
 async function somePicture(): Promise<HTMLImageElement> {
   const canvas = document.createElement('canvas');
@@ -34,6 +35,7 @@ test.each([0, 1, 2, 3])(
   { timeout: 300_000, retry: 0 },
   async (seed) => {
     const picture = await somePicture();
+    await browserPage.viewport(900, 700);
     vi.stubGlobal('devicePixelRatio', [1, 1.25, 1.5, 2][seed]);
     const page = { beforeResize: () => {}, afterResize: () => {} };
     const canvas = document.createElement('canvas');
@@ -51,6 +53,7 @@ test.each([0, 1, 2, 3])(
         opened.pictures.picture = picture;
         view.activate(map);
         const viewport = view.viewportOf(map);
+        viewport.zoomMap(-3, new Point(300, 200));
         for (const turn of turns) {
           const draw = new Draw(turn.seed);
           takeTurn(opened, turn, draw);
