@@ -5,6 +5,7 @@ import { Draw } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import { atWholePixels } from './itemsLayer.ts';
 import { MindMapView } from './mapView.ts';
 import { drawMap } from './painter.ts';
@@ -13,6 +14,12 @@ import { wrongPixels } from './testing/comparePictures.ts';
 
 /** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
 const TOLERATED = 50;
+
+/** After these other items look otherwise than those that were changed. */
+const WITH_FOLLOWERS = [
+  ...['move', 'moveSeveral', 'tieShape', 'tieShape', 'fillColor', 'createRelation', 'createBoundary'],
+  ...['createSharedBoundary', 'text', 'collapse', 'createTopic', 'delete', 'moveControlPoint', 'reparent'],
+];
 
 async function somePicture(): Promise<HTMLImageElement> {
   const canvas = document.createElement('canvas');
@@ -28,6 +35,13 @@ async function somePicture(): Promise<HTMLImageElement> {
   picture.src = canvas.toDataURL();
   await picture.decode();
   return picture;
+}
+
+/** As a hand does it, which no edit tells of before it lets go. */
+function drag(topic: PTopic | undefined, way: Point): void {
+  if (!topic) return;
+  topic.box.setCenter(topic.box.center.plus(way));
+  topic.map.needsRender();
 }
 
 test.each([0, 1, 2, 3])(
@@ -46,6 +60,7 @@ test.each([0, 1, 2, 3])(
     await playRandomly({
       seed,
       turns: 40,
+      ...(seed % 2 === 0 && { names: WITH_FOLLOWERS }),
       async play(turns) {
         const opened = openWithHistory(styledMap(seed % 28));
         const { map, frames, loop } = opened;
@@ -64,6 +79,8 @@ test.each([0, 1, 2, 3])(
           for (let t = 0; t < time; t += 80) {
             if (draw.below(2)) viewport.panMap(new Point(draw.below(80) - 40, draw.below(60) - 30));
             if (draw.below(9) === 0) viewport.zoomMap(draw.below(5) - 2, viewport.visibleArea.getCenter());
+            if (draw.below(2))
+              drag(draw.oneOf(map.topics), new Point(draw.below(60) - 30, draw.below(60) - 30));
             frames.run(80, 80);
             view.draw();
             const matrix = atWholePixels(viewport.getCurrentMatrix(), pane.ratio);

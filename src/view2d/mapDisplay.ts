@@ -114,10 +114,14 @@ export class MapDisplay implements DisplayLayer {
       map.journal.passing((notes) => {
         stage?.show(values);
         this.#fill?.(values);
-        haveMoved ||= notes.haveMoved;
         shown.addNotes(notes);
         for (const item of values.shown) shown.add(item);
-        work(shown);
+        try {
+          work(shown);
+        } finally {
+          // Outlines that the frame was the first to bring up to date are taken back, too.
+          haveMoved ||= notes.haveMoved;
+        }
       });
     } finally {
       values.clear();
