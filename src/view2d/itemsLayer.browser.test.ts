@@ -6,6 +6,8 @@ import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { ETieShape } from '../model/properties/enums.ts';
 import { atWholePixels } from './itemsLayer.ts';
 import { MindMapView } from './mapView.ts';
 import { drawMap } from './painter.ts';
@@ -44,22 +46,33 @@ function drag(topic: PTopic | undefined, way: Point): void {
   topic.map.needsRender();
 }
 
-test.each([0, 1, 2, 3])(
+/** A view in the window, and what it should look like. */
+async function openView(ratio: number) {
+  await browserPage.viewport(900, 700);
+  vi.stubGlobal('devicePixelRatio', ratio);
+  const canvas = document.createElement('canvas');
+  const page = { beforeResize: () => {}, afterResize: () => {} };
+  const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, page });
+  const pane = { width: innerWidth, height: innerHeight, ratio };
+  const whole = new Surface(document.createElement('canvas'));
+  whole.resize(pane);
+  const expectSound = (map: PMapDocument) => {
+    const matrix = atWholePixels(view.viewportOf(map).getCurrentMatrix(), ratio);
+    view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
+    expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * ratio ** 2);
+  };
+  return { view, expectSound };
+}
+
+test.each([0, 2, 3, 4, 5])(
   'what is drawn in parts looks as if it were drawn as a whole: seed %i',
   { timeout: 300_000, retry: 0 },
   async (seed) => {
     const picture = await somePicture();
-    await browserPage.viewport(900, 700);
-    vi.stubGlobal('devicePixelRatio', [1, 1.25, 1.5, 2][seed]);
-    const page = { beforeResize: () => {}, afterResize: () => {} };
-    const canvas = document.createElement('canvas');
-    const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, page });
-    const whole = new Surface(document.createElement('canvas'));
-    const pane = { width: innerWidth, height: innerHeight, ratio: view.ratio };
-    whole.resize(pane);
+    const { view, expectSound } = await openView([1, 1.25, 1.5, 2][seed % 4] ?? 1);
     await playRandomly({
       seed,
-      turns: 40,
+      turns: 80,
       ...(seed % 2 === 0 && { names: WITH_FOLLOWERS }),
       async play(turns) {
         const opened = openWithHistory(styledMap(seed % 28));
@@ -83,12 +96,23 @@ test.each([0, 1, 2, 3])(
               drag(draw.oneOf(map.topics), new Point(draw.below(60) - 30, draw.below(60) - 30));
             frames.run(80, 80);
             view.draw();
-            const matrix = atWholePixels(viewport.getCurrentMatrix(), pane.ratio);
-            view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
-            expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * pane.ratio ** 2);
+            expectSound(map);
           }
         }
       },
     });
   },
 );
+
+test('straight ties leave elsewhere when one of the subtopics is dragged to the other side', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0));
+  topic('C').tieShape.setValue(ETieShape.straightTieShape);
+  view.activate(map);
+  for (const way of [0, -400, -200, 500]) {
+    drag(topic('D'), new Point(way, 0));
+    frames.run(16);
+    view.draw();
+    expectSound(map);
+  }
+});
