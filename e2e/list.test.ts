@@ -1,7 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { createRequire } from 'node:module';
-import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -24,12 +22,6 @@ test('a stored map opens by keyboard, also while another window has it open', as
   await other.getByRole('link', { name: 'Trip to Lisbon' }).click();
   await other.waitForURL(`**/Editor/Edit/${mapKey}/*/*`);
 });
-
-/** What would be in the way of somebody who hears the page. */
-function hindrances(page: Page): Promise<string[]> {
-  const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
-  return page.evaluate(`${axe}; axe.run().then(({ violations }) => violations.map(({ id }) => id))`);
-}
 
 test('a map is renamed, deleted and brought back by keys alone', async () => {
   const { page } = product;

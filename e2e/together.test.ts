@@ -68,7 +68,6 @@ async function select(page: Page, name: string): Promise<void> {
 
 async function write(page: Page, name: string, text: string): Promise<void> {
   await select(page, name);
-  await page.keyboard.press('F2');
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }
@@ -118,7 +117,37 @@ test('nothing is lost when the service is killed, when the line breaks, and when
 
   await ada.context().close();
   await ben.context().close();
-  await expectAll([await join(key, 'Cara')], ['C', 'four', 'two']);
+  const cara = await join(key, 'Cara');
+  await expectAll([cara], ['C', 'four', 'two']);
+
+  // The page goes before the service is back.
+  await service.kill();
+  await write(cara, 'A', 'five');
+  const next = await cara.context().newPage();
+  await cara.close();
+  await service.run();
+  await next.goto(`/UserSpace/Open/${key}`);
+  await ready(next);
+  await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
+});
+
+test('a page whose WebSocket is not let through shares its changes by calls', async () => {
+  const key = await store('C\n  A\n  B');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  await ada.addInitScript(() => {
+    window.WebSocket = class extends WebSocket {
+      constructor() {
+        super('ws://127.0.0.1:9');
+      }
+    };
+  });
+  await ada.reload();
+  await ready(ada);
+  await write(ben, 'B', 'by Ben');
+  await write(ada, 'A', 'by Ada');
+  await expectAll([ada, ben], ['C', 'by Ada', 'by Ben']);
+  await ada.getByRole('button', { name: 'Close' }).click();
+  await ada.waitForURL('**/UserSpace/Index');
 });
 
 test('what one holds stays in the hand, and typing on a topic that somebody deletes brings it back', async () => {
@@ -135,7 +164,6 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await expectAll([ada, ben], ['A', 'C', 'meanwhile']);
 
   await select(ada, 'B');
-  await ada.keyboard.press('F2');
   await ada.keyboard.type('still here');
   await ben.keyboard.press('Delete');
   await expect.poll(() => textsOn(ben)).toEqual(['A', 'C']);

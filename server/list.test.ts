@@ -28,14 +28,17 @@ test('a deleted map can be brought back', async () => {
   const page = await submit('Delete', { map });
   expect(page).toContain('<b>Trip &lt;b&gt;</b> is deleted.');
   expect(page).toContain('No maps yet');
+  expect(page).toContain('A guided tour');
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
+  expect(await list()).not.toContain('A guided tour');
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {
   const ids = await create('Trip', false);
   const { mapKey: map } = ids;
   expect(await submit('Delete', { map })).toContain('is open somewhere');
+  await submit('Rename', { map, name: 'Porto' });
   expect(await submit('Rename', { map, name: ' Lisbon ' })).toContain('>Lisbon</a>');
   const save = `/Editor/Save?${new URLSearchParams(ids)}&close=true`;
   expect(await service.call(save, someMap('New text', { name: 'Trip' }))).toEqual({ error: 0 });

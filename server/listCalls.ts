@@ -33,7 +33,11 @@ export const renameMap = (call: Call): Promise<unknown> =>
     const record = head && (await maps.read(key));
     if (!head || !record) return 'damaged';
     if (!name || name === head.name) return undefined;
-    await maps.replace(key, { ...head, ...readMapText(record, () => name), oldName: head.name });
+    await maps.replace(key, {
+      ...head,
+      ...readMapText(record, () => name),
+      oldNames: [...(head.oldNames ?? []), head.name],
+    });
     return undefined;
   });
 
@@ -41,7 +45,7 @@ export const deleteMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
     const { maps, rooms, windows } = call.service;
     const room = await rooms.find(key);
-    if (room?.size || (await windows.isHeld(key))) return 'open';
+    if (room?.pages.length || (await windows.isHeld(key))) return 'open';
     return (await maps.remove(key)) ? 'deleted' : undefined;
   });
 

@@ -102,6 +102,8 @@ export interface ListParts {
 export function listPage({ maps, templates, person, told, now }: ListParts): string {
   const cards = maps.map((map) => mapCard(map, now)).join('\n');
   const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
+  // The script shows it where the browser can remember that it was asked for.
+  const tour = maps.length ? '' : '<button id="tour" hidden>A guided tour</button>';
   const starts = templates
     .map(({ id, title }) => `<button name="template" value="${id}">${escapeHtml(title)}</button>`)
     .join('');
@@ -133,7 +135,7 @@ export function listPage({ maps, templates, person, told, now }: ListParts): str
 <input name="title" aria-label="Name of the new map" placeholder="Name of the new map" maxlength="200" autocomplete="off"${maps.length || told ? '' : ' autofocus'}>
 <button>New map</button>
 </div>
-${starts && `<p class="starts">or begin with ${starts}</p>`}
+${starts && `<p class="starts">or begin with ${tour}${starts}</p>`}
 </form>
 ${told ? newsBar(told) : ''}
 ${maps.length ? `<ul aria-label="Your maps">\n${cards}\n</ul>` : none}

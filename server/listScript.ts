@@ -6,6 +6,12 @@ function enliven(): void {
     menu.open = false;
     if (hadFocus) menu.querySelector('summary')?.focus();
   };
+  /** The editor begins it in the new map when it finds both. */
+  const offerTour = (button: HTMLElement) => {
+    localStorage.setItem('tessaly-Create', 'quicktour');
+    button.hidden = false;
+    button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
+  };
   // A press elsewhere closes a menu, and so does Escape.
   document.addEventListener('pointerdown', ({ target }) => {
     for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;
@@ -20,6 +26,12 @@ function enliven(): void {
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
   });
+  const tour = document.getElementById('tour');
+  try {
+    if (tour) offerTour(tour);
+  } catch {
+    // This browser keeps nothing, so the editor could not know that the tour was asked for.
+  }
   // News are told once.
   if (location.search) history.replaceState(null, '', location.pathname + location.hash);
 }

@@ -25,6 +25,7 @@ button:hover { filter: brightness(.92) }
 .new .field { box-shadow: ${look.shadow} }
 .starts { display: flex; flex-wrap: wrap; align-items: center; justify-content: center; gap: 4px 6px; margin-top: 10px; color: ${look.quiet}; font-size: 14px }
 .starts button { padding: 0 12px; background: none; color: ${BUTTON}; font-weight: 600 }
+.starts #tour { background: ${look.chosen} }
 .starts button:hover { background: ${look.chosen}; filter: none }
 
 details { position: relative }

@@ -83,9 +83,10 @@ export async function save(call: Call): Promise<unknown> {
   const id = call.query('mapInstanceId');
   const read = async () => {
     const before = await maps.head(key);
-    const oldName = before?.oldName;
-    const nameFor = (name: string) => (name && name !== oldName ? name : before?.name || DEFAULT_NAME);
-    return { ...readMapText(call.text, nameFor), oldName };
+    const oldNames = before?.oldNames ?? [];
+    const isNew = (name: string) => name !== '' && !oldNames.includes(name);
+    const nameFor = (name: string) => (isNew(name) ? name : before?.name || DEFAULT_NAME);
+    return { ...readMapText(call.text, nameFor), oldNames };
   };
   return turns.take(key, async () => {
     const shared = { room: call.query('room'), state: call.query('state') };

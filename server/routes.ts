@@ -6,6 +6,7 @@ import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
 import * as pictures from './pictureCalls.ts';
 import * as shares from './shareCalls.ts';
+import { exchange } from './sharing/exchange.ts';
 import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 
@@ -42,6 +43,7 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],
   ['GET', '/Editor/MapCreated', maps.mapCreated],
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
+  ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MAP_BYTES)],
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
   ['POST', '/Editor/IAmAlive', maps.isAlive],

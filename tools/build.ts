@@ -14,6 +14,8 @@ const PAGE = 'editor.html';
 const HOST_PAGE = 'host.html';
 /** Classic scripts that load before the modules; a host may replace each of them. */
 const SCRIPTS = 'src/shell/scripts';
+/** Hosts have these at hand. Elsewhere the editor loads the same with the first map or file that needs it. */
+const FOR_HOSTS = /\s*<script src="\/scripts\/icons(?:MM|FM)Library\.js"><\/script>/g;
 const PICTURES = 'tools/pictures/build.ts';
 
 interface Step {
@@ -47,7 +49,7 @@ async function buildPages(output: string): Promise<void> {
   });
   const page = showAtOnce(await readFile(`${output}/${PAGE}`, 'utf8'));
   await writeFile(`${output}/${HOST_PAGE}`, page.replace('profileBrowser', 'profileAndroid'));
-  await writeFile(`${output}/${PAGE}`, page.replace(/\/scripts\/\w+\.js/g, withHash));
+  await writeFile(`${output}/${PAGE}`, page.replace(FOR_HOSTS, '').replace(/\/scripts\/\w+\.js/g, withHash));
   await buildTemplates(output, 'dist/pictures');
 }
 

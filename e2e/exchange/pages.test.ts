@@ -89,7 +89,7 @@ test('a read-only page shows the whole map, and nothing that people do changes i
 
   const page = await openFile(file);
   expect(await savedMap(page)).toEqual(original);
-  expect(original.topics.map(({ text }) => text)).toEqual([undefined, ...TEXTS]);
+  expect(original.topics.map(({ text }) => text)).toEqual(['Plan', ...TEXTS]);
   expect(await notePictures(page)).toHaveLength(1);
   // Where the topics are: in the middle, and to the right of it.
   for (const x of [640, 780, 900]) {

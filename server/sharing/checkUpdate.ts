@@ -2,14 +2,11 @@ import { ContentAny, ContentDeleted, decodeUpdate, Item } from 'yjs';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
 import { isSharedValue } from '../../src/history/sharing/values.ts';
 
-/** Characters; the record of a topic may hold pictures in its note. */
-const MOST_OF_A_VALUE = 16 * 1024 * 1024;
-
 function isValue(content: unknown): boolean {
   if (content instanceof ContentDeleted) return true;
   if (!(content instanceof ContentAny) || content.arr.length !== 1) return false;
   const [value] = content.arr;
-  return typeof value === 'string' && value.length <= MOST_OF_A_VALUE && isSharedValue(value);
+  return typeof value === 'string' && isSharedValue(value);
 }
 
 /** Whether an update does nothing but write shared values. It is asked before anybody applies the update. */

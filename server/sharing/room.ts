@@ -42,6 +42,8 @@ interface Change {
 const MOST_ABOUT_PEOPLE = 64 * 1024;
 /** When the file has grown by so many bytes, and to a multiple of what it tells, it is written anew. */
 const MUCH = 1024 * 1024;
+/** Milliseconds after which a page that speaks by calls has gone; one in the background may do so once a minute. */
+const SILENCE = 75_000;
 
 export class Room {
   readonly id: string;
@@ -49,6 +51,8 @@ export class Room {
   readonly #people = new Awareness(this.#doc);
   /** With the pages that each has spoken for: one, unless a relay stands between. */
   readonly #members = new Map<Member, Set<number>>();
+  /** Pages that speak by calls, and when they last did. */
+  readonly #callers = new Map<string, number>();
   #added = 0;
   /** All messages are taken one after the other, so an answer tells that everything before it is on the disk. */
   #last: Promise<void> = Promise.resolve();
@@ -65,13 +69,15 @@ export class Room {
     this.#people.on('update', (change: Change, from: unknown) => this.#tellOfPeople(change, from));
   }
 
-  /** How many pages are in the room. */
+  /** How many pages have a line to the room. */
   get size(): number {
     return this.#members.size;
   }
 
+  /** All that have the map open. */
   get pages(): string[] {
-    return Array.from(this.#members.keys(), ({ page }) => page);
+    const callers = [...this.#callers].filter(([, last]) => Date.now() - last < SILENCE);
+    return [...Array.from(this.#members.keys(), ({ page }) => page), ...callers.map(([page]) => page)];
   }
 
   /** All values, as one update. */
@@ -86,6 +92,11 @@ export class Room {
   /** Those who have written the values that hold now, as far as the state does not know these. */
   writersSince(state: State): ReadonlySet<string> {
     return writersOf(this.#doc, state);
+  }
+
+  /** The page has no line, and will call again. */
+  noteCall(page: string): void {
+    this.#callers.set(page, Date.now());
   }
 
   enter(member: Member): void {

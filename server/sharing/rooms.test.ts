@@ -186,6 +186,15 @@ function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array 
   return document.since();
 }
 
+test('a page that only calls has the map open, too', async () => {
+  const { mapKey, room } = await create();
+  const remove = () => service.post('/UserSpace/Delete', `map=${mapKey}`);
+  const query = new URLSearchParams({ mapKey, room, page: `${ADA} 1` });
+  const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
+  expect(await service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
+  expect((await remove()).headers.get('location')).toContain('?open=');
+});
+
 test('a map that nobody has open leaves no files of its room behind', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();

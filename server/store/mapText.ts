@@ -6,8 +6,8 @@ export interface MapText {
   name: string;
   /** PNG of the whole map, in Base64; empty when the map could not be drawn. */
   thumb64: string;
-  /** Before the map was renamed in the list: pages that have it open still save it under this name. */
-  oldName?: string | undefined;
+  /** From before the map was renamed in the list: pages that have it open still save it under one of them. */
+  oldNames?: readonly string[] | undefined;
   /** For a map that people edit together: what of the values in their room it holds. */
   shared?: { room: string; state: string } | undefined;
   /** The record as JSON text. */

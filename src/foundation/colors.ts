@@ -6,7 +6,7 @@ import { Math2, roundToEven } from './numbers.ts';
  */
 const FULL_LENGTH = 10;
 
-const RAINBOW = [
+export const RAINBOW = [
   '0xe66665',
   '0xf47e43',
   '0xffd602',

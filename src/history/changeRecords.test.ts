@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest';
 import { isMain, recordFromJson, recordFromText, recordText, type TRMain } from './changeRecords.ts';
-import { readMove, tryConvert } from './compositeValues.ts';
 import { inverseOf } from './inversion.ts';
 
 const ID = '11111111-1111-1111-1111-111111111111';
@@ -93,25 +92,4 @@ test('two edits are undone in an order of their own', () => {
   expect(namesOf(inverseOf(creation))).toEqual([121, 1006, 121, 1002]);
   const style = mainOf({ mainName: 6006, actions: [property(1006), property(1006), property(6006)] });
   expect(namesOf(inverseOf(style))).toEqual([6006, 1006, 1006, 6006]);
-});
-
-test('re-parenting, detaching and moving can be told in properties', () => {
-  const convert = (alias: number, values: string[]) => {
-    const [action] = mainOf({ actions: [{ ...method(alias, values), guid: ID, itemGuid: OTHER }] }).actions;
-    return action && 'alias' in action ? tryConvert(action) : undefined;
-  };
-  const reparent = convert(191, ['P', '2', '10,20', '30,40', '3', 'Q']);
-  expect(reparent).toMatchObject([
-    {
-      guid: ID,
-      itemGuid: OTHER,
-      value: { propertyName: 1024, propertyType: 6, oldValue: 'P;2', value: 'Q;3' },
-    },
-    { value: { propertyName: 1004, oldValue: '10,20;0', value: '30,40;0' } },
-  ]);
-  expect(reparent?.[1]?.guid).not.toBe(ID);
-  expect(convert(194, ['P', '4', '2', 'Q'])).toMatchObject([{ value: { oldValue: 'P;4', value: 'Q;2' } }]);
-  expect(convert(195, ['1,2', '1', '3,4'])).toMatchObject([{ value: { oldValue: '1,2;1', value: '3,4;1' } }]);
-  expect(convert(197, [])).toBeUndefined();
-  expect(readMove(';3')).toEqual({ moveType: 3 });
 });

@@ -2,7 +2,6 @@
 import { GuidD } from '../foundation/guid.ts';
 import { parseBool } from '../foundation/numbers.ts';
 import { PolarPoint } from '../foundation/point.ts';
-import { moveTo } from '../model/live/commands/moveBranch.ts';
 import { changeOneTopicImage } from '../model/live/commands/topicImages.ts';
 import { type IMapItem, isRelationship, isTopic } from '../model/live/item.ts';
 import { PCustomProperty } from '../model/live/items/customProperties.ts';
@@ -14,32 +13,19 @@ import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
-import { readMove, split_Complex_id_type } from './compositeValues.ts';
-import { hang } from './itemMethods.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
-type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => void;
+type Change<Item> = (item: Item, change: TRPropertyValue) => void;
 
 const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
   [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
     setIsCollapsed(topic, parseBool(value), isAuto === true),
 
-  [TRPropertyNameEnum.property_Change_Topic_Position]: (topic, { value }) => {
-    const { position, moveType } = readMove(value);
-    if (position) moveTo(topic, position, moveType);
-  },
-
   [TRPropertyNameEnum.property_Change_Topic_image]: (topic, { value }) => {
     const { map } = topic;
     const record = readStored(imageSchema, value);
     if (record) changeOneTopicImage(topic, new PImage(map, record));
-  },
-
-  [TRPropertyNameEnum.property_Change_Topic_Parent]: (topic, { value }, replay) => {
-    const { id, type } = split_Complex_id_type(value);
-    const isThere = topic.parent === topic.map.getMapItemByUID(id) && topic.topicType.getValue() === type;
-    if (!isThere) hang(topic, id, type, replay);
   },
 };
 
@@ -60,8 +46,8 @@ export function changeProperty(item: IMapItem, change: TRPropertyValue, replay: 
   const id = change.propertyName ?? 0;
   const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
   const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];
-  if (ofTopic) ofTopic(item, change, replay);
-  else if (ofRelationship) ofRelationship(item, change, replay);
+  if (ofTopic) ofTopic(item, change);
+  else if (ofRelationship) ofRelationship(item, change);
   else if (
     id === TRPropertyNameEnum.property_Change_CustomProperty_index &&
     item instanceof PCustomProperty

@@ -20,9 +20,9 @@ import type { Replay } from './replay.ts';
 export type MethodOf<Item> = (item: Item, values: readonly string[], replay: Replay) => void;
 
 /** Hangs a topic where an action says. When it hangs there already it still goes last, as it did in the first place. */
-export function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
+function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): void {
   const host = replay.map.getMapItemByUID(parent);
-  // Two people may have hung two topics on each other at the same moment.
+  // Somebody else may have hung the parent on the topic meanwhile.
   if (host && !canHangOn(topic, host)) return;
   setParent(topic, host, topicType);
   refreshVisibility(topic);

@@ -18,10 +18,9 @@ const CAUSES: Readonly<Record<UndoRedoEnum, Changes['cause']>> = {
   [UndoRedoEnum.NO]: 'edit',
   [UndoRedoEnum.undo]: 'undo',
   [UndoRedoEnum.redo]: 'redo',
-  [UndoRedoEnum.replay]: 'others',
 };
 
-/** Applies change records to the live map: the way back for undo, and the edits of others. Records nothing itself. */
+/** Applies change records to the live map: the way back for undo, and forward again for redo. Records nothing itself. */
 export class Materializer {
   constructor(
     private readonly map: PMapDocument,

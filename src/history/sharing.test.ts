@@ -10,19 +10,20 @@ import { createBoundary, createRelation } from '../model/live/commands/createLin
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
-import { detachSelectedTopics, full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { edit } from '../model/live/edit.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { mapOf } from '../model/live/testing/outline.ts';
 import { allItems } from '../model/live/walks.ts';
 import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
-import { isMethod, type TRMain } from './changeRecords.ts';
-import { tryConvert } from './compositeValues.ts';
+import { idOf } from '../model/records/testing/fullMap.ts';
+import { Party } from './sharing/testing/party.ts';
 import { differences, stateOf } from './testing/mapState.ts';
-import { type MapWithHistory, openShared, openWithHistory } from './testing/openWithHistory.ts';
+import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
 const OUTLINE = 'C\n  A\n    A1\n  B\nF';
 
@@ -83,21 +84,6 @@ test('a boundary that pasting has replaced is gone everywhere, also after redo',
   expect(counts()).toEqual([1, 1]);
 });
 
-test('structural edits mean the same when they are told in properties', () => {
-  const { mine, sent } = openShared(OUTLINE);
-  const third = openWithHistory(OUTLINE);
-  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
-  select(mine.map, 'B');
-  detachSelectedTopics(mine.map);
-  const after = look(mine);
-  for (const record of sent) {
-    const actions = record.actions.flatMap((action) => (isMethod(action) && tryConvert(action)) || [action]);
-    const told: TRMain = { ...record, mainName: Kinds.property_Change_Topic_Parent, actions };
-    third.stack.replay(told);
-  }
-  expect(differences(after, look(third), 2)).toEqual([]);
-});
-
 test('the parents of a boundary can be exchanged in an edit of their own', () => {
   const { mine, theirs } = openShared(OUTLINE);
   const { map } = mine;
@@ -118,12 +104,29 @@ test('the parents of a boundary can be exchanged in an edit of their own', () =>
 });
 
 test('two topics that two people hang on each other at the same moment stay in the tree', () => {
-  const { mine, sent } = openShared(OUTLINE);
-  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('B'));
-  const third = openWithHistory(OUTLINE);
-  full_Switch_Topic_Parent(third.topic('B'), third.topic('A'));
-  for (const record of sent) third.stack.replay(record);
-  expect(allItems(third.map)).toHaveLength(third.map.topics.length);
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join().opened, party.join().opened];
+  full_Switch_Topic_Parent(ada.topic('A'), ada.topic('B'));
+  full_Switch_Topic_Parent(ben.topic('B'), ben.topic('A'));
+  party.settle();
+  for (const { map, topic } of [ada, ben]) {
+    expect(allItems(map)).toHaveLength(map.topics.length);
+    expect([topic('A').parent, topic('B').parent]).toEqual([topic('B'), null]);
+  }
+});
+
+test('a topic that one writes on while others delete it is stored, and there for everybody', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.inHand = ada.opened.topic('B');
+  select(ben.opened.map, 'B');
+  deleteSelected(ben.opened.map);
+  party.settle();
+  const isThere = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('B')) !== null);
+  expect(isThere()).toEqual([true, false]);
+  ada.shared.settle();
+  party.settle();
+  expect(isThere()).toEqual([true, true]);
 });
 
 test.each([true, false])(

@@ -174,20 +174,6 @@ describe('the edit history', () => {
     ]);
   });
 
-  it("somebody else's edit takes no step away", () => {
-    const { loop, stack, applied, sent } = history();
-    const gliding = stack.begin(144);
-    fly(loop, gliding.flush);
-    expect(stack.replay({ trType: 0 })).toBe(false);
-    expect(stack.replay({ trType: 2, dateCreated: 1, mainName: 6001, actions: [] } as TRMain)).toBe(true);
-    stack.undo();
-    expect(applied).toEqual([
-      [3, 6001],
-      [1, 144],
-    ]);
-    expect(sent).toEqual([144, 164]);
-  });
-
   it('an end that is an edit itself neither recurses nor gets lost', () => {
     const { loop, stack, applied } = history();
     // A topic let go in a swipe: its move becomes a step when the swipe ends.

@@ -3,15 +3,7 @@ import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/p
 import { lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
-import {
-  isMain,
-  newMain,
-  newMethod,
-  newProperty,
-  type TRAction,
-  type TRBase,
-  type TRMain,
-} from './changeRecords.ts';
+import { newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import { Grouper, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
@@ -19,8 +11,6 @@ export enum UndoRedoEnum {
   NO = 0,
   undo = 1,
   redo = 2,
-  /** The edit came from somebody who shares the map. */
-  replay = 3,
 }
 
 export interface HistoryParts {
@@ -35,13 +25,8 @@ export interface HistoryParts {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain;
 }
 
-/** Takes what the channel receives. */
-export interface IReplay {
-  replay(record: TRBase): boolean;
-}
-
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
-export class UndoRedoStack implements EditStack, IReplay {
+export class UndoRedoStack implements EditStack {
   readonly #parts: HistoryParts;
   readonly #records: TRMain[] = [];
   /** How many records are in effect. */
@@ -151,15 +136,6 @@ export class UndoRedoStack implements EditStack, IReplay {
 
   redo(): void {
     this.#walk(UndoRedoEnum.redo);
-  }
-
-  /** Applies the edit of somebody else, which never becomes a step of this history. */
-  replay(record: TRBase): boolean {
-    if (!isMain(record)) return false;
-    // Otherwise the running animation would end in the midst of it, and its own step would be lost.
-    this.#parts.animation.maybeFlushOnGoingAnimation();
-    this.#apply(UndoRedoEnum.replay, record);
-    return true;
   }
 
   #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {

@@ -3,14 +3,19 @@ import type { MapPoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
 import type { IMindMapViewCommands } from '../view2d/commands.ts';
+
+/** Where a map begins: one without a central topic has floating ones. */
+export const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
 
 type Transform = Pick<IMindMapViewCommands, 'transform'>;
 
 const around = ([first, ...others]: readonly MapPoint[]): RectF | null =>
   first ? RectF.around(first, ...others) : null;
 
-function areaOf(item: MapItem): RectF | null {
+/** What an item covers, in map units. */
+export function areaOf(item: MapItem): RectF | null {
   if (isTopic(item)) return item.box.rect;
   return around(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
 }
@@ -27,3 +32,10 @@ export const itemOnPage = (mapVC: Transform, item: MapItem): RectF | null => onP
 /** Nothing while the topic shows no sign. */
 export const collapseSignOnPage = (mapVC: Transform, topic: PTopic): RectF | null =>
   onPage(mapVC, topic.box.getCollapseRect());
+
+/** Where the pointer brings up the topic's quick menu: above its right corner. */
+export function quickMenuZoneOnPage(mapVC: Transform, topic: PTopic): RectF | null {
+  const { x, y } = topic.getQMenuPoint(true);
+  const radius = topic.map.ports.settings.quickMenuRadius;
+  return onPage(mapVC, new RectF(x - radius, y - radius, 2 * radius, radius));
+}

@@ -3,6 +3,7 @@
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
@@ -13,14 +14,16 @@ import { rescueMap } from './files/rescue.ts';
 import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
-import type { ConstraintWarning, FrontEnd, HistoryState } from './hooks.ts';
-import { shareKeyboard } from './keys/keyboard.ts';
+import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
+import { keysOfMap } from './keys/hints.ts';
+import { keepKeysFromPage, shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
 import { LinksPanel } from './links/linksPanel.ts';
 import { NotesPanel } from './notes/notesPanel.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { askYesOrNo } from './overlays/question.ts';
 import { showLink } from './overlays/shareDialog.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -35,12 +38,15 @@ import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides, stopSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight } from './presenting/space.ts';
+import { SearchPanel } from './research/searchPanel.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
+import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
 import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
+import { TOUR_STEPS } from './tour/steps.ts';
 
 const CHOOSE_END = 'Now choose the other end of the relationship.';
 
@@ -54,6 +60,8 @@ export interface PageHost {
   focusMap(): void;
   /** Gives the core the page's photo editor. */
   offerPhotoEditor(launch: LaunchEditor): void;
+  /** Where pictures are searched, by the provider's name. */
+  imageProvider(name: string): ImageProvider | undefined;
 }
 
 interface Parts {
@@ -63,7 +71,7 @@ interface Parts {
   readonly notes: NotesPanel;
 }
 
-function buildParts(page: Page, mapGetsKeys: () => void): Parts {
+function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: string) => void): Parts {
   const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
   const colours = new ColourPickers({
     closeLists: () => panels.closeList(),
@@ -84,7 +92,7 @@ function buildParts(page: Page, mapGetsKeys: () => void): Parts {
     icon_link: new LinksPanel(page, panels).prepare,
     icon_submenu_topic: () => backend.hasSelectedTopic(),
   });
-  const textBox = new TextBox(panels, page.device.isMobile, !page.settings.standsAlone);
+  const textBox = new TextBox(panels, page, ideaChanged);
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   bindToolbar(page, panels);
@@ -115,6 +123,12 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
   } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
 }
 
+/** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
+function followTour(text: string | null): void {
+  keepKeysFromPage(text !== null);
+  if (text) speak(text);
+}
+
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */
 function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   find('undo')?.setAttribute('aria-disabled', String(!canUndo));
@@ -125,7 +139,8 @@ function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
   parts.panels.refresh();
 }
 
-export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }: PageHost): FrontEnd {
+export function createFrontEnd(host: PageHost): FrontEnd {
+  const { settings, device, focusMap, offerPhotoEditor, imageProvider } = host;
   const page = new Page(settings, device);
   const mapGetsKeys = () => {
     if (settings.useSystemClipboard) focusMap();
@@ -153,15 +168,20 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     setTimeout(() => (discards ? backend.webCleanMap() : page.leave(leaveFor)), READING);
   }
 
-  return {
-    quickTourLibrary: { states: [] },
+  const inputHooks: MapInputHooks = {};
+  const search = new SearchPanel({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
+
+  return Object.assign(inputHooks, {
+    ReSearch: search,
+    quickTourLibrary: { states: TOUR_STEPS },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },
 
     create() {
       letLayersKeepKeys();
       drawSprites();
-      parts = buildParts(page, mapGetsKeys);
+      parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
+      search.init();
       offerPhotoEditor(launchPhotoEditor);
       document.body.classList.toggle('mobile', device.isMobile);
       for (const surface of ['myCanvas', 'myCanvasQT', 'myCanvas3D']) {
@@ -172,9 +192,13 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       const isDemoUser = backend.isDemoUser();
       fitToolbar(absentControls({ settings, device, isDemoUser }));
       // A map that is opened for reading has a small toolbar of its own in this place.
-      if (isForReading(settings)) show('menu', false);
+      if (isForReading(settings)) {
+        show('menu', false);
+        byId('zoom_menu').classList.add('spare');
+      }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
       showOwnLink();
+      byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
       mapGetsKeys();
@@ -185,9 +209,13 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
       if (unconditional || !isWriting) closeEverything();
     },
-    kBEnter() {},
+    /** Readers have no tool for notes, and may have no pointer for the mark on the topic. */
+    kBEnter() {
+      if (inputHooks.onKBEnter) inputHooks.onKBEnter();
+      else if (isForReading(settings) && backend.getValueForNotes()) parts?.panels.openBy('icon_notes');
+    },
     // Turns of the wheel over the page's own controls never get here (see `keepPresses`).
-    wheelMe: () => true,
+    wheelMe: (event) => inputHooks.onWheel?.(event) ?? true,
     show3Dmenus,
     triggerStartNotes: () => parts?.panels.openBy('icon_notes'),
     triggerUserInputMenu(x, y, _matrix, text, selectAll) {
@@ -202,11 +230,13 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       if (document.activeElement === document.body) mapGetsKeys();
     },
     showConstraintWarning: warn,
+    askYesOrNo,
 
     onSelectionChanged(selection) {
       closeEverything();
       if (parts) showColours(parts, selection);
       showForSelection(selection);
+      search.onIdeaChanged(selection.text);
     },
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
@@ -215,8 +245,14 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
       showCompany(names);
     },
     onBackendEvent(name, value) {
-      if (name === 'onResize') parts?.panels.place();
+      if (name === 'onResize') {
+        parts?.panels.place();
+        parts?.colours.place();
+        search.onResize();
+      }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
+      if (name === 'onSpoken') speak(String(value));
+      if (name === 'onTourStep') followTour(value as string | null);
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);
@@ -233,5 +269,5 @@ export function createFrontEnd({ settings, device, focusMap, offerPhotoEditor }:
     },
     onEndedPresentation3D: () => showFlight(false),
     onEndedCreation: () => leaveMode('icon_creation_presentation'),
-  };
+  } satisfies Omit<FrontEnd, keyof MapInputHooks>);
 }

@@ -1,4 +1,6 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
+import type { QTOneStateModel } from '../interaction/tour/step.ts';
+import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './states.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
@@ -43,6 +45,8 @@ export interface PageHooks {
   onProgressStarting(kind: ProgressKind, isLoading: boolean): void;
   onProgressFinishing(kind: ProgressKind, wasLoading: boolean): void;
   showConstraintWarning(warning: ConstraintWarning): void;
+  /** Asks something that Yes and No answer. */
+  askYesOrNo(question: string): Promise<boolean>;
 
   onSelectionChanged(state: SelectionNotice): void;
   onPropertyChanged(state: MapPropertyState): void;
@@ -57,10 +61,19 @@ export interface PageHooks {
 /** Where the page goes when it leaves the editor; `anon` is for people without an account. */
 export type Places = Record<'landing' | 'userspace' | 'anon', string>;
 
+/** What the page does with the map's wheel and Enter, as long as one of its own parts wants them. */
+export interface MapInputHooks {
+  /** Whether the map may have this turn of the wheel. */
+  onWheel?: ((event: WheelEvent) => boolean) | undefined;
+  onKBEnter?: (() => void) | undefined;
+}
+
 /** The page object: its hooks, and the few values that the core or a host reads or sets. */
-export interface FrontEnd extends PageHooks {
+export interface FrontEnd extends PageHooks, MapInputHooks {
+  /** The search for pictures, on pages that have its elements. */
+  readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
   /** The steps of the guided tour. */
-  quickTourLibrary: { states: readonly unknown[] };
+  quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };
   readonly appnavigator: { readonly location: Places };

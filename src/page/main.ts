@@ -4,17 +4,24 @@ import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import { legacyVersion, readDevice } from '../foundation/device.ts';
 import { createSettings } from '../foundation/settings.ts';
 import { parseRoute } from '../shell/maps/route.ts';
+import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { setLook } from './dress.ts';
 import { createFrontEnd } from './frontEnd.ts';
 
 /** The host's configuration object; the page adds itself to it, and uses the services that stand there. */
 interface Host extends Record<string, unknown> {
-  core?: { manipulator?: { focusHiddenArea?(): void }; Aviary?: { launchEditor: LaunchEditor } };
+  core?: {
+    manipulator?: { focusHiddenArea?(): void };
+    Aviary?: { launchEditor: LaunchEditor };
+    research?: Record<string, unknown>;
+  };
 }
 
 const scope = window as unknown as { orvella?: Host };
 scope.orvella ??= {};
 const host = scope.orvella;
+
+const PROVIDERS: ReadonlySet<string> = new Set(['flickr', 'openclipart']);
 
 const settings = createSettings(host, location.href);
 if (parseRoute(location.href).flow === 'read') settings.glassen = 1;
@@ -24,6 +31,8 @@ host.frontend = createFrontEnd({
   settings,
   device: readDevice(navigator),
   focusMap: () => host.core?.manipulator?.focusHiddenArea?.(),
+  // A provider is all that this object holds under such a name.
+  imageProvider: (name) => (PROVIDERS.has(name) ? (host.core?.research?.[name] as ImageProvider) : undefined),
   offerPhotoEditor(launch) {
     if (host.core?.Aviary) host.core.Aviary.launchEditor = launch;
   },

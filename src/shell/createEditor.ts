@@ -12,10 +12,12 @@ import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
+import { FileFormats } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
+import { carriedUploads } from './maps/carriedUploads.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
@@ -31,6 +33,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { Speaker } from './spoken/speaker.ts';
 import { ViewerPages } from './viewerPages.ts';
 
 export interface EditorParts {
@@ -41,7 +44,7 @@ export interface EditorParts {
 
 export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const shared = orvella();
-  const services = createPageServices(settings.useSystemClipboard, {
+  const services = createPageServices(settings, {
     searchEngineHost: settings.searchEngineHost,
     frontEnd,
     quit: () => void hands().machina.quit(),
@@ -50,6 +53,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
 
   const identity = new MapIdentity();
   const activeMap = (): PMapDocument | null => controller.activeMap;
+  let madeHands: Hands | undefined;
   const { view, pictures, ports } = createScene({
     settings,
     host,
@@ -57,11 +61,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     data: shared,
     activeMap,
+    isGuided: () => madeHands?.machina.isGuided ?? false,
     channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
-  let madeHands: Hands | undefined;
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
@@ -80,6 +84,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
   const sharing = new Sharing({
     identity,
+    service,
     frontEnd,
     flags: shared,
     // Pages without a service may not even ask for cookies.
@@ -91,17 +96,20 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
   });
   const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
+  const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
   const controller: MainController = new MainController({
     identity,
     ports,
     show(map) {
-      const { input, machina, mapVC } = hands();
+      const { input, machina, mapVC, endTour } = hands();
+      endTour();
       webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
       if (view.p) mapVC.globalPresentationLeave();
       if (!sharing.sessionOf(map)) sharing.leave();
       view.activate(map);
+      speaker.follow(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
       // An outline may begin far above the middle of its map.
@@ -112,13 +120,20 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
   });
-  const isListening = () => controller.activeMap !== null && hands().machina.isIt('MultiSelectionState');
+  const isListening = () => {
+    if (!controller.activeMap) return false;
+    const { machina } = hands();
+    return machina.isIt('MultiSelectionState') && !machina.isGuided;
+  };
   const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
   Object.assign(services.manipulator, clipboard);
-  const importing = new Importing({ controller, ports, frontEnd, page: window });
+  const formats = new FileFormats(ports.library);
+  const importing = new Importing({ controller, ports, frontEnd, formats, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-  const uploads = pictureUploads(service, identity, settings);
+  const uploads = settings.standsAlone
+    ? carriedUploads(activeMap)
+    : pictureUploads(service, identity, settings);
   const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
@@ -137,6 +152,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
     machina: () => hands().machina,
     draw: (map) => png.getBase64(map),
+    beginSave: (map) => controller.beginSave(map),
   });
   const imageEditor = new ImageEditor({
     activeMap,
@@ -190,6 +206,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     controller,
     sharing,
     services,
+    formats,
     importing,
     hands,
     hostMaps: new HostMaps({ controller, ports, host, settings, embeddedMap }),
@@ -206,6 +223,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       saved: savedMaps,
       sharing,
       page: window,
+      maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),
   };
 }

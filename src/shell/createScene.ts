@@ -21,12 +21,18 @@ interface SceneParts extends EditorParts {
   /** The libraries that the page brings along. */
   readonly data: Orvella;
   activeMap(): PMapDocument | null;
+  /** The guided tour leads through the page. */
+  isGuided(): boolean;
   channelFor(map: PMapDocument): SharingChannel;
 }
 
+const bringForeignIcons = async () =>
+  (await import('../model/properties/library/foreignIcons.ts')).foreignIcons();
+
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
-export function createScene({ settings, host, errors, identity, data, activeMap, channelFor }: SceneParts) {
+export function createScene(parts: SceneParts) {
+  const { settings, host, errors, identity, data, activeMap, isGuided, channelFor } = parts;
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
   const view = new MindMapView({
@@ -36,7 +42,9 @@ export function createScene({ settings, host, errors, identity, data, activeMap,
     canvas3D: canvasOf('myCanvas3D'),
     twins: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
-      beforeResize: () => frontEnd.closeAllPanelsColorpickers(false),
+      beforeResize() {
+        if (!isGuided()) frontEnd.closeAllPanelsColorpickers(false);
+      },
       afterResize: () => void frontEnd.onBackendEvent('onResize', null),
     },
   });
@@ -74,7 +82,7 @@ export function createScene({ settings, host, errors, identity, data, activeMap,
     measurer: new TextMeasurer(),
     page: pageNotices({ settings, host, frontEnd, activeMap }),
     pictures,
-    library: new GlobalLibrary(data, settings),
+    library: new GlobalLibrary(data, settings, bringForeignIcons),
     styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings, data.themePictures),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,

@@ -3,7 +3,7 @@ import { isForReading } from '../foundation/settings.ts';
 import { boot } from './boot.ts';
 import { frontEnd } from './frontEnd.ts';
 
-const { controller, hostMaps, settings, view, viewerPages } = boot();
+const { controller, hostMaps, settings, view } = boot();
 try {
   hostMaps.clientLoadFileToLoad();
 } catch (error) {
@@ -15,6 +15,5 @@ frontEnd.onProgressFinishing('preparing', false);
 void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() => view.redraw());
 
 window.addEventListener('beforeunload', (event) => {
-  const { activeMap } = controller;
-  if (activeMap && !isForReading(settings) && viewerPages.isCopyOld(activeMap)) event.preventDefault();
+  if (!isForReading(settings) && controller.hasChanges) event.preventDefault();
 });

@@ -6,12 +6,14 @@ import { Machina } from '../interaction/machine/machina.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
+import type { QuickTour } from '../interaction/tour/quickTour.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { Replays } from '../presentation/replays/replays.ts';
 import { presentingStates } from '../presentation/replays/states/states.ts';
 import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
+import { tourMemory, tourPage } from './tourPage.ts';
 
 /** What turns the user's hands into changes of the open map. */
 export interface Hands {
@@ -19,6 +21,9 @@ export interface Hands {
   readonly machina: Machina;
   readonly input: MapInput;
   readonly mapVC: IMindMapViewCommands;
+  /** Begins the guided tour if the page before this one has asked for it. */
+  maybeBeginTour(): Promise<void>;
+  endTour(): void;
   /** Opens text input on the topic that was selected last. */
   editText(): void;
 }
@@ -32,6 +37,7 @@ export interface HandsParts {
   readonly webCloud: MachinaParts['webCloud'];
 }
 
+const NO_TOUR = 'The guided tour could not be loaded.';
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
 export function createHands({ settings, view, frontEnd, host, hooks, webCloud }: HandsParts): Hands {
@@ -64,7 +70,8 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
       kbEnter: () => frontEnd.kBEnter(),
       triggerStartNotes: () => frontEnd.triggerStartNotes(),
       maybeOpenKeyboardWhenUserCreatedTopic() {
-        if (settings.openKeyboardOnNewTopic) editText();
+        // The tour has a step of its own for that.
+        if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
       choosesEnd: (isChoosing) => void frontEnd.onBackendEvent('onChoosingEnd', isChoosing),
@@ -95,5 +102,32 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);
-  return { keys, machina, input, mapVC, editText };
+  const { veil } = view;
+  let isVeilWatched = false;
+  const prepareQuickTour = () => {
+    if (veil && !isVeilWatched) input.watch(veil.canvas);
+    isVeilWatched = true;
+    view.prepareQuickTour();
+  };
+  const tourParts = {
+    machina,
+    mapVC,
+    page: tourPage(frontEnd, settings),
+    memory: tourMemory,
+    prepareQuickTour,
+  };
+  let tour: QuickTour | undefined;
+  const maybeBeginTour = async () => {
+    if (!veil || !tourMemory.asksForTour()) return;
+    try {
+      const { QuickTour } = await import('../interaction/tour/quickTour.ts');
+      tour ??= new QuickTour({ ...tourParts, veil });
+      tour.maybeBeginQuickTour();
+    } catch (error) {
+      console.error(error);
+      frontEnd.showConstraintWarning({ message: [NO_TOUR] });
+    }
+  };
+  const endTour = () => tour?.startOrStopQuickTour(false);
+  return { keys, machina, input, mapVC, maybeBeginTour, endTour, editText };
 }

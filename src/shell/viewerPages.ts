@@ -1,17 +1,12 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
 import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
-import { clonePage } from '../exchange/viewerPages/htmlCloneExporter.ts';
-import {
-  HTMLExporter,
-  HTMLExporterModeEnum,
-  type ShareAddresses,
-} from '../exchange/viewerPages/htmlExporter.ts';
+import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
+import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { base64 } from '../foundation/codecs.ts';
 import { fileName, saveAs } from '../foundation/saveAs.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { HistoryReach } from '../model/live/ports.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
@@ -32,8 +27,21 @@ export interface ViewerPagesParts {
   readonly identity: Pick<MapIdentity, 'mapKey'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
+  /** The result is called when the map is stored. */
+  beginSave(map: PMapDocument): () => void;
   machina(): Pick<Machina, 'block' | 'unblock'>;
   tell(paragraphs: readonly string[]): void;
+}
+
+/** Loaded with the first export. */
+async function createPage(
+  map: PMapDocument,
+  mode: HTMLExporterModeEnum,
+  draw: DrawThumbnail,
+  ...filling: [template?: string, addresses?: ShareAddresses]
+) {
+  const { HTMLExporter } = await import('../exchange/viewerPages/htmlExporter.ts');
+  return new HTMLExporter(map, mode, draw).createHtml(...filling);
 }
 
 /** Addresses stand between quotes in the page's script. */
@@ -48,32 +56,24 @@ function recordOf(reply: Reply): ReplyRecord {
 }
 
 export class ViewerPages {
-  /** The history of the map as it was when the page was copied last. */
-  #copied: HistoryReach | undefined;
-
   constructor(private readonly parts: ViewerPagesParts) {}
 
   async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
-      const { page } = await new HTMLExporter(map, mode, this.parts.draw).createHtml();
+      const { page } = await createPage(map, mode, this.parts.draw);
       saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
     });
   }
 
   /** Only exported pages that can be edited know how to copy themselves. */
-  saveClone(map: PMapDocument): void {
+  async saveClone(map: PMapDocument): Promise<void> {
+    const { clonePage } = await import('../exchange/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
+    const isSaved = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
     if (!page) return;
     saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
-    this.#copied = map.stack.reach;
-    for (const views of map.viewPresentations) views.storedChanges = views.changes;
-  }
-
-  /** The map holds something that the last copy of the page lacks. */
-  isCopyOld(map: PMapDocument): boolean {
-    const hasNewViews = map.viewPresentations.some(({ hasChanged }) => hasChanged);
-    return hasNewViews || (!map.stack.isOnZero && map.stack.reach !== this.#copied);
+    isSaved();
   }
 
   /** A host that gets no answer has waited long enough at some time; it decides itself when. */
@@ -86,7 +86,7 @@ export class ViewerPages {
   ): Promise<void> {
     const { draw, host } = this.parts;
     try {
-      const { page } = await new HTMLExporter(map, mode, draw).createHtml(html64);
+      const { page } = await createPage(map, mode, draw, html64);
       host.send('onAsyncExportReady', type, id, page);
     } catch (error) {
       host.send('debugWrite', `The map could not be exported: ${error}`);
@@ -105,8 +105,7 @@ export class ViewerPages {
         htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
         pngProxyUrl: safeAddress(prepared.pngProxyUrl),
       };
-      const exporter = new HTMLExporter(map, HTMLExporterModeEnum.social, draw);
-      const { page, thumbnail } = await exporter.createHtml('', addresses);
+      const { page, thumbnail } = await createPage(map, HTMLExporterModeEnum.social, draw, '', addresses);
       const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
       const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
       recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));

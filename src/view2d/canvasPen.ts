@@ -1,5 +1,5 @@
 import type { MatrixF } from '../foundation/matrix.ts';
-import type { BBPath } from '../foundation/outlinePath.ts';
+import { type BBPath, roundedRectPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
 import { isRightToLeft } from '../foundation/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
@@ -27,6 +27,9 @@ export interface PenView {
   /** Leaves out pictures that would make the surface unreadable. */
   readonly isForPng?: boolean;
 }
+
+/** The gap shows the frame also on a border of its colour. All in map units, but for the least width: page pixels. */
+const FRAME = { width: 2.5, leastWidth: 3, gap: 2.5, corner: 6 };
 
 const SOLID: readonly number[] = [];
 
@@ -220,6 +223,14 @@ export class CanvasPen extends PenShorthands implements Pen {
     context.moveTo(x1, y1);
     context.lineTo(x2, y2);
     context.stroke();
+  }
+
+  frame(rect: RectF, color: string, rim: string): void {
+    const pixel = (this.#view?.ratio ?? 1) / this.#scale;
+    const width = Math.max(FRAME.width, FRAME.leastWidth * pixel);
+    const path = roundedRectPath(rect.grownBy(Math.max(FRAME.gap, pixel) + width / 2), FRAME.corner);
+    this.strokePath(path, rim, width + 2 * pixel);
+    this.strokePath(path, color, width);
   }
 
   fillCircle(x: number, y: number, radius: number, color: string): void {

@@ -21,7 +21,7 @@ import {
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
-import { keyboardMove, type MoveDirection } from '../model/live/keyboardMove.ts';
+import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getPlaceHolder, setLineMover, setPlaceHolder, setRelationMover } from '../model/live/overlays.ts';
 import type { PAlternateMenuActionEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
@@ -111,6 +111,15 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     keyboardMove(direction: MoveDirection): void {
       keyboardMove(shownMap(), direction);
       inSight(shownMap().lastSelectedTopic);
+    },
+    extendSelection(direction: MoveDirection): void {
+      extendSelection(shownMap(), direction);
+      inSight(shownMap().lastSelectedTopic);
+    },
+    /** To the next relationship or boundary, or back to the one before. */
+    goToLine(step: 1 | -1): void {
+      const line = selectLine(shownMap(), step);
+      if (line) viewport().bringIntoSight(line.getRefRect());
     },
     /** The left top corner of a topic. */
     getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
@@ -207,6 +216,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
+    bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
+    /** Nothing may glide. */
+    isStill: () => viewport().isStill(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),

@@ -9,13 +9,21 @@ const KINDS: readonly [kind: string, names: RegExp][] = [
 export const kindOfFont = (font: string): string =>
   KINDS.find(([, names]) => names.test(font))?.[0] ?? 'sans-serif';
 
+/** Fonts whose letters are equally wide: one of them is on almost every computer, so texts break alike everywhere. */
+const STAND_INS: Readonly<Record<string, string>> = {
+  'sans-serif': 'Arial, "Liberation Sans", Arimo, Helvetica, sans-serif',
+  serif: '"Times New Roman", "Liberation Serif", Tinos, Times, serif',
+  monospace: '"Courier New", "Liberation Mono", Cousine, Courier, monospace',
+};
+
 const stacks = new Map<string, string>();
 
 /** A font text with a font of the same kind behind it, for computers that lack the map's font. */
 export function withStandIn(font: string): string {
   const known = stacks.get(font);
   if (known) return known;
-  const stack = `${font}, ${kindOfFont(font)}`;
+  const kind = kindOfFont(font);
+  const stack = `${font}, ${STAND_INS[kind] ?? kind}`;
   stacks.set(font, stack);
   return stack;
 }

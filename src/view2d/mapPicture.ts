@@ -253,7 +253,7 @@ const topicLook = (topic: PTopic): Look => ({
 const targetLook = (topic: PTopic): Look => ({
   item: topic,
   area: () => topic.box.rect.grownBy(MARGIN),
-  draw: (pen) => markTarget(pen, topic.box.rect),
+  draw: (pen) => markTarget(pen, topic),
 });
 
 const relationshipLook = (relationship: PRelationship): Look => ({

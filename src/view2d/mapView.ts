@@ -6,8 +6,9 @@ import { atWholePixels, ItemsLayer } from './itemsLayer.ts';
 import { MapDisplay } from './mapDisplay.ts';
 import { PageTwins } from './pageTwins.ts';
 import { drawFrame, drawOverlays } from './painter.ts';
-import { type Pane, resizeCanvas, Surface, watchWindow, windowPane } from './surface.ts';
+import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
+import { TourVeil } from './tour/tourVeil.ts';
 import { Viewport } from './viewport.ts';
 
 /** In surface pixels. */
@@ -28,7 +29,7 @@ export interface MapViewParts {
   /** Where the page keeps elements for the topics; inside native hosts it keeps none. */
   twins?: HTMLElement | null;
   page: {
-    /** The page closes its panels and stops the guided tour, while everything still stands at its place. */
+    /** The page closes its panels, while everything still stands at its place. */
     beforeResize(): void;
     afterResize(): void;
   };
@@ -44,6 +45,7 @@ export class MindMapView {
   readonly #surface: Surface;
   readonly #items = new ItemsLayer();
   readonly #twins: PageTwins | undefined;
+  readonly #veil: TourVeil | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
   #pane: Pane;
@@ -54,6 +56,7 @@ export class MindMapView {
     this.#parts = parts;
     this.#surface = new Surface(parts.canvas);
     this.#twins = parts.twins ? new PageTwins(parts.twins) : undefined;
+    this.#veil = parts.tourCanvas ? new TourVeil(parts.tourCanvas) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
     document.fonts.addEventListener('loadingdone', () => this.redraw());
@@ -83,7 +86,7 @@ export class MindMapView {
 
   /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
   viewportOf(map: PMapDocument): Viewport {
-    const viewport = this.#viewports.get(map) ?? new Viewport(map, () => this.#pane);
+    const viewport = this.#viewports.get(map) ?? new Viewport(map, () => this.#pane, wantsLessMotion);
     this.#viewports.set(map, viewport);
     return viewport;
   }
@@ -120,7 +123,6 @@ export class MindMapView {
       drawOverlays(pen, map, view, this.toolTip);
     });
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
-    // The veil of the guided tour comes here, on the tour's own canvas.
   }
 
   /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */
@@ -139,8 +141,13 @@ export class MindMapView {
     page.afterResize();
   }
 
+  /** Lies over the whole page during the guided tour. Some pages have none. */
+  get veil(): TourVeil | undefined {
+    return this.#veil;
+  }
+
   prepareQuickTour(): void {
-    if (this.#parts.tourCanvas) this.onResize();
+    if (this.#veil) this.onResize();
   }
 
   onGoingIn2D3D(in3D: boolean): void {
@@ -151,10 +158,9 @@ export class MindMapView {
   }
 
   #fitSurfaces(): Pane {
-    const { settings, tourCanvas } = this.#parts;
-    const pane = windowPane(settings);
+    const pane = windowPane(this.#parts.settings);
     this.#surface.resize(pane);
-    if (tourCanvas) resizeCanvas(tourCanvas, pane);
+    this.#veil?.resize(pane);
     return pane;
   }
 }

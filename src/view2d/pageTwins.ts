@@ -1,7 +1,9 @@
-/** Each topic of the map as an element of the page, out of sight, for scripts and programs that read pages. */
+/** Each topic of the map as an element of the page, out of sight: for scripts, and for programs that read pages aloud. */
 import { TimeStuff } from '../foundation/timers.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
+import { selectOnly } from '../model/live/selection.ts';
 
 /** Between a change of the map and that of the page, in milliseconds: no frame waits for the elements. */
 const PAUSE = 100;
@@ -9,6 +11,8 @@ const PAUSE = 100;
 interface Twin {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
+  /** What they show, in one text: to ask thousands of elements would take longer. */
+  shown: string;
 }
 
 type Kind = Pick<PTopic, 'isCentral' | 'isFloat'>;
@@ -16,47 +20,99 @@ const tagOf = ({ isCentral, isFloat }: Kind) => (isCentral ? 'h1' : isFloat ? 'h
 const classOf = ({ isCentral, isFloat }: Kind) =>
   isCentral ? 'centraltopic' : isFloat ? 'floatingtopic' : 'topic';
 
+/** The elements follow each other as the topics of a tree do when it is read line by line. */
 export class PageTwins {
-  #twins = new Map<PTopic, Twin>();
-  #changed: PMapDocument | undefined;
+  readonly #twins = new Map<PTopic, Twin>();
+  #map: PMapDocument | undefined;
+  #stopListening = () => {};
+  #isWaiting = false;
+  /** More than the selection has changed. */
+  #isStale = false;
+  #selected: readonly PTopic[] = [];
 
-  constructor(private readonly container: HTMLElement) {}
-
-  /** The map has changed, or is another one. */
-  follow(map: PMapDocument): void {
-    const isWaiting = this.#changed !== undefined;
-    this.#changed = map;
-    if (!isWaiting) TimeStuff.later(PAUSE, () => this.#update());
+  constructor(private readonly container: HTMLElement) {
+    // Programs that read pages can press what they read.
+    container.addEventListener('click', ({ target }) => {
+      for (const [topic, { frame }] of this.#twins)
+        if (target instanceof Node && frame.contains(target)) selectOnly(topic.map, topic);
+    });
   }
 
-  #update(): void {
-    const topics = this.#changed?.topics ?? [];
-    this.#changed = undefined;
-    const gone = this.#twins;
-    this.#twins = new Map();
-    for (const topic of topics) {
-      const twin = gone.get(topic) ?? this.#add(topic);
-      gone.delete(topic);
-      this.#twins.set(topic, twin);
-      const text = topic.text.getValue();
-      if (twin.text.textContent !== text) twin.text.textContent = text;
-      if (twin.frame.className !== classOf(topic)) twin.frame.className = classOf(topic);
+  /** The map looks different, or is another one. */
+  follow(map: PMapDocument): void {
+    if (map !== this.#map) {
+      this.#stopListening();
+      this.#map = map;
+      this.#isStale = true;
+      this.#stopListening = map.journal.onChange(() => {
+        this.#isStale = true;
+      });
     }
-    for (const { frame } of gone.values()) frame.remove();
+    if (this.#isWaiting) return;
+    this.#isWaiting = true;
+    TimeStuff.later(PAUSE, () => {
+      this.#isWaiting = false;
+      if (this.#map) this.#show(this.#map);
+    });
+  }
+
+  #show(map: PMapDocument): void {
+    if (this.#isStale) this.#update(placesInTree(map));
+    this.#isStale = false;
+    const { selectedTopics } = map;
+    for (const topic of new Set([...this.#selected, ...selectedTopics]))
+      this.#twins.get(topic)?.frame.setAttribute('aria-selected', String(topic.isSelected));
+    this.#selected = selectedTopics;
+  }
+
+  #update(places: readonly PlaceInTree[]): void {
+    const topics = new Set(places.map(({ topic }) => topic));
+    for (const [topic, { frame }] of this.#twins) {
+      if (topics.has(topic)) continue;
+      frame.remove();
+      this.#twins.delete(topic);
+    }
+    let next = this.container.firstElementChild;
+    for (const place of places) {
+      const twin = this.#twins.get(place.topic) ?? this.#make(place.topic);
+      if (twin.frame === next) next = next.nextElementSibling;
+      else this.container.insertBefore(twin.frame, next);
+      show(twin, place);
+    }
   }
 
   /** The kind of the inner element stays, whatever the topic becomes. */
-  #add(topic: PTopic): Twin {
+  #make(topic: PTopic): Twin {
     const number = String(topic.int_UID);
     const frame = document.createElement('div');
     frame.id = `topic${number}`;
+    frame.role = 'treeitem';
+    frame.setAttribute('aria-selected', 'false');
     frame.setAttribute('ovuid', number);
     frame.setAttribute('ovguid', topic.guID);
     const text = document.createElement(tagOf(topic));
     text.id = `topictext${number}`;
     text.setAttribute('ovuid', number);
     frame.append(text);
-    this.container.append(frame);
-    return { frame, text };
+    const twin = { frame, text, shown: '' };
+    this.#twins.set(topic, twin);
+    return twin;
   }
+}
+
+function show(twin: Twin, { topic, level, position, siblings }: PlaceInTree): void {
+  const isExpanded = topic.children.length > 0 ? !topic.collapsed.getValue() : undefined;
+  const words = topic.text.getValue();
+  const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
+  if (shown === twin.shown) return;
+  const { frame, text } = twin;
+  twin.shown = shown;
+  text.textContent = words;
+  frame.className = classOf(topic);
+  frame.setAttribute('aria-level', String(level));
+  frame.setAttribute('aria-posinset', String(position));
+  frame.setAttribute('aria-setsize', String(siblings));
+  if (isExpanded === undefined) frame.removeAttribute('aria-expanded');
+  else frame.setAttribute('aria-expanded', String(isExpanded));
+  frame.setAttribute('aria-hidden', String(!topic.isVisible));
 }

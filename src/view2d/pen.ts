@@ -28,6 +28,8 @@ export interface Pen extends FigureTarget {
   ): void;
   fillRect(rect: RectF, color: string): void;
   strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void;
+  /** A frame around a rectangle, with a thin rim on both sides. It stays clear also when the map is seen from far away. */
+  frame(rect: RectF, color: string, rim: string): void;
   fillCircle(x: number, y: number, radius: number, color: string): void;
   strokeCircle(x: number, y: number, radius: number, color: string, width: number): void;
 

@@ -41,6 +41,11 @@ export class Sketch extends PenShorthands implements Pen {
     this.#add((pen) => pen.strokeLine(x1, y1, x2, y2, color, width));
   }
 
+  frame(rect: RectF, color: string, rim: string): void {
+    const copy = rect.getCopy();
+    this.#add((pen) => pen.frame(copy, color, rim));
+  }
+
   fillCircle(x: number, y: number, radius: number, color: string): void {
     this.#add((pen) => pen.fillCircle(x, y, radius, color));
   }

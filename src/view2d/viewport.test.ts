@@ -8,12 +8,22 @@ import { Viewport } from './viewport.ts';
 
 const ORIGIN = new Point();
 
-function open({ outline = '', pane = {} }: { outline?: string; pane?: Partial<Pane> } = {}) {
+interface Opening {
+  outline?: string;
+  pane?: Partial<Pane>;
+  isStill?: boolean;
+}
+
+function open({ outline = '', pane = {}, isStill = false }: Opening = {}) {
   const shown = { width: 1000, height: 700, ratio: 1, ...pane };
   let view: Viewport | undefined;
   const opened = openTestMap(outline, {
     partsFor: (map) => {
-      view = new Viewport(map, () => shown);
+      view = new Viewport(
+        map,
+        () => shown,
+        () => isStill,
+      );
       return { stack: new RecordingStack(), screen: view };
     },
   });
@@ -73,11 +83,27 @@ describe('Viewport', () => {
     expect(view.transform(center).equals(before)).toBe(true);
   });
 
+  it('jumps where it would glide when nothing may move, and still finds back from a text', () => {
+    const { view } = open({ isStill: true });
+    view.zoomMapAnimate(2, ORIGIN);
+    expect(view.scaleXY).toBeCloseTo(1.21);
+    const [before, text] = [view.transform(ORIGIN), new Point(900, 0)];
+    const place = view.makeRoomForText(text, false);
+    expect([view.transform(text).equals(place), view.transform(ORIGIN).equals(before)]).toEqual([
+      true,
+      false,
+    ]);
+    view.panMapBackFromText(ORIGIN);
+    expect(view.transform(ORIGIN).equals(before)).toBe(true);
+  });
+
   it('pans along with a drag near the edges', () => {
     const { view } = open();
     expect(view.tryAutoPanMap(new Point(970, 10))).toEqual(new Point(-4, 4));
     expect(view.transform(ORIGIN)).toEqual(new Point(496, 354));
     expect(view.tryAutoPanMap(new Point(50, 300))).toEqual(ORIGIN);
+    // As near to the edge for the eye.
+    expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
   });
 
   it('fits the whole map with a margin, and an empty one around its origin at any density', () => {

@@ -55,8 +55,12 @@ export class Viewport implements MapScreen {
   /** Where the view was before it glided to a text, and where that glide leads. */
   #awayForText: { from: MatrixF; to: MatrixF } | undefined;
 
-  /** The map's origin starts in the middle. */
-  constructor(map: PMapDocument, pane: () => Pane) {
+  /** The map's origin starts in the middle. For people who asked for less motion, the view jumps where it would glide. */
+  constructor(
+    map: PMapDocument,
+    pane: () => Pane,
+    readonly isStill = () => false,
+  ) {
     this.#map = map;
     this.#pane = pane;
     this.#matrix = resetedAt(this.startPoint, Point.empty);
@@ -187,7 +191,7 @@ export class Viewport implements MapScreen {
   #glideForText(text: MapPoint, place: PagePoint): void {
     const from = this.#target ?? this.#matrix;
     this.#glideTo((before) => this.#panned(before, text, place), GLIDE.short);
-    this.#awayForText = this.#target && { from, to: this.#target };
+    this.#awayForText = { from, to: this.#target ?? this.#matrix };
   }
 
   /** Takes the last move for a text back, unless the view has gone elsewhere since, or would lose sight of the text. */
@@ -261,6 +265,12 @@ export class Viewport implements MapScreen {
   #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
     const to = target(this.#target ?? here);
+    if (this.isStill()) {
+      this.#map.ports.frames.animation.stop();
+      this.setMatrix(to);
+      onEnd?.();
+      return;
+    }
     const arrive = () => {
       this.#target = undefined;
       onEnd?.();

@@ -15,7 +15,11 @@ interface Edge {
 interface Box extends SpiderPoint, SpiderSize {}
 
 const GAP = { x: 60, y: 16 };
-const ROW = 40;
+const ROW = 20;
+const UP_AND_DOWN = [
+  { x: 0, y: ROW },
+  { x: 0, y: -ROW },
+];
 
 const meets = (a: Box, b: Box) =>
   a.x < b.x + b.w + GAP.y && b.x < a.x + a.w + GAP.y && a.y < b.y + b.h + GAP.y && b.y < a.y + a.h + GAP.y;
@@ -57,30 +61,37 @@ export class SamplePlaces {
         return [[name, box] as [string, Box], ...column(box, childrenOf(name), toLeft)];
       });
     };
-    const put = (placed: readonly [string, Box][], way: SpiderPoint) => {
-      const isFree = (steps: number) =>
+    /** To the nearest free place in one of these directions. */
+    const put = (placed: readonly [string, Box][], ways: readonly SpiderPoint[]) => {
+      const isFree = ({ x, y }: SpiderPoint) =>
         placed.every(([, box]) => {
-          const moved = { ...box, x: box.x + steps * way.x, y: box.y + steps * way.y };
+          const moved = { ...box, x: box.x + x, y: box.y + y };
           return [...boxes.values()].every((other) => !meets(moved, other));
         });
-      let steps = 0;
-      while (!isFree(steps)) steps += 1;
-      for (const [name, box] of placed)
-        boxes.set(name, { ...box, x: box.x + steps * way.x, y: box.y + steps * way.y });
+      for (let steps = 0; ; steps++) {
+        const way = ways.map(({ x, y }) => ({ x: steps * x, y: steps * y })).find(isFree);
+        if (!way) continue;
+        for (const [name, box] of placed) boxes.set(name, { ...box, x: box.x + way.x, y: box.y + way.y });
+        return;
+      }
     };
     for (const [name, host] of [...boxes]) {
       const children = childrenOf(name);
       const isBranch = ties.find(({ target }) => target === name);
       const parent = isBranch && boxes.get(isBranch.source);
       const half = parent ? (host.x < parent.x ? 0 : children.length) : Math.ceil(children.length / 2);
-      put(column(host, children.slice(0, half), false), { x: ROW, y: 0 });
-      put(column(host, children.slice(half), true), { x: -ROW, y: 0 });
+      put(column(host, children.slice(0, half), false), UP_AND_DOWN);
+      put(column(host, children.slice(half), true), UP_AND_DOWN);
     }
     for (const { ssid, size } of nodes) {
       if (!ssid || boxes.has(ssid) || ties.some(({ target }) => target === ssid)) continue;
-      const root = { x: 0, y: ROW, w: size?.w ?? 0, h: size?.h ?? 0 };
-      put([[ssid, root], ...column(root, childrenOf(ssid), false)], { x: 0, y: ROW });
+      const bottom = Math.max(0, ...Array.from(boxes.values(), ({ y, h }) => y + h));
+      const root = { x: 0, y: bottom + 3 * ROW, w: size?.w ?? 0, h: size?.h ?? 0 };
+      put([[ssid, root], ...column(root, childrenOf(ssid), false)], UP_AND_DOWN);
     }
-    return { nodes: nodes.map((node) => ({ ...node, pos: boxes.get(node.ssid ?? '') ?? node.pos })) };
+    // The editor looks at the last ones most, and the first ones are those that were asked about.
+    return {
+      nodes: nodes.map((node) => ({ ...node, pos: boxes.get(node.ssid ?? '') ?? node.pos })).reverse(),
+    };
   }
 }

@@ -21,44 +21,46 @@ const TEMPLATES: readonly Template[] = [
 ];
 
 const PAGE = 'src/page/editor.html';
-const ENTRY = 'virtual:exported';
+/** The same sources give the same file. */
+const SOME_DAY = new Date(2000, 0);
+
+/** What the editor loads later, and no exported page needs. */
+const LEFT_OUT = ['space/module.ts', 'sharing/session.ts', 'photo/cutOut.ts'];
+/** Edits notes. */
+const RICH_TEXT = 'notes/richText.ts';
 
 const inBase64 = (content: string | Uint8Array): string => Buffer.from(content).toString('base64');
 
-/** What the editor would load later, and no exported page needs; `richText` edits notes. */
-const LEFT_OUT = /\/(?:space\/module|sharing\/session|photo\/cutOut)\.ts$/;
-const LEFT_OUT_OF_VIEWERS = /\/(?:space\/module|sharing\/session|photo\/cutOut|notes\/richText)\.ts$/;
+// Modules that stand in no file.
+const PROGRAM = 'virtual:program';
+const THEMES = 'virtual:themes';
 
 /** The scripts that the editor's page names, in its order, with the profile of exported pages; then the start. */
-function entryFor(page: string, themes: string | undefined): string {
+function programOf(page: string): string {
   const scripts = [...page.matchAll(/<script src="\/scripts\/(\w+)\.js">/g)].map(([, name = '']) =>
     name === 'profileBrowser' ? 'profileExported' : name,
   );
-  const paths = [
-    'src/page/styles/page.css',
-    ...scripts.map((name) => `src/shell/scripts/${name}.ts`),
-    'src/page/main.ts',
-    'src/shell/exportedPage.ts',
+  const modules = [
+    resolve('src/page/styles/page.css'),
+    ...scripts.map((name) => resolve(`src/shell/scripts/${name}.ts`)),
+    THEMES,
+    resolve('src/page/main.ts'),
+    resolve('src/shell/exportedPage.ts'),
   ];
-  const imports = paths.map((path) => `import ${JSON.stringify(resolve(path))};`);
-  if (themes) imports.splice(scripts.length + 1, 0, `import ${JSON.stringify(THEMES)};`);
-  return imports.join('\n');
+  return modules.map((path) => `import ${JSON.stringify(path)};`).join('\n');
 }
 
-const THEMES = 'virtual:themes';
-
-function parts(mode: Template['mode'], page: string, themes: string): Plugin {
-  const isViewer = mode === 2;
-  const leftOut = isViewer ? LEFT_OUT_OF_VIEWERS : LEFT_OUT;
+function partsOf(page: string, themes: string, leftOut: readonly string[]): Plugin {
   return {
     name: 'exported-page',
     enforce: 'pre',
     // The build tool takes an entry for a file.
-    resolveId: (id) => [ENTRY, THEMES].find((name) => id.endsWith(name)),
+    resolveId: (id) => [PROGRAM, THEMES].find((name) => id.endsWith(name)),
     load(id) {
-      if (id === ENTRY) return entryFor(page, isViewer ? undefined : themes);
+      if (id === PROGRAM) return programOf(page);
       if (id === THEMES) return `globalThis.orvella.themePictures = ${themes};`;
-      return leftOut.test(id) ? 'throw new Error("This page comes without it.");' : undefined;
+      const isLeftOut = leftOut.some((name) => id.endsWith(`/${name}`));
+      return isLeftOut ? 'throw new Error("This page comes without it.");' : undefined;
     },
   };
 }
@@ -111,18 +113,21 @@ export async function buildTemplates(output: string, pictures: string): Promise<
   const layout = readFileSync('tools/templates/page.template', 'utf8');
   const themes = themePictures(join(pictures, 'global/ui/themes'));
   const beginning = /<style>(.*?)<\/style>/s.exec(page)?.[1] ?? '';
+  const icon = encodeURIComponent(readFileSync('src/page/icon.svg', 'utf8'));
   const zipBe = await bundle(resolve('src/shell/scripts/zipbe.ts'));
 
   for (const { file, mode } of TEMPLATES) {
-    const { script, styles } = await bundle(ENTRY, [parts(mode, page, themes)]);
-    const empty = fill(layout, { mode: String(mode) });
+    const isEditor = mode !== 2;
+    const parts = isEditor ? partsOf(page, themes, LEFT_OUT) : partsOf(page, '{}', [...LEFT_OUT, RICH_TEXT]);
+    const { script, styles } = await bundle(PROGRAM, [parts]);
+    const empty = fill(layout, { mode: String(mode), icon });
     const filled = fill(empty, {
       // The empty rule ends the line above it, which is no style.
       tessalyglobalHEAD_3_: `{}${beginning}${styles}`,
       tessalyglobalHEAD_7_: zipBe.script,
       tessalyglobalBODY: inBase64(bodyOf(page)),
-      tessalyglobalJS64: inBase64(zipSync({ 'page.js': strToU8(script) }, { level: 9 })),
-      tessalyglobalClone: mode === 2 ? '' : inBase64(empty),
+      tessalyglobalJS64: inBase64(zipSync({ 'page.js': strToU8(script) }, { level: 9, mtime: SOME_DAY })),
+      tessalyglobalClone: isEditor ? inBase64(empty) : '',
     });
     writeFileSync(join(output, file), filled);
   }

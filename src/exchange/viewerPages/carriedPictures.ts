@@ -2,12 +2,16 @@
  * The pictures that a map takes along into a page of its own: those that it shows now, on its topics, behind them and in
  * notes. They are fetched for the export alone, and the open map stays as it is.
  */
+import { TimeStuff } from '../../foundation/timers.ts';
 import type { IImage } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { pictureOf } from '../../model/live/pictures/loadPicture.ts';
 import { getImageUrls } from '../../model/live/pictures/notePictures.ts';
 import type { DataOf } from '../../model/live/pictures/resources.ts';
 import { FileDownloader } from './fileDownloader.ts';
+
+/** For a picture that may be on the map already; in milliseconds. */
+const PATIENCE = 2000;
 
 export interface CarriedPictures {
   readonly dataOf: DataOf;
@@ -46,10 +50,12 @@ export async function collectPictures(map: PMapDocument): Promise<CarriedPicture
 
   const found = new Map<IImage, string>();
   const take = async (image: IImage, type: 'icon' | 'image') => {
+    if (image.base64.getValue()) return;
     let data = fetched.get(image.getUrlForResource());
     if (!isPictureData(data)) {
       // What may be shown but not fetched, as in some native apps, can still be drawn and read.
-      const picture = await pictureOf(image, type);
+      const tooLate = TimeStuff.delay(PATIENCE).then(() => undefined);
+      const picture = await Promise.race([pictureOf(image, type), tooLate]);
       data = picture && map.ports.pictures.dataUrl(picture);
     }
     if (data) found.set(image, data);

@@ -1,9 +1,13 @@
 import { encodeBlob } from '../../foundation/codecs.ts';
 
+/** The map is blocked meanwhile. In milliseconds. */
+const PATIENCE = 60_000;
+
 async function get(address: string): Promise<Response> {
-  const reply = await fetch(address);
+  const reply = await fetch(address, { signal: AbortSignal.timeout(PATIENCE) }).catch(() => undefined);
+  if (!reply) throw new Error('The server does not answer. Please check your connection and try again.');
   // An error page is not what was asked for.
-  if (reply.status !== 200) throw new Error(`${address} answered ${reply.status}`);
+  if (reply.status !== 200) throw new Error(`The server answered with error ${reply.status}.`);
   return reply;
 }
 

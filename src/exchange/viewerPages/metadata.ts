@@ -10,7 +10,9 @@ const CODES: Readonly<Record<string, string>> = {
   '>': '&gt;',
 };
 
-const encode = (text: string): string => text.replace(/[&"'<>]/g, (character) => CODES[character] ?? '');
+/** Half of a character, which a cut text may end on, has no place in a file. */
+const encode = (text: string): string =>
+  text.replace(/[&"'<>]|\p{Surrogate}/gu, (character) => CODES[character] ?? '');
 
 /** By the names of their places in a template, ready for HTML. */
 export function metadataOf(map: PMapDocument, now = new Date()): Record<string, string> {

@@ -29,6 +29,9 @@ export interface Brought {
   readonly edges: readonly KnownEdge[];
 }
 
+export const isUndone = (map: PMapDocument, { step }: Brought): boolean =>
+  step !== undefined && !map.stack.isInEffect(step);
+
 const answers = new WeakMap<PMapDocument, Brought[]>();
 
 export function remember(map: PMapDocument, brought: Brought): void {
@@ -48,15 +51,15 @@ export class Known {
   private readonly hashes = new Set<string>();
 
   constructor(map: PMapDocument) {
-    for (const { step, nodes, edges } of answers.get(map) ?? []) {
-      const isInEffect = !step || map.stack.isInEffect(step);
-      for (const node of nodes.values()) {
-        if (!isInEffect && !map.getTopicByUID(node.topic)) continue;
+    for (const brought of answers.get(map) ?? []) {
+      const isGone = isUndone(map, brought);
+      for (const node of brought.nodes.values()) {
+        if (isGone && !map.getTopicByUID(node.topic)) continue;
         this.ssids.add(node.ssid);
         this.nodes.set(node.topic, [...(this.nodes.get(node.topic) ?? []), node]);
       }
-      if (!isInEffect) continue;
-      for (const edge of edges) {
+      if (isGone) continue;
+      for (const edge of brought.edges) {
         this.edges.set(edge.id, edge);
         if (edge.hash) this.hashes.add(edge.hash);
       }

@@ -1,11 +1,12 @@
 /** The graph service has found places for the topics that it knows. */
 import type { MapPoint } from '../../foundation/point.ts';
 import { groupAfter } from '../../model/live/edit.ts';
+import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { ImportingContext } from '../importingContext.ts';
 import type { Answer } from './answer.ts';
-import type { Brought } from './known.ts';
+import { type Brought, isUndone } from './known.ts';
 import { isSilent, pointOf } from './mapAsGraph.ts';
 
 export interface Layout {
@@ -29,14 +30,21 @@ export function readLayout(map: PMapDocument, { nodes }: Brought, answer: Answer
   return { places, center };
 }
 
-/** Undone together with what the answer has brought. */
-export function applyLayout(map: PMapDocument, { step }: Brought, { places }: Layout): void {
-  if (places.size === 0) return;
-  groupAfter(map, step, () => new ImportingContext(map).positions(withCompany(places)));
+/** Undone together with what the answer has brought. What stands there already leaves no step. */
+export function applyLayout(map: PMapDocument, brought: Brought, { places }: Layout): void {
+  const moving = [...places].filter(([topic, place]) => {
+    return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
+  });
+  if (moving.length === 0 || isUndone(map, brought)) return;
+  groupAfter(map, brought.step, () => {
+    const all = withCompany(moving);
+    new ImportingContext(map).positions(all);
+    map.room.clearFor(all.keys());
+  });
 }
 
 /** What the service does not know goes along with its host: callouts, and topics without a text of their own. */
-function withCompany(places: ReadonlyMap<PTopic, MapPoint>): Map<PTopic, MapPoint> {
+function withCompany(places: readonly (readonly [PTopic, MapPoint])[]): Map<PTopic, MapPoint> {
   const all = new Map(places);
   // Goes on to the topics that are added on the way.
   for (const [{ box, children, callouts }, place] of all) {

@@ -1,5 +1,6 @@
 import { roundToEven } from '../../foundation/numbers.ts';
-import type { MapPoint, Size } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/point.ts';
+import type { RectF } from '../../foundation/rect.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
@@ -10,7 +11,7 @@ import type { SpiderGraph, SpiderNode, SpiderPoint, SpiderSize } from './records
 export const isSilent = ({ text }: PTopic): boolean => text.isAutomatic() || !text.getValue();
 
 export const pointOf = ({ x, y }: MapPoint): SpiderPoint => ({ x: roundToEven(x), y: roundToEven(y) });
-export const sizeOf = ({ width, height }: Size): SpiderSize => ({
+export const sizeOf = ({ width, height }: RectF): SpiderSize => ({
   w: roundToEven(width),
   h: roundToEven(height),
 });
@@ -45,7 +46,7 @@ const newNode = ({ guID, text, box }: PTopic): SpiderNode => ({
   group: null,
   flags: null,
   pos: pointOf(box.position),
-  size: sizeOf(box.size),
+  size: sizeOf(box.rect),
   image_mime: null,
   image_data: null,
   _ov_image: null,

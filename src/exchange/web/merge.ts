@@ -1,5 +1,5 @@
 /** What the graph service has answered grows into the map: new topics, what they say, and how they hang together. */
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { group } from '../../model/live/edit.ts';
@@ -44,10 +44,9 @@ class Merge {
     const { nodes, edges } = this.answer;
     const fresh = this.matchTopics();
     const isNamed = (ssid: string) => fresh.has(ssid) || this.topics.has(ssid);
-    const usable = edges.filter(({ hash, source, target }) => {
-      return isNamed(source) && isNamed(target) && !this.known.isEdgeUsed(hash);
+    const ties = edges.filter(({ isTie, hash, source, target }) => {
+      return isTie && isNamed(source) && isNamed(target) && !this.known.isEdgeUsed(hash);
     });
-    const ties = usable.filter(({ isTie }) => isTie);
     this.makeTopics(fresh, parentsOf(fresh, ties));
     for (const [ssid, topic] of this.topics) {
       const node = nodes.get(ssid);
@@ -63,8 +62,13 @@ class Merge {
     const nodes = new Map<string, KnownNode>();
     for (const [ssid, topic] of this.topics) {
       const node = this.answer.nodes.get(ssid);
-      const own = { id: topic.guID, pos: null, size: sizeOf(topic.box.size) };
-      if (node) nodes.set(ssid, { ...node, topic: topic.guID, own });
+      if (!node) continue;
+      const { box, guID, imageId } = topic;
+      const { image } = node;
+      // The picture itself may still be on its way.
+      const rect = image?.id === imageId.getValue() ? box.measureAndArrangeForced(image.size) : box.rect;
+      const own = { id: guID, pos: null, size: sizeOf(rect) };
+      nodes.set(ssid, { ...node, topic: guID, own });
     }
     return { nodes, edges: this.edges };
   }
@@ -108,8 +112,9 @@ class Merge {
       link,
       earlier.flatMap((node) => node.link ?? []),
     );
-    if (image && isFree(topic.imageId.getValue(), (node) => node.image?.id)) {
-      context.image(image.id, image.type).imageOptimalSize(String(image.size));
+    const shown = topic.imageId.getValue();
+    if (image && (GuidD.isEmpty(shown) || isFree(shown, (node) => node.image?.id))) {
+      context.image(image.id, image.type);
     }
   }
 

@@ -5,14 +5,16 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import type { ImportingContext } from '../importingContext.ts';
 
-/** Between the trees, and from the map to the first row of them. */
+/** Between the trees. */
 const GAP = 40;
+/** From the map to the trees: its branches make room up and down, and only a little aside. */
+const BESIDE = 160;
 /** The rows make a block that is wider than high, as windows are. */
 const ASPECT = 1.6;
 
 /**
  * Branches are arranged on the side on which they hang; the map then makes room for them as for any new topic. Trees of
- * their own come in rows below everything else.
+ * their own come in rows beside everything else.
  */
 export function placeNewTrees(context: ImportingContext, made: ReadonlySet<PTopic>): void {
   const tops = [...made].filter(({ pTarent }) => !pTarent || !made.has(pTarent));
@@ -42,20 +44,24 @@ function areaOf([first, ...others]: readonly PTopic[]): RectF {
   return area;
 }
 
-function* inRows(trees: readonly Tree[], map: RectF): Generator<[PTopic, MapPoint]> {
+/** The rows begin at the left top corner of their block, which stands level with the middle of the map. */
+function inRows(trees: readonly Tree[], map: RectF): [PTopic, MapPoint][] {
   const room = trees.reduce((sum, { area }) => sum + (area.width + GAP) * (area.height + GAP), 0);
-  const width = Math.max(map.width, Math.sqrt(room * ASPECT));
-  const left = map.getCenter().x - width / 2;
-  let corner = new Point(left, map.bottom + GAP);
-  let height = 0;
-  for (const { topics, area } of trees) {
-    if (corner.x > left && corner.x + area.width > left + width) {
-      corner = new Point(left, corner.y + height + GAP);
-      height = 0;
+  const width = Math.sqrt(room * ASPECT);
+  const corners: MapPoint[] = [];
+  let [x, y, height] = [0, 0, 0];
+  for (const { area } of trees) {
+    if (x > 0 && x + area.width > width) {
+      y += height + GAP;
+      [x, height] = [0, 0];
     }
-    const way = corner.minus(area.LT);
-    for (const topic of topics) yield [topic, topic.box.position.plus(way)];
-    corner = corner.plus(new Point(area.width + GAP, 0));
+    corners.push(new Point(x, y));
+    x += area.width + GAP;
     height = Math.max(height, area.height);
   }
+  const block = new Point(map.right + BESIDE, map.getCenter().y - (y + height) / 2);
+  return trees.flatMap(({ topics, area }, index) => {
+    const way = block.plus(corners[index] ?? Point.empty).minus(area.LT);
+    return topics.map((topic): [PTopic, MapPoint] => [topic, topic.box.position.plus(way)]);
+  });
 }

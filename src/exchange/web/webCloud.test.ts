@@ -21,10 +21,21 @@ const tie = (source: string, target: string) => ({
   ...{ source, target, hash: `${source}-${target}`, direction: 'none' },
 });
 
+const PICTURE = idOf('picture');
+const image = (width: number) => ({ _ov_image: { image_id: PICTURE, image_type: 1, width, height: 10 } });
+
 /** C is known as "c"; three new things hang together below it, and one floats. */
 const FOUND = {
   nodes: [
-    { id: idOf('C').toUpperCase(), ssid: 'c', label: 'other', summary: 'a < b', uris: ['c.org'], extra: [1] },
+    {
+      id: idOf('C').toUpperCase(),
+      ssid: 'c',
+      label: 'other',
+      summary: 'a < b',
+      uris: ['c.org'],
+      extra: [1],
+      ...image(5),
+    },
     { id: 'x', ssid: 'x', label: 'X', category: 'Thing', group: 'g' },
     { id: 'x1', ssid: 'x1', label: 'X1' },
     { id: 'y', ssid: 'y', label: 'Y', group: 'g' },
@@ -102,6 +113,7 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   const C = topic('C');
   expect(C.note.html.getValue()).toBe('<html><body>a &lt; b</body></html>');
   expect(C.link.getValue()).toBe('http://c.org');
+  expect(C.imageId.getValue()).toBe(PICTURE);
   expect(map.boundaries.map(({ parents }) => parents.length)).toEqual([2]);
   expect(map.relationships.map(({ ref1, textNode }) => [ref1 === C, textNode.text.getValue()])).toEqual([
     [true, 'is'],
@@ -126,6 +138,19 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(stack.reach.canUndo).toBe(false);
   await run();
   expect(outline()).toEqual(GROWN);
+});
+
+test('what stands where the service puts something makes room, in the same undo', async () => {
+  const { map, topic, run, undo, outline, replies } = open();
+  const before = outline();
+  const { x, y } = topic('A').box.position;
+  const nodes = ['c', 'x', 'x1', 'y', 'f'].map((ssid, i) => ({ ssid, pos: { x: x + 90 * i, y: y + 5 * i } }));
+  replies.layout = { result: { nodes: nodes.slice(1) } };
+  await run();
+  expect(overlaps(map)).toEqual([]);
+  undo();
+  expect(outline()).toEqual(before);
+  expect(topic('A').box.position.distanceTo(new Point(x, y))).toBeLessThan(1);
 });
 
 test('a second look-up adds nothing twice, nor what the user has deleted, and keeps what the user has made', async () => {

@@ -7,7 +7,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Refusal } from '../pictureUploads.ts';
 import { type Answer, readAnswer } from './answer.ts';
-import { type Brought, Known } from './known.ts';
+import { type Brought, isUndone, Known } from './known.ts';
 import { applyLayout, readLayout } from './layout.ts';
 import { isSilent, prepareSpiderGraph } from './mapAsGraph.ts';
 import { mergeAnswer } from './merge.ts';
@@ -148,7 +148,7 @@ export class WebCloud {
       if (first && !isSeen) await unlessStopped(around.look(map, first.box.center));
       const places = await unlessStopped(arranging);
       // Undo works all the time.
-      if (brought.step && !map.stack.isInEffect(brought.step)) return;
+      if (isUndone(map, brought)) return;
       const layout = readLayout(map, brought, read(places, NOT_PLACED));
       await unlessStopped(around.look(map, layout.center));
       applyLayout(map, brought, layout);

@@ -82,8 +82,9 @@ export class MapBringer {
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }
 
-  get isWaiting(): boolean {
-    return this.#late.size > 0;
+  /** The items that somebody works on here although others have deleted them. */
+  get late(): GuidD[] {
+    return Array.from(this.#late, ({ id }) => id);
   }
 
   /** The item under an identifier, if it is there. */
@@ -114,8 +115,6 @@ export class MapBringer {
     }
     const arrived = this.#letItemsComeAndGo(news);
     if (pictures.length > 0) this.#siblings.settlePictures();
-    // An undo puts them where they were before.
-    if (moved.length > 0) this.#siblings.settle();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
     // Also those that have grown along with others.
@@ -190,7 +189,8 @@ export class MapBringer {
     this.#hangings.settle([]);
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
-    if (items.length + moved.length + lines.length > 0) this.#siblings.settle();
+    // Always: an undo puts siblings where they were before, although they hang on the same topic.
+    this.#siblings.settle();
     return arrived;
   }
 

@@ -2,6 +2,7 @@
  * Hangs topics where their values say. Without that parent a topic floats until the parent is back; of several topics
  * that hang on each other in a circle, the one that was hung last floats.
  */
+import { readWhole } from '../../foundation/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { isTopic, type MapItem } from '../../model/live/item.ts';
@@ -11,7 +12,6 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { refreshVisibility } from '../../model/live/visibility.ts';
 import { hangsOn } from '../../model/live/walks.ts';
 import { ETopicType } from '../../model/properties/enums.ts';
-import { split_Complex_id_type } from '../compositeValues.ts';
 import type { Beginning, Hanging } from './beginning.ts';
 import { ASPECT, type SharedValues } from './values.ts';
 
@@ -33,8 +33,8 @@ export class Hangings {
   wishOf(id: GuidD): Hanging {
     const value = this.values.get({ id, aspect: ASPECT.parent });
     if (value?.text === undefined) return this.beginning.hangings.get(id) ?? FLOATING;
-    const { id: host, type } = split_Complex_id_type(value.text);
-    return { host, type, time: value.time };
+    const [host = '', type = ''] = value.text.split(';');
+    return { host: GuidD.from(host), type: readWhole(type), time: value.time };
   }
 
   /** They may not hang where they belong. */

@@ -47,9 +47,8 @@ export class SiblingsByAge {
       return place < 0 ? wish.length : place;
     };
     const { customProperties } = customizeProperties;
-    const before = [...customProperties];
     customProperties.sort((a, b) => placeOf(a) - placeOf(b) || this.#compare(a.guID, b.guID));
-    if (before.some((property, place) => property !== customProperties[place])) {
+    if (customProperties.some(({ orderIndex }, place) => orderIndex.getValue() !== place)) {
       customizeProperties.reBuildIndex();
     }
   }

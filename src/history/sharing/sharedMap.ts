@@ -75,8 +75,8 @@ export class SharedMap implements SharingChannel {
     onCleared?.();
   }
 
-  /** Tells the others what has changed here. */
-  tell(): void {
+  /** Tells the others what has changed here, and all about the items that are to come back. */
+  tell(back: readonly GuidD[] = []): void {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
@@ -84,7 +84,7 @@ export class SharedMap implements SharingChannel {
     const drafts = readSteps(map, { changes, records });
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readViews(map));
-    drafts.push(...readItems(map, this.#revivedBy(drafts)));
+    drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
     const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     const written = new Map<string, string>();
@@ -101,9 +101,9 @@ export class SharedMap implements SharingChannel {
     }
     if (written.size > 0) this.others.send(written);
     // Also here: an item that has come back gets all its values.
-    const back = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
+    const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
-    const things = [...stale, ...others, ...back.flatMap((id) => this.#values.aspectsOf(id))];
+    const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
     this.#bring(
       things,
       kind,
@@ -137,7 +137,7 @@ export class SharedMap implements SharingChannel {
 
   /** Something that others have changed does not show yet, since one works on it here. */
   get isWaiting(): boolean {
-    return this.#arrived.length > 0 || this.#bringer.isWaiting;
+    return this.#arrived.length > 0 || this.#bringer.late.length > 0;
   }
 
   /** Shows what others have changed. To be called again later as long as something waits. */
@@ -150,10 +150,16 @@ export class SharedMap implements SharingChannel {
     this.#stamp(arrived);
   }
 
+  /** What others have changed cannot show, since something is being dragged. */
+  get isHeldUp(): boolean {
+    return this.#arrived.length > 0 && this.hand.isBusy();
+  }
+
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
     this.showArrived();
-    this.tell();
+    // What others have deleted while one works on it here stays for everybody.
+    this.tell(this.#bringer.late);
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
   }
 

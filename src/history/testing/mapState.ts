@@ -1,5 +1,6 @@
 /** What a person sees of a map, for comparing two copies of it, or one before and after. */
 import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
 import { cellOf } from '../../model/properties/property.ts';
@@ -13,8 +14,8 @@ interface Comparison {
   withOrder: boolean;
 }
 
-/** Identifiers are no look, places are compared as numbers, and control points with them. */
-const NOT_SEEN = /^(guid|posReal|posDesired|freeDesired|control[12](polar)?)$/;
+/** Identifiers are no look, places are compared as numbers, control points with them, and orders as they are. */
+const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
 export function stateOf(map: PMapDocument, { withOrder }: Comparison = { withOrder: true }): MapState {
   const state = new Map<string, string | number>();
@@ -67,7 +68,11 @@ export function stateOf(map: PMapDocument, { withOrder }: Comparison = { withOrd
     lists(name, item);
     places(name, item);
   }
-  for (const [id, item] of map.dictTheOtherItems) values(`custom property ${id}`, item);
+  for (const [id, item] of map.dictTheOtherItems) {
+    values(`custom property ${id}`, item);
+    if (!(item instanceof PCustomProperty)) continue;
+    state.set(`custom property ${id} index`, String(item.container.customProperties.indexOf(item)));
+  }
   return state;
 }
 
@@ -76,7 +81,8 @@ export function differences(before: MapState, after: MapState, tolerance = 1): s
   const keys = new Set([...before.keys(), ...after.keys()]);
   return [...keys].flatMap((key) => {
     const [a, b] = [before.get(key), after.get(key)];
-    const isSame = typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) <= tolerance : a === b;
+    const isSame =
+      typeof a === 'number' && typeof b === 'number' ? Math.abs(a - b) < tolerance + 0.01 : a === b;
     return isSame ? [] : [`${key}: ${a} became ${b}`];
   });
 }

@@ -1,8 +1,9 @@
 import { openTestMap, type TestMap, type TestSurroundings } from '../../model/live/testing/openTestMap.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
-import { recordFromText, recordText, type TRMain } from '../changeRecords.ts';
-import type { SharingChannel } from '../channel.ts';
+import type { TRMain } from '../changeRecords.ts';
+import { LateChannel, type SharingChannel } from '../channel.ts';
 import { createHistory } from '../history.ts';
+import { SharedMap } from '../sharing/sharedMap.ts';
 import type { UndoRedoStack } from '../undoRedoStack.ts';
 
 export interface MapWithHistory extends Omit<TestMap, 'stack'> {
@@ -32,33 +33,40 @@ export function openWithHistory(
   return { ...opened, stack, settle: () => opened.frames.run(1000, 100) };
 }
 
-interface SharedMap {
+interface SharedCopies {
   mine: MapWithHistory;
   theirs: MapWithHistory;
-  /** All that has gone from one to the other. */
+  /** The steps that either has made, undone or redone. */
   sent: readonly TRMain[];
 }
 
-/** Two people with a copy of the same map each; what the one does reaches the other as text. */
-export function openShared(stored: DMapDocument | string): SharedMap {
+/** Two people with a copy of the same map each; what the one does reaches the other at once. */
+export function openShared(stored: DMapDocument | string): SharedCopies {
   const sent: TRMain[] = [];
-  const channelTo = (other: () => MapWithHistory): SharingChannel => ({
-    isOngoing: true,
-    send: (edits) => {
-      for (const edit of 'actions' in edits ? [edits] : edits) {
-        sent.push(edit);
-        other().stack.replay(recordFromText(recordText(edit)));
-      }
-    },
-    clearAfterSave: () => {},
-  });
-  const mine: MapWithHistory = openWithHistory(
-    stored,
-    channelTo(() => theirs),
-  );
-  const theirs: MapWithHistory = openWithHistory(
-    stored,
-    channelTo(() => mine),
-  );
-  return { mine, theirs, sent };
+  const people: { opened: MapWithHistory; shared: SharedMap }[] = [];
+  let time = 0;
+  const open = (page: string) => {
+    const late = new LateChannel();
+    const opened = openWithHistory(stored, {
+      isOngoing: true,
+      send(edits) {
+        sent.push(...('actions' in edits ? [edits] : edits));
+        late.send(edits);
+      },
+      clearAfterSave: () => {},
+    });
+    const shared = new SharedMap(opened.map, {
+      page,
+      isOngoing: true,
+      now: () => ++time,
+      send(values) {
+        for (const other of people) if (other.opened !== opened) other.shared.receive(values);
+      },
+      whoIs: (name) => ({ name, color: '0x33aa55' }),
+    });
+    late.lead(shared);
+    people.push({ opened, shared });
+    return opened;
+  };
+  return { mine: open('mine'), theirs: open('theirs'), sent };
 }

@@ -65,9 +65,10 @@ describe('Gestures', () => {
   });
 
   it('tells a drag that is let go in flight as a swipe before its end', async () => {
-    await mouse.press(250, 100);
-    for (const x of [200, 150, 100]) await mouse.move(x, 100);
-    await mouse.release();
+    const quick = new RealMouse(10);
+    await quick.press(250, 100);
+    for (const x of [200, 150, 100]) await quick.move(x, 100);
+    await quick.release();
     expect(names()).toBe('touch dragstart drag swipe dragend release');
     expect(last('swipe')?.angle).toBeCloseTo(180, 0);
     expect(last('swipe')?.deltaTime).toBeLessThan(250);

@@ -24,6 +24,7 @@ const NAMED_KEYS = {
   PageDown: 'pagedown',
   ' ': 'space',
   Escape: 'esc',
+  F2: 'f2',
   ArrowUp: 'up',
   ArrowDown: 'down',
   ArrowLeft: 'left',

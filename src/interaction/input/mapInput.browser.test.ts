@@ -133,6 +133,7 @@ describe('keys', () => {
     expect(names()).toEqual(['kb_ctrl_down', 'kb_ctrl']);
     window.dispatchEvent(new KeyboardEvent('keydown', { ...altGr, key: '@', code: 'KeyQ' }));
     expect(names()).toEqual(['kb_q_down', 'write']);
+    window.dispatchEvent(new KeyboardEvent('keyup', { ...altGr, key: '@', code: 'KeyQ' }));
     await typist.up('Control');
   });
 
@@ -227,5 +228,10 @@ describe('pointer and wheel', () => {
     await mouse.wheel(100, 50, -100);
     await vi.waitFor(() => expect(page.wheel).toHaveBeenCalledTimes(2));
     expect(names()).not.toContain('wheel');
+    // With Ctrl, the browser would enlarge the page.
+    const pinch = new WheelEvent('wheel', { ctrlKey: true, bubbles: true, cancelable: true });
+    page.wheel.mockReturnValueOnce(false);
+    surface.dispatchEvent(pinch);
+    expect(pinch.defaultPrevented).toBe(true);
   });
 });

@@ -74,6 +74,8 @@ export class MapInput {
 
   #wheel(event: WheelEvent): void {
     const { machina, ratio, page } = this.#parts;
+    // Whatever the map is doing: else the browser would enlarge the page with all its controls.
+    if (event.ctrlKey && event.target instanceof HTMLCanvasElement) event.preventDefault();
     if (!page.wheel(event)) return;
     const { x, y } = notchesOf(event);
     machina.process('wheel', new WheelArgs(event, ratio(), x, y));
@@ -81,8 +83,10 @@ export class MapInput {
 
   /** Presses that no state has answered: beside the map, or kept from it by a gate. */
   #pressOnPage(event: PointerEvent): void {
+    const { machina, page } = this.#parts;
     if (event.target instanceof Element && event.target.matches(PANEL_FIELDS)) return;
-    this.#parts.page.touchDown(event.pointerType === 'touch');
+    // The guided tour needs the panels that it has had opened.
+    if (!machina.isGuided) page.touchDown(event.pointerType === 'touch');
   }
 }
 

@@ -1,6 +1,7 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
@@ -10,11 +11,13 @@ import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectOnly } from '../../model/live/selection.ts';
-import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { PAlternateMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { Machina } from './machina.ts';
+import type { MachinaParts } from './parts.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
+const { none, exploreMinimal } = PAlternateMenuActionEnum;
 
 /** Milliseconds between two topics without a text between them: keys that are pressed together make one. */
 const CREATION_PAUSE = 100;
@@ -47,6 +50,13 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     if (topic && topic === map.central) machina.setStateIdle();
   };
 
+  /** The menu beside the selected topic offers the same. */
+  const whereOffered = (search: (webCloud: MachinaParts['webCloud']) => void) => () => {
+    if (!mapVC.maybePositionAlternateMenu(none)) return;
+    mapVC.hideAlternateMenu();
+    search(machina.parts.webCloud);
+  };
+
   return {
     addSibling: creating(() => mapVC.createCentralOrTopic(sibling)),
     addTopic: creating(() => mapVC.createTopic(child)),
@@ -61,11 +71,18 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item);
     },
+    editText(map) {
+      const item = selectedWithText(map);
+      if (item) machina.go('UserInputMenuState', item, 'atEnd');
+    },
     deleteSelected(map) {
       deleteSelected(map);
       machina.setStateIdle();
     },
     detachSelectedTopics,
+
+    lookUp: whereOffered((webCloud) => webCloud.lookup()),
+    explore: whereOffered((webCloud) => webCloud.explore(exploreMinimal)),
 
     undo: () => mapVC.undo(),
     redo: () => mapVC.redo(),
@@ -77,6 +94,15 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     goDown: () => mapVC.keyboardMove(MoveDirection.down),
     goLeft: () => mapVC.keyboardMove(MoveDirection.left),
     goRight: () => mapVC.keyboardMove(MoveDirection.right),
+    extendUp: () => mapVC.extendSelection(MoveDirection.up),
+    extendDown: () => mapVC.extendSelection(MoveDirection.down),
+    extendLeft: () => mapVC.extendSelection(MoveDirection.left),
+    extendRight: () => mapVC.extendSelection(MoveDirection.right),
+    goToNextLine: () => mapVC.goToLine(1),
+    goToPreviousLine: () => mapVC.goToLine(-1),
+    fold({ lastSelectedTopic: topic }) {
+      if (topic && topic.children.length > 0) changeCollapseTopic(topic);
+    },
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),

@@ -136,6 +136,19 @@ it('the menu of web content asks for what is under the release', () => {
   }
 });
 
+it('keys search the web where the menu is offered', () => {
+  const { machina, log, map, topic } = createHands({}, OUTLINE);
+  const offered = vi.spyOn(machina.parts.mapVC, 'maybePositionAlternateMenu').mockReturnValue(null);
+  const press = () => {
+    machina.keyCommands.lookUp(map);
+    machina.keyCommands.explore(map);
+    return log.filter((entry) => entry !== 'render');
+  };
+  expect(press()).toEqual([]);
+  offered.mockReturnValue(topic('A'));
+  expect(press()).toEqual(['look up', 'explore 1']);
+});
+
 it('a command follows the release of a press, at its place and on its item', () => {
   const { machina, gesture, topic } = createHands({}, OUTLINE);
   machina.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic('A'));

@@ -50,6 +50,7 @@ export class HoverCreateRelationshipState extends AState {
     const { does } = args.shortcut;
     const { lastSelectedTopic: end } = this.map;
     if (does === 'addSibling') {
+      args.original_PreventAndStop();
       if (end !== this.#start) this.#take(end);
     } else if (ARROWS.has(does)) {
       this.obey(args);

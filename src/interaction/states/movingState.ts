@@ -74,7 +74,7 @@ export abstract class MovingState extends AState {
     animate: typeof animatePointFlickOutBack,
     moveTo: (place: MapPoint) => void,
   ): void {
-    const flick = flickOf(args, distance * this.mapVC.ratio);
+    const flick = this.mapVC.isStill() ? undefined : flickOf(args, distance * this.mapVC.ratio);
     if (!flick) return;
     this.move();
     const from = this.mapVC.inverseTransform(args.center);

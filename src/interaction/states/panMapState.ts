@@ -41,7 +41,7 @@ export class PanMapState extends AState {
   swipe(args: GestureArgs): void {
     const { isFocusLensShown, isAnimateCreation, isOscillateShown } = this.mapVC.flags;
     const flick = flickOf(args, FLIGHT.distance * this.mapVC.ratio);
-    if (!flick || isFocusLensShown || isAnimateCreation || isOscillateShown) return;
+    if (!flick || this.mapVC.isStill() || isFocusLensShown || isAnimateCreation || isOscillateShown) return;
     this.#isFlying = true;
     const way = flick.to.minus(args.center);
     const { duration } = FLIGHT;

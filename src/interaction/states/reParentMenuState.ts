@@ -1,11 +1,15 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
+import { canHangOn } from '../../model/live/commands/reparent.ts';
+import type { IMapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
 /** A topic lies on another one: a tap on the inner ring hangs it there, any other leaves it where it is. */
 export class ReParentMenuState extends TopicMoveState {
+  #moving: ReadonlySet<unknown> = new Set();
+
   constructor(
     protected readonly values: DragTopicValues,
     private readonly target: PTopic,
@@ -25,7 +29,9 @@ export class ReParentMenuState extends TopicMoveState {
     this.move();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
     const { lastSelected, moveType } = this.values;
-    this.map.overlays.inHand = new Set(movingWith(lastSelected, moveType));
+    const moving = new Set(movingWith(lastSelected, moveType));
+    this.#moving = moving;
+    this.map.overlays.inHand = moving;
     this.map.overlays.dropTarget = this.target;
   }
 
@@ -33,6 +39,11 @@ export class ReParentMenuState extends TopicMoveState {
     super.onExit();
     this.mapVC.setReParentMenuPos(null);
     this.mapVC.updateToolTipPosition(null);
+  }
+
+  /** Others go on while the question stands: only what it is about has to stay. */
+  override holds(item?: IMapItem): boolean {
+    return this.isGliding || item === this.target || this.#moving.has(item);
   }
 
   /** Each ring says what it does. */
@@ -45,7 +56,9 @@ export class ReParentMenuState extends TopicMoveState {
 
   tap({ center }: GestureArgs): void {
     if (this.isGliding) return;
-    if (this.mapVC.hitTestReParentMenu(center)) this.reParent(this.values, this.target);
+    const isWanted = this.mapVC.hitTestReParentMenu(center);
+    // Somebody else may have hung the one on the other meanwhile.
+    if (isWanted && canHangOn(this.values.lastSelected, this.target)) this.reParent(this.values, this.target);
     else this.finish();
   }
 

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
@@ -178,6 +179,18 @@ describe('a topic that is dropped on another one', () => {
     type('Tab');
     settle();
     expect([moved(), steps]).toEqual([['F'], [[195]]]);
+  });
+
+  it('holds others up only in what the rings are about', () => {
+    const { press, drop, centerOf, machina, topic, tap } = open();
+    press('A');
+    drop(centerOf('B'));
+    const items = [undefined, topic('A1'), topic('B'), topic('F')];
+    expect(items.map((item) => machina.holds(item))).toEqual([false, true, true, false]);
+    // Somebody else hangs the target on the topic that was dropped there.
+    setParent(topic('B'), topic('A1'));
+    tap(centerOf('B').plus(new Point(30, 0)));
+    expect(topic('A').parent).toBe(topic('C'));
   });
 
   it('is recorded as moved when the rings are given up', () => {

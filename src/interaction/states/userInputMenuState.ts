@@ -16,8 +16,16 @@ export class UserInputMenuState extends AState {
   /** The press that ended the text is still under way. */
   #isPressed = false;
 
-  constructor(private readonly item: PTopic | PRelationship) {
+  /** Nobody has named it yet. */
+  readonly #isNew: boolean;
+
+  /** The old text is all selected, and the first letter replaces it, unless it is only to be corrected. */
+  constructor(
+    private readonly item: PTopic | PRelationship,
+    private readonly caret: 'all' | 'atEnd' = 'all',
+  ) {
     super();
+    this.#isNew = textOf(item).isAutomatic();
   }
 
   override onEntry(): void {
@@ -25,15 +33,16 @@ export class UserInputMenuState extends AState {
     const { host, page } = this.machina.parts;
     const center = item.getRefCenter();
     const text = textOf(item).getValue();
+    const selectsAll = this.caret === 'all';
     if (settings.isInWebView) {
       // Where the text stands now, before the view glides to it.
       const { x, y } = mapVC.transform(center);
       mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
-      host.doShowUserInputMenu(x, y, text, true);
+      host.doShowUserInputMenu(x, y, text, selectsAll);
     } else {
       const matrix = mapVC.buildTransform(center);
       const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);
-      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, true);
+      page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
     }
   }
 
@@ -41,7 +50,10 @@ export class UserInputMenuState extends AState {
     if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
     else changeTopicText(this.item, this.#text, this.machina.parts);
     // What is being pressed must not glide away.
-    if (!this.#isPressed) this.mapVC.panMapBackFromText(this.item.getRefCenter());
+    if (this.#isPressed) return;
+    this.mapVC.panMapBackFromText(this.item.getRefCenter());
+    // With its first text it has grown.
+    if (this.#isNew && isTopic(this.item)) this.mapVC.bringIntoSight(this.item);
   }
 
   override holds(item?: IMapItem): boolean {

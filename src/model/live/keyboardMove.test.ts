@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { createBoundary, createRelation } from './commands/createLines.ts';
 import { PRelationship } from './items/relationship.ts';
-import { keyboardMove, MoveDirection } from './keyboardMove.ts';
+import { extendSelection, keyboardMove, MoveDirection, selectLine } from './keyboardMove.ts';
 import { selectOnly } from './selection.ts';
 import { openTestMap } from './testing/openTestMap.ts';
 
@@ -26,4 +27,34 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   expect(page.selectionNotices).toBe(2);
   // A first press only brings the selection to the topics.
   expect(moveFrom(new PRelationship(map, A, B), MoveDirection.right)).toBe(C);
+});
+
+test('Shift with arrows takes topics into the selection, and lets go of them on the way back', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  const { x, y } = topic('C').box.center;
+  topic('A').box.setCenter(new Point(x, y + 100));
+  topic('B').box.setCenter(new Point(x, y + 200));
+  selectOnly(map, topic('C'));
+  const selectedAfter = (direction: MoveDirection) => {
+    extendSelection(map, direction);
+    return map.selectedTopics.map(({ text }) => text.getValue()).join('');
+  };
+  const { down, up } = MoveDirection;
+  expect([down, down, up, up].map(selectedAfter)).toEqual(['CA', 'CAB', 'CA', 'C']);
+});
+
+test('keys go round all relationships and boundaries, from those of the selected topic on', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  const [first, second] = [
+    createRelation(map, topic('C'), topic('A')),
+    createRelation(map, topic('A'), topic('B')),
+  ];
+  const boundary = createBoundary(map, [topic('A')]);
+  selectOnly(map, topic('B'));
+  expect([selectLine(map, 1), selectLine(map, 1), selectLine(map, 1), selectLine(map, -1)]).toEqual([
+    second,
+    boundary,
+    first,
+    boundary,
+  ]);
 });

@@ -1,10 +1,14 @@
-/** The arrow keys move the selection from topic to topic. */
+/** The arrow keys move the selection from topic to topic, or along the lines between them. */
 import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
+import type { IMapItem } from './item.ts';
+import type { PBoundary } from './items/boundary.ts';
+import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import { lastTopic } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
-import { letSomeTopicBeSelected, selectOnly } from './selection.ts';
+import { letSomeTopicBeSelected, selectionAdd, selectionRemove, selectOnly } from './selection.ts';
+import { hangsOn } from './walks.ts';
 
 export enum MoveDirection {
   right = 1,
@@ -36,6 +40,30 @@ export function keyboardMove(map: PMapDocument, direction: MoveDirection): void 
   const nearest = start && nearestTopic(map, start, WAYS[direction]);
   if (nearest) selectOnly(map, nearest);
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));
+}
+
+/** Takes the nearest topic on that side into the selection too; on the way back, lets go of the last one. */
+export function extendSelection(map: PMapDocument, direction: MoveDirection): void {
+  const last = map.lastSelectedTopic;
+  if (!last) {
+    keyboardMove(map, direction);
+    return;
+  }
+  const nearest = nearestTopic(map, last, WAYS[direction]);
+  if (nearest?.isSelected) selectionRemove(map, last);
+  else if (nearest) selectionAdd(map, nearest);
+}
+
+/** Selects the relationships and boundaries one after the other, those of the selected topic first. */
+export function selectLine(map: PMapDocument, step: 1 | -1): PRelationship | PBoundary | undefined {
+  const { lastSelected } = map;
+  const lines = [...map.relationships, ...map.boundaries].filter(({ isVisible }) => isVisible);
+  const items: readonly (IMapItem | null)[] = lines;
+  const at = items.indexOf(lastSelected);
+  const first = lines.findIndex((line) => hangsOn(line).some((item) => item === lastSelected));
+  const next = lines.at(at < 0 ? Math.max(0, first) : (at + step) % lines.length);
+  if (next) selectOnly(map, next);
+  return next;
 }
 
 function nearestTopic(map: PMapDocument, { guID, box }: PTopic, way: Way): PTopic | undefined {

@@ -1,14 +1,16 @@
-import { HexBase } from 'vanilla-colorful/lib/entrypoints/hex';
-import { HexAlphaBase } from 'vanilla-colorful/lib/entrypoints/hex-alpha';
+import { isComposing } from '../../foundation/composing.ts';
 import { make } from '../dom.ts';
+import type { colourArea } from './colourArea.ts';
 import { readColour } from './colourText.ts';
+import { colourWords } from './colourWords.ts';
 import { PALETTE } from './palette.ts';
 import { recentColours } from './recent.ts';
 
-/** In a window no wider than this (pixels) the palette gives way to the colour area. */
+/** In a window no wider than this (pixels) there is room for one row of the palette only: for its purest colours. */
 const PALETTE_NEEDS = 704;
+const PUREST = PALETTE.slice(1, 2);
 
-const AREAS = { 'colour-area': HexBase, 'colour-area-with-opacity': HexAlphaBase };
+const NO_AREA = 'More colours could not be loaded. One can still be typed.';
 
 /** The drop-down in which a colour is picked; it lives as long as it is open. */
 export function colourPanel(
@@ -25,7 +27,8 @@ export function colourPanel(
   const swatch = (digits: string): HTMLElement => {
     const button = make('button', 'colour-swatch');
     button.style.setProperty('--colour', `#${digits}`);
-    button.ariaLabel = `#${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
+    // Several have the same words.
+    button.ariaLabel = `${colourWords(digits)}, #${digits.endsWith('ff') ? digits.slice(0, 6) : digits}`;
     button.ariaPressed = String(digits === colour);
     button.addEventListener('click', () => choose(withOpacity ? digits : digits.slice(0, 6) + opaque));
     return button;
@@ -34,23 +37,22 @@ export function colourPanel(
   const recent = recentColours();
   if (recent.length > 0)
     panel.append(make('h3', '', 'Recent'), make('div', 'colour-recent', ...recent.map(swatch)));
-  if (innerWidth > PALETTE_NEEDS) {
-    const palette = make('div', 'colour-palette');
-    for (const row of PALETTE) {
-      const swatches = row.map((digits) => swatch(`${digits}ff`));
-      swatches[0]?.classList.add('first');
-      palette.append(...swatches);
-    }
-    panel.append(palette);
+  const palette = make('div', 'colour-palette');
+  for (const row of innerWidth > PALETTE_NEEDS ? PALETTE : PUREST) {
+    const swatches = row.map((digits) => swatch(`${digits}ff`));
+    swatches[0]?.classList.add('first');
+    palette.append(...swatches);
   }
+  panel.append(palette);
   panel.append(...freeChoice(colour, withOpacity, choose));
   return panel;
 }
 
-/** Any colour, by an area or as text; only the button or Enter chooses it. */
+/** Any colour, by an area or as text; only the button or Enter chooses it. The area comes with the first panel. */
 function freeChoice(colour: string, withOpacity: boolean, choose: (colour: string) => void): HTMLElement[] {
   let current = colour;
-  const area = colourArea(withOpacity);
+  const place = make('div', withOpacity ? 'colour-area with-opacity' : 'colour-area');
+  let area: ReturnType<typeof colourArea> | undefined;
   const shown = (digits: string) => `#${withOpacity ? digits : digits.slice(0, 6)}`;
   const text = make('input', 'field');
   text.ariaLabel = 'Hex';
@@ -65,17 +67,25 @@ function freeChoice(colour: string, withOpacity: boolean, choose: (colour: strin
     text.ariaInvalid = 'false';
   };
   take(colour);
-  area.color = shown(colour);
   text.value = shown(colour);
-  area.addEventListener('color-changed', (event) => {
-    take(readColour(event.detail.value) ?? current);
-    text.value = shown(current);
-  });
+  const showArea = (loaded: ReturnType<typeof colourArea>) => {
+    area = loaded;
+    area.color = shown(current);
+    area.addEventListener('color-changed', (event) => {
+      take(readColour(event.detail.value) ?? current);
+      text.value = shown(current);
+    });
+    place.append(area);
+  };
+  import('./colourArea.ts').then(
+    (module) => showArea(module.colourArea(withOpacity)),
+    () => place.append(make('p', 'problem', NO_AREA)),
+  );
   text.addEventListener('input', () => {
     const typed = readColour(text.value);
     if (typed) {
       take(typed);
-      area.color = shown(current);
+      if (area) area.color = shown(current);
     }
     text.ariaInvalid = String(!typed);
   });
@@ -84,18 +94,9 @@ function freeChoice(colour: string, withOpacity: boolean, choose: (colour: strin
     if (text.ariaInvalid !== 'true') choose(current);
   };
   text.addEventListener('keydown', (event) => {
-    if (event.key === 'Enter' && !event.isComposing) choice();
+    if (event.key === 'Enter' && !isComposing(event)) choice();
   });
   const done = make('button', 'button main', 'Choose');
   done.addEventListener('click', choice);
-  return [
-    make('div', withOpacity ? 'colour-area with-opacity' : 'colour-area', area),
-    make('div', 'colour-entry', make('span', 'colour-pair', before, now), text, done),
-  ];
-}
-
-function colourArea(withOpacity: boolean): HexBase | HexAlphaBase {
-  const name = withOpacity ? 'colour-area-with-opacity' : 'colour-area';
-  if (!customElements.get(name)) customElements.define(name, AREAS[name]);
-  return withOpacity ? new HexAlphaBase() : new HexBase();
+  return [place, make('div', 'colour-entry', make('span', 'colour-pair', before, now), text, done)];
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { readColour } from './colourText.ts';
+import { colourWords } from './colourWords.ts';
 import { recentColours, rememberColour } from './recent.ts';
 
 test.each([
@@ -24,4 +25,16 @@ test('the ten colours chosen last are kept, each once, and damaged entries are d
   for (let n = 10; n < 22; n++) rememberColour(`0000${n}ff`, store);
   expect(recentColours(store)).toHaveLength(10);
   expect(recentColours(store)[0]).toBe('000021ff');
+});
+
+test.each([
+  ['000000ff', 'black'],
+  ['ff0000ff', 'red'],
+  ['c9daf8ff', 'very light blue'],
+  ['660000ff', 'very dark red'],
+  ['666666ff', 'gray'],
+  ['00ff0080', 'green, 50 % opaque'],
+  ['12345600', 'transparent'],
+])('%s is called %s', (digits, words) => {
+  expect(colourWords(digits)).toBe(words);
 });

@@ -55,18 +55,18 @@ test('any colour can be typed; a picker without opacity keeps the one it had', a
   expect(picker()).toBeNull();
 });
 
-test('a narrow window shows the recent colours but no palette', async () => {
-  const palette = () => document.querySelector('.colour-palette');
+test('a narrow window shows the recent colours, and one row of the palette', async () => {
+  const paletteSize = () => picker()?.querySelector('.colour-palette')?.childElementCount;
   await click('group_background_fill_color', 'button');
   await userEvent.click(page.getByLabelText('#cc0000'));
   await page.viewport(704, 800);
   await click('group_background_fill_color', 'button');
-  expect(palette()).toBeNull();
+  expect(paletteSize()).toBe(10);
   expect(picker()?.querySelector('.colour-recent')?.childElementCount).toBe(1);
   frontEnd.touchDown(false);
   await page.viewport(705, 800);
   await click('group_background_fill_color', 'button');
-  expect(palette()).not.toBeNull();
+  expect(paletteSize()).toBeGreaterThan(10);
 });
 
 test('colours shown by the core send nothing', () => {

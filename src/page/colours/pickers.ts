@@ -5,6 +5,7 @@ import { enter } from '../keys/focus.ts';
 import { moveBeside } from '../panels/place.ts';
 import { colourPanel } from './colourPanel.ts';
 import { readColour } from './colourText.ts';
+import { colourWords } from './colourWords.ts';
 import { rememberColour } from './recent.ts';
 
 type ColourCommand = 'changeLineColor' | 'changeFillColor' | 'changeFontColor' | 'changeBgColor';
@@ -67,10 +68,16 @@ export class ColourPickers {
     if (!colour) return;
     (byId(id) as HTMLInputElement).value = colour;
     this.trigger(id).style.setProperty('--colour', `#${colour}`);
+    this.trigger(id).setAttribute('aria-description', colourWords(colour));
   }
 
   get openPanel(): HTMLElement | null {
     return this.open?.panel ?? null;
+  }
+
+  /** Puts the open picker beside its button, which may have moved. */
+  place(): void {
+    if (this.open) moveBeside(this.open.panel, this.open.trigger);
   }
 
   /** Closes the open picker, if there is one, and lets the map react again. */

@@ -4,7 +4,8 @@
  */
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { keyName } from '../../interaction/input/keyNames.ts';
-import { PAGE_KEYS, rowOf } from '../../interaction/keyTable.ts';
+import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
+import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
 import { enter, followArrow, isSeen, TEXT } from './focus.ts';
@@ -17,6 +18,15 @@ function isOwn({ key, target }: KeyboardEvent): boolean {
   if (!(target instanceof Element)) return false;
   if (target.closest(`${TEXT}, select, dialog`)) return true;
   return isArrow(key) || MOVING.has(key) || (PRESSING.has(key) && target.matches('button, [tabindex="0"]'));
+}
+
+let isMapAlone = false;
+
+/** While the guided tour is on, all keys are the map's, but for those in the box in which a text is typed. */
+export function keepKeysFromPage(isKept: boolean): void {
+  const focused = document.activeElement;
+  if (isKept && !isMapAlone && focused instanceof HTMLElement && !focused.matches(MAP_INPUTS)) focused.blur();
+  isMapAlone = isKept;
 }
 
 export interface KeyboardSettings {
@@ -56,7 +66,7 @@ export function shareKeyboard({
   window.addEventListener(
     'keydown',
     (event) => {
-      const panel = openPanel();
+      const panel = isMapAlone ? null : openPanel();
       if (!panel || isHere(event) || !(isArrow(event.key) || event.key === 'Tab' || event.key === 'Escape'))
         return;
       event.preventDefault();
@@ -67,9 +77,17 @@ export function shareKeyboard({
     true,
   );
 
+  undoBesidePanels(openPanel, isHere);
   goRound(controls, openPanel, mapGetsKeys);
   stayOnMap(isHere);
 }
+
+const heldIn = ({ ctrlKey, shiftKey, metaKey }: KeyboardEvent) => ({
+  ctrl: ctrlKey,
+  shift: shiftKey,
+  super: metaKey,
+  space: false,
+});
 
 /** The browser's own answer to these keys would puzzle: it saves the web page. */
 function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['does'], () => void>>): void {
@@ -77,12 +95,31 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
     'keydown',
     (event) => {
       const key = keyName(event);
-      const { ctrlKey: ctrl, shiftKey: shift, metaKey } = event;
-      const row = key && rowOf(PAGE_KEYS, key, { ctrl, shift, super: metaKey, space: false });
+      const row = key && rowOf(PAGE_KEYS, key, heldIn(event));
       if (!row) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (!event.repeat && !openedLayer()) answers[row.does]();
+      if (!event.repeat && !openedLayer() && !isMapAlone) answers[row.does]();
+    },
+    true,
+  );
+}
+
+/** Some panels keep all keys from the map; what was chosen there can be undone at once all the same. */
+function undoBesidePanels(openPanel: () => HTMLElement | null, isHere: (event: Event) => boolean): void {
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (isMapAlone || !openPanel() || openedLayer()) return;
+      const control = isHere(event) ? (event.target as Element) : null;
+      // A text has an undo of its own.
+      if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
+      const key = keyName(event);
+      const command = key && shortcutOf(key, heldIn(event))?.does;
+      if (command !== 'undo' && command !== 'redo') return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      find(command)?.click();
     },
     true,
   );
@@ -91,7 +128,7 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
 /** F6 goes round the map, the open panel and the toolbars. */
 function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, mapGetsKeys: () => void): void {
   window.addEventListener('keydown', (event) => {
-    if (event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
+    if (isMapAlone || event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     const panel = openPanel();
     const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isSeen);

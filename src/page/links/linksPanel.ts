@@ -1,3 +1,4 @@
+import { isComposing } from '../../foundation/composing.ts';
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
 import type { Page } from '../page.ts';
@@ -143,7 +144,7 @@ export class LinksPanel {
 
   private press(event: KeyboardEvent): void {
     const place = this.elements.findIndex(({ field }) => field === event.target);
-    if (event.key !== 'Enter' || event.isComposing || place < 0) return;
+    if (event.key !== 'Enter' || isComposing(event) || place < 0) return;
     this.write((links) => links);
     this.elements[Math.min(place + 1, this.links.length)]?.field.focus();
   }

@@ -1,6 +1,7 @@
 /** The bar that records views of the map and plays them as slides. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
+import { speak } from '../spoken.ts';
 import { exchange, showBar } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
@@ -25,8 +26,11 @@ const afterStop = (command: () => void) => (): void => {
 };
 
 /** Nothing changes on the map, so the button itself shows that it has done its work. */
-const flash = (id: string) =>
-  find(id)?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
+function flash(id: string): void {
+  const button = find(id);
+  button?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
+  speak(`${button?.ariaLabel}: done`);
+}
 
 export function openSlides(): void {
   leaveModes();

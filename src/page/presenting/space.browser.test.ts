@@ -21,7 +21,10 @@ test('the bars take each other’s place, and come back as they were', async () 
   expect(core.calls).toEqual(['globalPresentationEnter', 'presentation3DEnter fly']);
   frontEnd.show3Dmenus(true);
   expect(shown()).toBe('menu_presentation_3d');
+  const howToSteer = () => document.getElementById('next_step')?.textContent;
+  expect(howToSteer()).toMatch(/W, A, S|Drag/);
   frontEnd.show3Dmenus(false);
+  expect(howToSteer()).toBe('');
   expect(shown()).toBe('menu_presentation');
   await click('icon_back_presentation');
   expect(shown()).toBe('menu help_and_close zoom_menu');

@@ -25,13 +25,29 @@ function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): voi
   const flags = { global_The3DStereo: isStereo, global_The3DLoop: false, global_The3DAugmented: isAugmented };
   Object.assign(shared(), flags);
   leaveModes();
+  opener = document.activeElement?.closest<HTMLElement>('.tool') ?? undefined;
   backend.presentation3DEnter(steering);
 }
 
-const UNMOVED = [
-  'Your browser does not tell how the device is turned.',
-  'Drag to look around, and spread two fingers to come nearer.',
-];
+/** Whoever works by keys alone finds them here again: in 3D they steer. */
+let opener: HTMLElement | undefined;
+
+const BY_KEYS =
+  'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging.';
+const BY_TOUCH = 'Drag to look around, and spread two fingers to come nearer.';
+const UNMOVED = ['Your browser does not tell how the device is turned.', BY_TOUCH];
+
+/** Long enough to read it twice. */
+const READING = 12_000;
+let forgetting = 0;
+
+/** Nobody needs it for long. */
+function tellHowToSteer(how: string): void {
+  clearTimeout(forgetting);
+  const note = find('next_step');
+  if (note) note.textContent = how;
+  if (how) forgetting = window.setTimeout(tellHowToSteer, READING, '');
+}
 
 /** With a headset, the whole screen shows the scene, and the device steers it. */
 async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promise<void> {
@@ -43,6 +59,7 @@ async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promi
   const isSteered = await mayFollowDevice();
   enter(look, isSteered ? 'motion' : 'fly');
   show('menu_presentation_3d', false);
+  tellHowToSteer('');
   if (!document.fullscreenElement) shared().core?.toggleFullScreen?.();
   if (!isSteered) warn(UNMOVED);
 }
@@ -87,12 +104,16 @@ let bringBack: (() => void) | undefined;
 /** The core goes into 3D or comes back, or somebody asks for the bar that is hidden in full screen. */
 export function show3Dmenus(isIn3D: boolean): void {
   if (isIn3D) {
+    if (!bringBack) tellHowToSteer(matchMedia('(pointer: coarse)').matches ? BY_TOUCH : BY_KEYS);
     bringBack ??= rememberBars();
     showBar('menu_presentation_3d');
     return;
   }
   bringBack?.();
   bringBack = undefined;
+  opener?.focus();
+  opener = undefined;
+  tellHowToSteer('');
   showFlight(false);
   if (document.fullscreenElement) shared().core?.toggleFullScreen?.();
 }

@@ -49,12 +49,19 @@ function openUnderMouse(panels: Panels): void {
   const [opener, panel] = [byId('icon_speaker'), byId('speech_panel')];
   let closing = 0;
   let isByMouse = false;
+  let hasJustCome = false;
+  // The button may appear under a mouse that lies still, and nobody has asked for the panel then.
+  opener.addEventListener('pointermove', ({ pointerType }) => {
+    if (!hasJustCome || pointerType !== 'mouse') return;
+    hasJustCome = false;
+    if (panels.isOpen('speech_panel')) return;
+    panels.openBy('icon_speaker');
+    isByMouse = true;
+  });
   for (const element of [opener, panel]) {
-    element.addEventListener('pointerenter', ({ pointerType }) => {
+    element.addEventListener('pointerenter', () => {
       clearTimeout(closing);
-      if (pointerType !== 'mouse' || panels.isOpen('speech_panel')) return;
-      panels.openBy('icon_speaker');
-      isByMouse = true;
+      hasJustCome = true;
     });
     element.addEventListener('pointerleave', () => {
       closing = window.setTimeout(() => {

@@ -3,6 +3,7 @@ import markup from '../editor.html?raw';
 import '../styles/page.css';
 import type { Device } from '../../foundation/device.ts';
 import { createSettings, type Settings } from '../../foundation/settings.ts';
+import type { ImageProvider } from '../../shell/pageServices/imageSearch.ts';
 import { setLook } from '../dress.ts';
 import { createFrontEnd } from '../frontEnd.ts';
 import type { FrontEnd } from '../hooks.ts';
@@ -18,16 +19,27 @@ interface Options {
   readonly device?: Device;
   /** "demo", "anonymous" or nothing. */
   readonly user?: string;
+  /** Where pictures are searched. */
+  readonly imageProvider?: ImageProvider;
+  /** Markup of a host's page, besides the editor's own. */
+  readonly extra?: string;
 }
 
 let previous: FrontEnd | undefined;
 
-export function openPage({ settings, device, user = '' }: Options = {}): OpenedPage {
+export function openPage({
+  settings,
+  device,
+  user = '',
+  imageProvider,
+  extra = '',
+}: Options = {}): OpenedPage {
   // What was open there no longer takes keys.
   previous?.touchDown(false);
   const page = new DOMParser().parseFromString(markup, 'text/html');
   for (const script of page.querySelectorAll('script')) script.remove();
   document.body.replaceChildren(...page.body.childNodes);
+  document.body.insertAdjacentHTML('beforeend', extra);
   document.body.className = '';
   setLook(document.documentElement);
 
@@ -35,6 +47,7 @@ export function openPage({ settings, device, user = '' }: Options = {}): OpenedP
     settings: { ...createSettings(), ...settings },
     device: device ?? { isApple: false, isMobile: false },
     offerPhotoEditor() {},
+    imageProvider: () => imageProvider,
     focusMap: () => document.getElementById('hidden-input')?.focus(),
   });
   previous = frontEnd;

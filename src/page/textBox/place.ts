@@ -19,3 +19,10 @@ export function placeOver({ x, y }: Place, box: HTMLElement): void {
   // Suggestions open on the side that has more room.
   box.classList.toggle('low', y > offsetTop + height / 2);
 }
+
+/** For browsers that do not know how to do it themselves. */
+export function growWithText(area: HTMLTextAreaElement): void {
+  if (CSS.supports('field-sizing', 'content')) return;
+  area.style.height = 'auto';
+  area.style.height = `${area.scrollHeight + area.offsetHeight - area.clientHeight}px`;
+}

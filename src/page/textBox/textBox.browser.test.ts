@@ -49,6 +49,8 @@ test('a key that is held since before, or belongs to an input method, closes not
     area().dispatchEvent(new KeyboardEvent(type, { bubbles: true, cancelable: true, ...init }));
   send('keydown', { key: 'Insert', repeat: true });
   send('keydown', { key: 'Enter', isComposing: true });
+  // Safari sends it when the word is already there.
+  send('keydown', { key: 'Enter', keyCode: 229 });
   send('keyup', { key: 'Enter' });
   expect(core.calls).toEqual([]);
   expect(isOpen('userInputHolder')).toBe(true);

@@ -1,7 +1,9 @@
+import { isComposing } from '../../foundation/composing.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
+import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
-import { type Place, placeOver } from './place.ts';
+import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
 
 /** Keys that end a text, and what they do on the map then. */
@@ -21,13 +23,14 @@ export class TextBox {
   private readonly area = byId('userInput') as HTMLTextAreaElement;
   private readonly holder = byId('userInputHolder');
   private readonly suggestions: Suggestions | null;
+  private readonly isMobile: boolean;
   /** The middle of the text on the map, in page pixels. */
   private text: Place = { x: 0, y: 0 };
 
   constructor(
     private readonly panels: Panels,
-    private readonly isMobile: boolean,
-    hasService: boolean,
+    { device, settings }: Pick<Page, 'device' | 'settings'>,
+    private readonly ideaChanged: (text: string) => void,
   ) {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
@@ -35,7 +38,8 @@ export class TextBox {
     });
     // The keyboard of the screen comes and goes.
     visualViewport?.addEventListener('resize', () => this.place());
-    this.suggestions = isMobile || !hasService ? null : new Suggestions(this.area);
+    this.isMobile = device.isMobile;
+    this.suggestions = device.isMobile || settings.standsAlone ? null : new Suggestions(this.area);
     this.area.addEventListener('keydown', (event) => {
       if (this.isOpen) this.press(event);
     });
@@ -46,7 +50,9 @@ export class TextBox {
   }
 
   private place(): void {
-    if (this.isOpen) placeOver(this.text, this.holder);
+    if (!this.isOpen) return;
+    growWithText(this.area);
+    placeOver(this.text, this.holder);
   }
 
   show(place: Place, text: string, selectAll: boolean): void {
@@ -54,9 +60,13 @@ export class TextBox {
     this.text = place;
     this.panels.open('userInputHolder');
     this.place();
+    this.area.ariaLabel = 'Text';
     this.panels.whenClosing('userInputHolder', () => {
+      const { value } = this.area;
+      this.rest();
       this.suggestions?.close();
-      backend.submitText(this.area.value);
+      backend.submitText(value);
+      this.ideaChanged(value);
       // The keyboard on the screen goes with the box.
       if (this.isMobile) this.area.blur();
     });
@@ -65,9 +75,16 @@ export class TextBox {
     else this.area.setSelectionRange(text.length, text.length);
   }
 
+  /** The closed box stands for the map: nobody shall hear the last text from it. */
+  private rest(): void {
+    this.area.value = '';
+    this.area.style.height = '';
+    this.area.ariaLabel = 'Map';
+  }
+
   private press(event: KeyboardEvent): void {
     // While an input method is composing, its keys are its own; and what is held from before means the map.
-    if (event.isComposing || event.repeat) return;
+    if (isComposing(event) || event.repeat) return;
     if (this.suggestions?.handleKey(event.key)) {
       event.preventDefault();
       return;

@@ -152,6 +152,21 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
   expect([x(), told]).toEqual([200, ['slides']]);
 });
 
+test('a view that still glides is recorded and played from where it comes to rest', () => {
+  const { map, modes, frames, viewport } = present('C');
+  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.resetMatrix();
+  frames.run(200, 20);
+  recMatrix(map);
+  expect(map.viewPresentations[0]?.matrices.at(-1)?.matrix.m11).toBe(1);
+  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.resetMatrix();
+  frames.run(200, 20);
+  modes.playMatrices();
+  frames.run(4100, 20);
+  expect(viewport.scaleXY).toBe(1);
+});
+
 test('a recorded view has the same middle in a window of any size', () => {
   const window = new Size(1000, 800);
   const matrix = new MatrixF(2, 0, 0, 2, -300, -100);

@@ -48,14 +48,14 @@ describe.each(['fly', 'free', 'motion', 'whatever'])('steering by "%s"', (steeri
   it('comes nearer by the wheel, and by fingers that spread', () => {
     const { camera, gesture, frames3D, turnWheel } = openSpace(steering);
     turnWheel(2);
-    expect(camera.position.z).toBeCloseTo(720, 0);
+    expect(camera.position.z).toBeCloseTo(780, 0);
     turnWheel(2, 1);
-    expect(camera.position.z).toBeCloseTo(720, 0);
+    expect(camera.position.z).toBeCloseTo(780, 0);
     gesture('touch');
     gesture('pinch', 0, 0, { scale: 1.5 });
     gesture('pinch', 0, 0, { scale: 2 });
     frames3D.run(2000);
-    expect(camera.position.z).toBeCloseTo(320, 0);
+    expect(camera.position.z).toBeCloseTo(390, 0);
   });
 
   it('is left by End, but not with Shift', () => {
@@ -94,13 +94,27 @@ it('turns from where each drag begins', () => {
   expect(camera.rotation.y).toBe(turned);
 });
 
-it('leaves the camera to a flight', () => {
-  const { camera, stage, log, key, hold } = openSpace('fly');
+it.each([
+  ['fly', 800],
+  ['free', 100],
+])('leaves the camera to a flight, and goes on by "%s" from %i', (steering, z) => {
+  const { camera, stage, log, key, hold, frames3D } = openSpace(steering);
   key('kb_p');
   expect(log.at(-1)).toBe('play');
   stage.isFlying = true;
+  camera.position.z = 100;
   hold('w', 500);
-  expect(camera.position.z).toBe(800);
+  expect(camera.position.z).toBe(100);
+  stage.isFlying = false;
+  frames3D.run(100);
+  expect(camera.position.z).toBe(z);
+});
+
+it('answers a key that was down for less than a frame', () => {
+  const { camera, key, frames3D } = openSpace('fly');
+  key('kb_w_down');
+  frames3D.run(1000);
+  expect(camera.position.z).toBeLessThan(795);
 });
 
 it('brings the page its menus back by a tap or Backspace', () => {

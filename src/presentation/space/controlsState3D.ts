@@ -3,7 +3,14 @@ import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, WheelArgs } from '../../interaction/machine/events.ts';
 import { AState } from '../../interaction/machine/state.ts';
 import { clearCamera3DFrames } from '../../model/live/items/presentations.ts';
-import { type Camera, type CameraState, isResting, START, type Steering } from './cameras/camera.ts';
+import {
+  type Camera,
+  type CameraState,
+  isResting,
+  type Place,
+  START,
+  type Steering,
+} from './cameras/camera.ts';
 import type { Space } from './space.ts';
 import type { Stage } from './stage.ts';
 
@@ -11,9 +18,10 @@ import type { Stage } from './stage.ts';
 const MOVES = { x: ['d', 'a'], y: ['r', 'f'], z: ['s', 'w'] } as const;
 const TURNS = { x: ['up', 'down'], y: ['left', 'right'], z: ['q', 'e'] } as const;
 
-/** Units along the view, for each notch of the wheel and for fingers that spread to the double. */
-const NOTCH = 40;
-const SPREAD = 400;
+/** Units along the view for each notch of the wheel. */
+const NOTCH = 10;
+/** Fingers that spread go through the map too, when it is nearer than this. */
+const NEAR = 100;
 /** How much of that way is left after a sixtieth of a second. */
 const APPROACH_LEFT = 0.8;
 
@@ -26,6 +34,11 @@ type Keys = readonly [more: KeyName, less: KeyName];
 export abstract class ControlsState3D extends AState {
   protected abstract readonly steer: Camera;
   #momentum: Pick<CameraState, 'drift' | 'spin'> = START;
+  /** Where hands have led the camera. */
+  #place: Place = START;
+  #wasFlying = false;
+  /** Since the last frame: on slow devices, some keys are down and up again between two frames. */
+  readonly #pressed = new Set<KeyName>();
   #pointer: PagePoint | undefined;
   #spread = 1;
   #drag = NO_DRAG;
@@ -40,7 +53,7 @@ export abstract class ControlsState3D extends AState {
   }
 
   override onEntry(): void {
-    this.stage.show();
+    this.stage.show(this.wake);
     if (this.stage.isLive) this.wake();
   }
 
@@ -64,9 +77,10 @@ export abstract class ControlsState3D extends AState {
     this.wake();
   }
 
-  /** What the wheel does, for fingers. */
+  /** What the wheel does, for fingers: the map grows as they spread. */
   pinch({ gesture: { scale } }: GestureArgs): void {
-    this.#ahead += SPREAD * Math.log2(scale / this.#spread);
+    const distance = Math.max(NEAR, Math.abs(this.stage.camera.position.z) - this.#ahead);
+    this.#ahead += distance * (1 - this.#spread / scale);
     this.#spread = scale;
     this.wake();
   }
@@ -109,15 +123,22 @@ export abstract class ControlsState3D extends AState {
   /** A flight moves the camera, and turns it too. */
   protected lookInFlight(): void {}
 
+  /** Hands go on from where the flight has ended. `_before` is where they had led the camera. */
+  protected land(_before: Place): void {}
+
   readonly #update = (milliseconds: number): void => {
     const { camera, isFlying, isLive, loop } = this.stage;
     if (isFlying) {
       // What hands have asked for meanwhile would make the camera jump at the end.
       this.#drag = NO_DRAG;
       this.#ahead = 0;
+      this.#pressed.clear();
+      this.#wasFlying = true;
       this.lookInFlight();
       return;
     }
+    if (this.#wasFlying) this.land(this.#place);
+    this.#wasFlying = false;
     const { position, quaternion } = camera;
     const state = this.steer({ ...this.#momentum, position, quaternion }, this.#readHands(), milliseconds);
     const left = this.#ahead * APPROACH_LEFT ** ((milliseconds * 60) / 1000);
@@ -125,6 +146,7 @@ export abstract class ControlsState3D extends AState {
     quaternion.copy(state.quaternion);
     camera.translateZ(left - this.#ahead);
     this.#ahead = left;
+    this.#place = { position: position.clone(), quaternion: quaternion.clone() };
     this.#momentum = { drift: state.drift, spin: state.spin };
     const isAtRest = isResting(state) && Math.abs(left) < 0.1 && !this.#isHeld();
     if (isAtRest && !isLive) loop.clearUpdateCallback();
@@ -133,10 +155,13 @@ export abstract class ControlsState3D extends AState {
   #readHands(): Steering {
     const { keys } = this;
     const drag = this.#drag;
+    const pressed = new Set(this.#pressed);
     this.#drag = NO_DRAG;
+    this.#pressed.clear();
     // With these keys, letters mean commands of the browser.
     if (keys.ctrl || keys.super) return { move: NO_TURN, turn: NO_TURN, drag };
-    const axis = ([more, less]: Keys) => Number(keys.isHeld(more)) - Number(keys.isHeld(less));
+    const isDown = (key: KeyName) => Number(keys.isHeld(key) || pressed.has(key));
+    const axis = ([more, less]: Keys) => isDown(more) - isDown(less);
     const axes = ({ x, y, z }: typeof MOVES | typeof TURNS) => ({ x: axis(x), y: axis(y), z: axis(z) });
     return { move: axes(MOVES), turn: axes(TURNS), drag };
   }
@@ -150,17 +175,22 @@ export abstract class ControlsState3D extends AState {
   /** From now on the camera is asked in every frame, until it has come to rest. */
   protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
 
+  readonly #press = (key: KeyName) => (): void => {
+    this.#pressed.add(key);
+    this.wake();
+  };
+
   // Keys say only that they are pressed; how long they are held is read in every frame.
-  kb_w_down = this.wake;
-  kb_s_down = this.wake;
-  kb_a_down = this.wake;
-  kb_d_down = this.wake;
-  kb_r_down = this.wake;
-  kb_f_down = this.wake;
-  kb_q_down = this.wake;
-  kb_e_down = this.wake;
-  kb_up_down = this.wake;
-  kb_down_down = this.wake;
-  kb_left_down = this.wake;
-  kb_right_down = this.wake;
+  kb_w_down = this.#press('w');
+  kb_s_down = this.#press('s');
+  kb_a_down = this.#press('a');
+  kb_d_down = this.#press('d');
+  kb_r_down = this.#press('r');
+  kb_f_down = this.#press('f');
+  kb_q_down = this.#press('q');
+  kb_e_down = this.#press('e');
+  kb_up_down = this.#press('up');
+  kb_down_down = this.#press('down');
+  kb_left_down = this.#press('left');
+  kb_right_down = this.#press('right');
 }

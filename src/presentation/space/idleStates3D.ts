@@ -1,5 +1,5 @@
 /** The ways in which the camera can be steered. */
-import { type Camera, START } from './cameras/camera.ts';
+import { type Camera, type Place, START } from './cameras/camera.ts';
 import { flyCamera } from './cameras/flyCamera.ts';
 import { freeCamera } from './cameras/freeCamera.ts';
 import { lookOf } from './cameras/motionCamera.ts';
@@ -9,6 +9,13 @@ import type { Stage } from './stage.ts';
 
 export class IdleStateFly3D extends ControlsState3D {
   protected readonly steer = flyCamera;
+
+  /** Whoever stops a flight is back where it began, as at its end. */
+  protected override land({ position, quaternion }: Place): void {
+    const { camera } = this.stage;
+    camera.position.copy(position);
+    camera.quaternion.copy(quaternion);
+  }
 }
 
 export class IdleStateFree3D extends ControlsState3D {

@@ -1,4 +1,4 @@
-import { PerspectiveCamera, Scene, WebGLRenderer } from 'three';
+import { type Object3D, PerspectiveCamera, Scene, WebGLRenderer } from 'three';
 import { StereoEffect } from 'three/addons/effects/StereoEffect.js';
 import { Object3DFrame } from '../../foundation/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
@@ -11,9 +11,11 @@ import { START } from './cameras/camera.ts';
 import { flyThrough } from './flight.ts';
 import { baselineOf } from './letters/baseline.ts';
 import { Typesetter } from './letters/typesetter.ts';
+import { turnLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
 import { describeMap } from './scene/describe.ts';
+import type { SceneDescription } from './scene/description.ts';
 import { textsOf } from './scene/text.ts';
 import type { SpaceParts } from './space.ts';
 
@@ -25,6 +27,8 @@ const FARTHEST = 1_000_000;
 /** More pixels cost time without being seen. */
 const MOST_DENSITY = 2;
 const EYE_DISTANCE = 10;
+/** Others may change much at once, and a large map takes a moment to build; in milliseconds. */
+const PAUSE = 200;
 
 /** Shows a scene on the surface that the page has for it. */
 export class Stage {
@@ -36,8 +40,12 @@ export class Stage {
   readonly #stereo: StereoEffect;
   readonly #typesetter: Typesetter;
   #scene = new Scene();
+  /** The sky, the lights and the camera: they stay when the map changes. */
+  #surroundings: Object3D[] = [];
+  #forgetMap: (() => void) | undefined;
   #backdrop: Backdrop | undefined;
   #flight: Chain | undefined;
+  #tookOff = () => {};
 
   constructor(parts: SpaceParts) {
     const canvas = parts.view.canvas3D;
@@ -57,7 +65,10 @@ export class Stage {
     this.loop = new FrameLoop({
       frames: pageFrames,
       clock: pageClock,
-      draw: () => (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera),
+      draw: () => {
+        turnLetters(this.#scene, this.camera);
+        (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
+      },
       report: parts.report,
     });
     // A graphics card may lose everything, and get it back from the renderer with the next frame.
@@ -73,18 +84,47 @@ export class Stage {
   /** Builds the scene of the map as it is now, with the camera in front of it. */
   build(map: PMapDocument): void {
     const { settings, flags, isMobile, page } = this.#parts;
-    const letters = { set: this.#typesetter.set.bind(this.#typesetter), baselineOf };
-    const description = describeMap(map, letters);
-    this.#scene = buildScene(description);
+    const description = this.#describe(map);
     const sky = nextSky(settings.globalUri, description.background, () => this.loop.needsRender());
-    this.#scene.add(sky, ...lightsAt(this.camera));
+    this.#surroundings = [sky, ...lightsAt(this.camera)];
+    this.#scene = buildScene(description).add(...this.#surroundings);
+    this.#forgetMap = this.#follow(map);
     this.camera.position.copy(START.position);
     this.camera.quaternion.copy(START.quaternion);
     if (flags().isAugmented) this.#backdrop = new Backdrop(this.camera, { isMobile, warn: page.warn });
   }
 
-  /** Shows the scene that was built, in place of the map. */
-  show(): void {
+  #describe(map: PMapDocument): SceneDescription {
+    return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
+  }
+
+  /** Others may go on with the map while it is shown here. */
+  #follow(map: PMapDocument): () => void {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const isOver = new AbortController();
+    const update = async () => {
+      await this.prepare(map);
+      if (isOver.signal.aborted) return;
+      const before = this.#scene;
+      // They leave the scene before, which then holds nothing but the map.
+      this.#scene = buildScene(this.#describe(map)).add(...this.#surroundings);
+      disposeScene(before);
+      this.loop.needsRender();
+    };
+    const forget = map.journal.onChange(() => {
+      clearTimeout(timer);
+      timer = setTimeout(() => update().catch(this.#parts.report), PAUSE);
+    });
+    return () => {
+      forget();
+      clearTimeout(timer);
+      isOver.abort();
+    };
+  }
+
+  /** Shows the scene that was built, in place of the map. Flights take the camera from whoever steers it. */
+  show(tookOff: () => void): void {
+    this.#tookOff = tookOff;
     this.#fit();
     window.addEventListener('resize', this.#fit);
     this.loop.start();
@@ -96,6 +136,7 @@ export class Stage {
   hide(): void {
     const { frames, view, page } = this.#parts;
     window.removeEventListener('resize', this.#fit);
+    this.#forgetMap?.();
     this.stopFlight();
     this.loop.clearUpdateCallback();
     this.loop.stop();
@@ -132,6 +173,7 @@ export class Stage {
       isLooping: () => flags().isLooping,
       onFinished: () => page.onEndedPresentation3D(),
     });
+    this.#tookOff();
     page.onStartedPresentation3D();
   }
 

@@ -120,10 +120,15 @@ export class SavedMaps {
     const session = sharing.sessionOf(controller.activeMap);
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
-    sharing.leave();
+    session?.pause();
     const reply = await service.call('discard', { mapKey, mapInstanceId, room });
-    if (reply.kind === 'failed') answers.refuse('discard', 'closing', reply);
-    else navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
+    if (reply.kind === 'failed') {
+      session?.comeBack();
+      answers.refuse('discard', 'closing', reply);
+      return;
+    }
+    sharing.leave();
+    navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 
   /** For a page that may yet stay: its next sign of life takes the map again, but what is unsaved could be locked out. */

@@ -37,6 +37,8 @@ export interface WebMapsParts {
   >;
   readonly settings: Settings;
   readonly sharing: Sharing;
+  /** A new map is stored, and free for the guided tour. */
+  maybeBeginQuickTour(): void;
 }
 
 export class WebMaps {
@@ -77,7 +79,9 @@ export class WebMaps {
         controller.defaultMap();
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        return this.parts.saved.webSaveMap(false);
+        await this.parts.saved.webSaveMap(false);
+        if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
+        return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
         this.#giveName(title);
@@ -146,7 +150,7 @@ export class WebMaps {
   /** What another program wrote is stored again as a map; what could not be read stays as it is. */
   async #import(type: number, record: ReplyRecord): Promise<void> {
     const { controller, frontEnd, importing, page, settings } = this.parts;
-    if (!importing.webImportMap(type, page.document.title, record)) return;
+    if (!(await importing.webImportMap(type, page.document.title, record))) return;
     page.name = controller.identity.mapInstanceId;
     if (settings.glassen === 1) return;
     frontEnd.onProgressStarting('saving', false);

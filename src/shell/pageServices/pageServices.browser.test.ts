@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { createSettings } from '../../foundation/settings.ts';
 import type { Manipulator } from './clipboard.ts';
 import { createPageServices } from './pageServices.ts';
 
@@ -7,12 +8,15 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-const servicesOf = (usesClipboard: boolean) =>
-  createPageServices(usesClipboard, {
-    searchEngineHost: '',
-    quit() {},
-    frontEnd: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
-  });
+const servicesOf = (useSystemClipboard: boolean) =>
+  createPageServices(
+    { ...createSettings(), useSystemClipboard },
+    {
+      searchEngineHost: '',
+      quit() {},
+      frontEnd: { closeAllPanelsColorpickers() {}, onProgressStarting() {}, onProgressFinishing() {} },
+    },
+  );
 
 let last: Manipulator | undefined;
 

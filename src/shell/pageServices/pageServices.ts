@@ -1,8 +1,10 @@
 /** The small services that the page, the core and hosts reach by name, as `core` of the configuration object. */
 import type { LaunchEditor } from '../../exchange/photoEditing.ts';
 import { MOBILE_DEVICES, readDevice } from '../../foundation/device.ts';
+import type { Settings } from '../../foundation/settings.ts';
 import { Manipulator } from './clipboard.ts';
 import { dataURItoBlob, downloadBlob, downloadBuffer } from './downloads.ts';
+import { imageSearch } from './imageSearch.ts';
 import { type DragSurroundings, Research } from './research.ts';
 import { dispatchEvent } from './simulate.ts';
 
@@ -16,8 +18,8 @@ export interface PageServices {
   readonly downloadBuffer: typeof downloadBuffer;
   readonly dataURItoBlob: typeof dataURItoBlob;
   readonly toggleFullScreen: typeof toggleFullScreen;
-  /** Drops onto the map. */
-  readonly research: Research;
+  /** Drops onto the map, and the search for pictures. */
+  readonly research: Research & ReturnType<typeof imageSearch>;
   /** The photo editor: the page puts its own here. */
   readonly Aviary: { launchEditor: LaunchEditor };
 }
@@ -42,16 +44,16 @@ function toggleFullScreen(): void {
   change?.catch(() => {});
 }
 
-export function createPageServices(usesClipboard: boolean, drags: DragSurroundings): PageServices {
+export function createPageServices(settings: Settings, drags: DragSurroundings): PageServices {
   return {
-    manipulator: new Manipulator(usesClipboard, readDevice(navigator).isMobile),
+    manipulator: new Manipulator(settings.useSystemClipboard, readDevice(navigator).isMobile),
     simulate: { dispatchEvent },
     isMobile: mobileTests(),
     downloadBlob,
     downloadBuffer,
     dataURItoBlob,
     toggleFullScreen,
-    research: new Research(drags),
+    research: Object.assign(new Research(drags), imageSearch(settings)),
     Aviary: {
       launchEditor(_id, _source, _save, _onError, onClose) {
         onClose();

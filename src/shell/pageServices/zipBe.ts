@@ -34,13 +34,17 @@ function readArchive(archive: string): Entry[] {
 const later = (work: () => void): void => void setTimeout(work);
 
 export class ZipBe {
-  getEntries(archive: string, onEnd: (entries: Entry[]) => void): void {
+  getEntries(
+    archive: string,
+    onEnd: (entries: Entry[]) => void,
+    onFailed: (reason: string) => void = (reason) => alert(reason),
+  ): void {
     later(() => {
       let entries: Entry[];
       try {
         entries = readArchive(archive);
       } catch (error) {
-        alert(`The archive cannot be read: ${error instanceof Error ? error.message : error}`);
+        onFailed(`The archive cannot be read: ${error instanceof Error ? error.message : error}`);
         return;
       }
       onEnd(entries);
@@ -86,15 +90,16 @@ export class ZipBe {
   }
 
   /** Runs every entry as a script. Only for what the page itself carries: other archives are refused. */
-  unzipEval(archive: string): void {
+  unzipEval(archive: string, onFailed?: (reason: string) => void): void {
     const { tessaly_global_JS64: own } = globalThis as { tessaly_global_JS64?: string };
     if (!own || archive.slice(archive.indexOf(',') + 1) !== own) {
       alert('Only scripts that this page brings along can run here.');
       return;
     }
-    this.getEntries(archive, (entries) => {
+    const run = (entries: Entry[]) => {
       for (const entry of entries) this.getEntryFile(entry, (text) => this.evalLike(text));
-    });
+    };
+    this.getEntries(archive, run, onFailed);
   }
 
   /** As an element of the page, which also strict pages allow. */

@@ -15,6 +15,8 @@ Object.assign(globalThis, {
     presentInVR: false,
     hideUpload: true,
     imageEdit: false,
+    spider: false,
+    vivo: false,
     speechUrl: '',
     gettingStartedUrl: '',
   },

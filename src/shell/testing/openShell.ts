@@ -75,22 +75,36 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(fetch);
   const hand = { isBusy: () => false, holds: () => false };
-  const sharing = new Sharing({ identity, frontEnd, hand, person: 'ada', flags: {}, isReading: () => false });
+  const sharing = new Sharing({
+    identity,
+    service,
+    frontEnd,
+    hand,
+    person: 'ada',
+    flags: {},
+    isReading: () => false,
+  });
   const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
   const importing = new Importing({
     controller,
     ports,
     frontEnd,
     page,
-    ...(importer && { importers: { opml: importer } }),
+    formats: {
+      isAtHand: () => true,
+      load: async () => {},
+      importer: (type) => (type === 'opml' ? importer : undefined),
+    },
   });
   const saved = new SavedMaps(parts);
+  let toursBegun = 0;
   return {
     controller,
     identity,
     importing,
     saved,
-    web: new WebMaps({ ...parts, importing, saved }),
+    web: new WebMaps({ ...parts, importing, saved, maybeBeginQuickTour: () => toursBegun++ }),
+    toursBegun: () => toursBegun,
     page,
     settings,
     requests,

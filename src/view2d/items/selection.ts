@@ -1,30 +1,33 @@
-import { roundedRectPath } from '../../foundation/outlinePath.ts';
-import type { RectF } from '../../foundation/rect.ts';
-import type { Alpha } from '../../presentation/liveliness/fades.ts';
+import { contrast, rgbOf } from '../../foundation/contrast.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
 /** Boundaries that are selected have a line a little wider than their own. */
 export const SELECTION = { color: '#6A76FF', extraWidth: 3 } as const;
 
-/** Around a topic, with a gap that shows the mark also on a border of its colour; in map units. */
-const FRAME = { width: 2.5, gap: 2.5, corner: 6 };
-const TARGET = '#009444';
+const SELECTED = '0x6a76ff';
+const TARGET = '0x009444';
 
-function frame(pen: Pen, rect: RectF, color: string): void {
-  pen.strokePath(
-    roundedRectPath(rect.grownBy(FRAME.gap + FRAME.width / 2), FRAME.corner),
-    color,
-    FRAME.width,
-  );
+/** Marks that differ less than so from what is beside them are hard to see. */
+const VISIBLE = 3;
+const WHITE = '0xffffff';
+
+/** The line around the mark: it cannot be told from the map, unless that is too much like the mark itself. */
+function rimOf(color: string, map: PMapDocument): string {
+  const behind = map.bgColor.getValue();
+  return inkOf(contrast(rgbOf(color), rgbOf(behind)) >= VISIBLE ? behind : WHITE).web;
 }
 
-export function markSelected(pen: Pen, rect: RectF, layer: Alpha | undefined): void {
-  pen.fade(layer);
-  frame(pen, rect, SELECTION.color);
+export function markSelected(pen: Pen, { map, box, alphas }: PTopic): void {
+  pen.fade(alphas[ITEM_LAYER.selection]);
+  pen.frame(box.rect, inkOf(SELECTED).web, rimOf(SELECTED, map));
 }
 
 /** Marks what a dragged topic would be dropped on. */
-export function markTarget(pen: Pen, rect: RectF): void {
+export function markTarget(pen: Pen, { map, box }: PTopic): void {
   pen.resetAlpha();
-  frame(pen, rect, TARGET);
+  pen.frame(box.rect, inkOf(TARGET).web, rimOf(TARGET, map));
 }

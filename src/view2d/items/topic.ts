@@ -44,7 +44,7 @@ function drawFigure(pen: Pen, topic: PTopic): void {
   const fill = inkOf(topic.fillColor.getValue());
   const lineCastsShadow = alphas[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
 
-  if (isSelected) markSelected(pen, rect, alphas[ITEM_LAYER.selection]);
+  if (isSelected) markSelected(pen, topic);
   if (!shape.unlined) {
     if (lineCastsShadow) pen.castShadow();
     if (shape.roundJoins) pen.setJoin('round');

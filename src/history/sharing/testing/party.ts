@@ -1,5 +1,6 @@
 /** Several pages on one map, with lines between them that are slow and break. */
 
+import type { IMapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { calcBoundaries } from '../../../model/live/measures/boundaryOrder.ts';
 import { getDB } from '../../../model/live/storage/saveMap.ts';
@@ -34,6 +35,8 @@ export class Guest {
   readonly shared: SharedMap;
   isOnline = true;
   isDragging = false;
+  /** One writes on it. */
+  inHand: IMapItem | undefined;
   /** On their way. */
   readonly #toRoom: Uint8Array[] = [];
   readonly #toMe: Uint8Array[] = [];
@@ -57,7 +60,7 @@ export class Guest {
       },
       {
         isBusy: () => this.isDragging,
-        holds: () => false,
+        holds: (item) => item === this.inHand,
       },
     );
     channel.lead(this.shared);
@@ -105,7 +108,8 @@ export class Guest {
     const record = getDB(map);
     // A map without a central topic gets another one for each file.
     const topics = record.topics.filter(({ message }) => message !== 'hasCentral = false');
-    return new Map(valuesIn(toJson(mapSchema, { ...record, topics })));
+    const { hasCentral = true } = record;
+    return new Map(valuesIn(toJson(mapSchema, { ...record, hasCentral, topics })));
   }
 }
 

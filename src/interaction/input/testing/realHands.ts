@@ -11,7 +11,11 @@ const BUTTONS = { left: 1, right: 2 } as const;
 
 export class RealMouse {
   #at = { x: 0, y: 0 };
+  #time = Date.now();
   #held: keyof typeof BUTTONS | undefined;
+
+  /** With a pace, in milliseconds from event to event, the hand is as fast on a busy machine as on any other. */
+  constructor(private readonly pace?: number) {}
 
   async #send(
     type: 'mouseMoved' | 'mousePressed' | 'mouseReleased' | 'mouseWheel',
@@ -19,7 +23,9 @@ export class RealMouse {
   ): Promise<void> {
     const button = this.#held ?? 'none';
     const buttons = this.#held ? BUTTONS[this.#held] : 0;
-    await cdp().send('Input.dispatchMouseEvent', { type, ...this.#at, button, buttons, ...more });
+    this.#time += this.pace ?? 0;
+    const timing = this.pace ? { timestamp: this.#time / 1000 } : {};
+    await cdp().send('Input.dispatchMouseEvent', { type, ...this.#at, button, buttons, ...timing, ...more });
   }
 
   async move(x: number, y: number): Promise<void> {

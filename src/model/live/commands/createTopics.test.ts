@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { RAINBOW } from '../../../foundation/colors.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { shownOf } from '../../../view2d/testing/shownOf.ts';
@@ -102,6 +103,18 @@ test('on a rainbow map each main topic takes a colour, its subtopics show it', (
   if (main) select(map, main);
   createTopicByUser(map, child);
   expect(lastStep(stack)).toHaveLength(2);
+});
+
+test('a new main topic takes a colour that no other has, whoever has made those', () => {
+  const { map, topic } = openTestMap(
+    newRecord(mapSchema, { ...mapOf('C\n  A\n  B'), hasRainbowStyle: true }),
+  );
+  topic('A').lineColor.setValue(RAINBOW[4]);
+  topic('B').lineColor.setValue(RAINBOW[7]);
+  select(map, 'C');
+  for (let made = 0; made < 8; made++) createTopicByUser(map, child);
+  const colors = map.central?.children.map(({ lineColor }) => lineColor.getValue());
+  expect(new Set(colors).size).toBe(10);
 });
 
 test('a map that was stored without a central topic gets one, and keeps it', () => {

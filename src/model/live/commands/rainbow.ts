@@ -1,6 +1,7 @@
 /** On a rainbow map every branch that starts at a main topic has a line colour of its own. */
-import { OVColor } from '../../../foundation/colors.ts';
+import { OVColor, RAINBOW } from '../../../foundation/colors.ts';
 import { ETopicType } from '../../properties/enums.ts';
+import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchOf } from '../walks.ts';
@@ -12,13 +13,25 @@ export function startsSpectrum({ level, grandpaType }: PTopic): boolean {
   return level === 1 && (grandpaType === centralElement || grandpaType === floatingElement);
 }
 
-/** Recorded in the open step. */
-export function changeLineColorByRainbow(topic: PTopic): void {
-  changeLineColor(topic, startsSpectrum(topic));
+/** The next colour that no branch beside this one has: the map may have been coloured by another page. */
+function freshColor(topic: PTopic): string {
+  const { parent } = topic;
+  const others = parent && isTopic(parent) ? parent.children.filter((other) => other !== topic) : [];
+  for (let tries = 0; tries < RAINBOW.length; tries++) {
+    const color = OVColor.getRainbowColor();
+    if (!others.some(({ lineColor }) => lineColor.getValue() === color)) return color;
+  }
+  return OVColor.getRainbowColor();
 }
 
-function changeLineColor(topic: PTopic, toRainbow: boolean): void {
-  if (toRainbow) topic.lineColor.changeValue(OVColor.getRainbowColor());
+/** Recorded in the open step. */
+export function changeLineColorByRainbow(topic: PTopic): void {
+  changeLineColor(topic, startsSpectrum(topic) && freshColor(topic));
+}
+
+/** Without a colour the topic goes back to that of its style. */
+function changeLineColor(topic: PTopic, color: string | false): void {
+  if (color) topic.lineColor.changeValue(color);
   else topic.lineColor.changeToAutomatic();
   for (const below of branchOf(topic)) below.lineColor.polish();
 }
@@ -33,5 +46,6 @@ export function mayBeChangeLineColorByRainbow(topic: PTopic, startedBefore = fal
 /** Gives every branch a colour, or takes them back, as the map's style has just come to say. */
 export function changeLineColorsByRainbow(map: PMapDocument): void {
   const hasRainbow = map.hasRainbowStyle.getValue();
-  for (const topic of map.topics) if (startsSpectrum(topic)) changeLineColor(topic, hasRainbow);
+  for (const topic of map.topics)
+    if (startsSpectrum(topic)) changeLineColor(topic, hasRainbow && OVColor.getRainbowColor());
 }

@@ -109,7 +109,7 @@ class Arrangement {
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
       this.keepBeside(topic, side, isLeft);
-      this.spread(own, side);
+      this.spread(topic, own, side);
     }
   }
 
@@ -149,20 +149,21 @@ class Arrangement {
     for (const branch of beside) branch.moveBy(way);
   }
 
-  /** The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. */
-  private spread(host: Space, side: readonly PTopic[]): void {
-    const { y } = middleOf(host.first);
-    const fromMiddle = side
-      .map((child) => this.branchOf(child))
-      .map((branch) => ({ branch, distance: Math.abs(middleOf(branch.first).y - y) }))
-      .sort((a, b) => a.distance - b.distance)
-      .map(({ branch }) => branch);
-    const standing = [host];
-    for (const branch of fromMiddle) {
-      const middle = fromMiddle[0] === branch ? host : (fromMiddle[0] ?? host);
+  /**
+   * The branches on one side of a topic: the one nearest to its middle stays, the others go up and down from there. How
+   * they stood before they grew counts: the middle of a large topic may come to lie below the next one.
+   */
+  private spread(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+    const height = (each: PTopic) => this.before(each).getCenter().y;
+    const middle = height(topic);
+    const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
+    const standing = [own];
+    for (const child of fromMiddle) {
+      const branch = this.branchOf(child);
       if (standing.some((other) => branch.isInTheWayOf(other))) {
         const from = branch.first.getCopy();
-        branch.moveBy(branch.wayOut(standing, wayFrom(middle, branch)));
+        const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
+        branch.moveBy(branch.wayOut(standing, height(child) < height(first) ? 'up' : 'down'));
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
         standing.push(new Space(from, Change.changed));

@@ -22,9 +22,11 @@ export interface CameraState {
   readonly quaternion: Quaternion;
   /** Units that it still glides on. */
   readonly drift: Vector3;
-  /** Degrees that it still turns up and to the left. */
-  readonly spin: Pick<Axes, 'x' | 'y'>;
+  /** Degrees that it still turns up and to the left, and that it leans to the left. */
+  readonly spin: Axes;
 }
+
+export type Place = Pick<CameraState, 'position' | 'quaternion'>;
 
 /** Moves a camera on by some milliseconds. */
 export type Camera = (state: CameraState, steering: Steering, milliseconds: number) => CameraState;
@@ -34,9 +36,9 @@ export const START: CameraState = {
   position: new Vector3(0, 0, 800),
   quaternion: new Quaternion(),
   drift: new Vector3(),
-  spin: { x: 0, y: 0 },
+  spin: { x: 0, y: 0, z: 0 },
 };
 
 /** Less than one can see. */
 export const isResting = ({ drift, spin }: CameraState): boolean =>
-  drift.length() < 0.1 && Math.abs(spin.x) + Math.abs(spin.y) < 0.01;
+  drift.length() < 0.1 && Math.abs(spin.x) + Math.abs(spin.y) + Math.abs(spin.z) < 0.01;

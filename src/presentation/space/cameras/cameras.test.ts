@@ -53,11 +53,18 @@ describe.each([
   });
 });
 
+const upOf = ({ quaternion }: CameraState) => new Vector3(0, 1, 0).applyQuaternion(quaternion);
+
 it('flies level, and never over its head', () => {
-  const state = steer(flyCamera, steering({ turn: { x: 1, y: 0, z: 1 } }), 5000);
-  const up = new Vector3(0, 1, 0).applyQuaternion(state.quaternion);
+  const state = steer(flyCamera, steering({ turn: { x: 1, y: 0, z: 0 } }), 5000);
   expect(ahead(state).y).toBeGreaterThan(0.99);
-  expect(up.y).toBeGreaterThan(0);
+  expect(upOf(state).y).toBeGreaterThan(0);
+});
+
+it('leans to the side as long as it is asked to', () => {
+  const asked = steering({ turn: { x: 0, y: 0, z: 1 } });
+  expect(upOf(flyCamera(START, asked, 1000)).x).toBeLessThan(-0.5);
+  expect(upOf(steer(flyCamera, asked, 1000)).x).toBeCloseTo(0, 3);
 });
 
 it.each([

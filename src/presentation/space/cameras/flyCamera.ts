@@ -6,6 +6,8 @@ const PUSHES = 20;
 /** Units and degrees by which one push moves and turns the camera until it has come to rest. */
 const PUSH = 25;
 const KICK = 4;
+/** Degrees to the side, as long as a key for it is held. */
+const LEAN = 40;
 /** Degrees for each page pixel of a drag. */
 const DRAG = 0.2;
 /** How much of its way the camera still has before it after a sixtieth of a second. */
@@ -18,7 +20,7 @@ const STEEPEST = MathUtils.degToRad(89);
 
 const leftAfter = (milliseconds: number, left: number) => left ** ((milliseconds * 60) / 1000);
 
-/** Flies like an aircraft that always stays level: it glides on for a moment after every push. */
+/** Flies like an aircraft: it glides on for a moment after every push, and is level again after leaning to a side. */
 export const flyCamera: Camera = (
   { position, quaternion, drift, spin },
   { move, turn, drag },
@@ -40,12 +42,13 @@ export const flyCamera: Camera = (
   const angles = new Euler().setFromQuaternion(quaternion, 'YXZ');
   const pitch = angles.x + MathUtils.degToRad(up * (1 - spinLeft));
   const yaw = angles.y + MathUtils.degToRad(left * (1 - spinLeft));
+  const lean = MathUtils.lerp(turn.z * LEAN, spin.z, driftLeft);
   return {
     position: position.clone().addScaledVector(way, 1 - driftLeft),
     quaternion: new Quaternion().setFromEuler(
-      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, 0, 'YXZ'),
+      new Euler(MathUtils.clamp(pitch, -STEEPEST, STEEPEST), yaw, MathUtils.degToRad(lean), 'YXZ'),
     ),
     drift: way.multiplyScalar(driftLeft),
-    spin: { x: up * spinLeft, y: left * spinLeft },
+    spin: { x: up * spinLeft, y: left * spinLeft, z: lean },
   };
 };

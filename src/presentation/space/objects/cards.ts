@@ -1,7 +1,5 @@
 import {
   CanvasTexture,
-  DoubleSide,
-  FrontSide,
   Mesh,
   MeshBasicMaterial,
   type Object3D,
@@ -27,14 +25,10 @@ const CLEAR = 0.02;
 export function cardsOf(cards: readonly Card[]): Object3D[] {
   const textures = new Map<Picture, Texture | undefined>();
   return cards.flatMap((card) => {
-    const { picture, seenFrom } = card;
+    const { picture } = card;
     if (!textures.has(picture)) textures.set(picture, textureOf(picture));
     const texture = textures.get(picture);
-    if (!texture) return [];
-    const mesh = flat(card, texture, card.alpha);
-    if (seenFrom !== 'both') mesh.material.side = FrontSide;
-    if (seenFrom === 'behind') mesh.rotation.y = Math.PI;
-    return [mesh];
+    return texture ? [flat(card, texture, card.alpha)] : [];
   });
 }
 
@@ -47,7 +41,7 @@ function textureOf(picture: Picture): Texture | undefined {
 }
 
 function flat(
-  { x, y, z, width, height }: Flat,
+  { seenFrom, x, y, z, width, height }: Flat,
   texture: Texture,
   alpha: number,
 ): Mesh<PlaneGeometry, MeshBasicMaterial> {
@@ -58,15 +52,22 @@ function flat(
     transparent: true,
     opacity: alpha,
     alphaTest: CLEAR,
-    side: DoubleSide,
   });
   const mesh = new Mesh(new PlaneGeometry(width, height), material);
   mesh.position.set(x, y, z);
+  if (seenFrom === 'behind') mesh.rotation.y = Math.PI;
   return mesh;
 }
 
 export function labelsOf(labels: readonly Label[]): Object3D[] {
-  return labels.map((label) => flat(label, new CanvasTexture(write(label)), label.paint.alpha));
+  const textures = new Map<string, Texture>();
+  return labels.map((label) => {
+    const { text, font, paint, width } = label;
+    const key = [font, paint.color, width, text].join();
+    const texture = textures.get(key) ?? new CanvasTexture(write(label));
+    textures.set(key, texture);
+    return flat(label, texture, paint.alpha);
+  });
 }
 
 function write({ text, font, paint, width, height }: Label): HTMLCanvasElement {

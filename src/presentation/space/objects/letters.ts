@@ -1,6 +1,8 @@
 import {
+  type Camera,
   Color,
   ExtrudeGeometry,
+  Group,
   InstancedMesh,
   Matrix4,
   MeshLambertMaterial,
@@ -8,33 +10,60 @@ import {
   ShapePath,
 } from 'three';
 import type { Glyph } from '../letters/typesetter.ts';
-import { RELIEF } from '../scene/depths.ts';
-import type { Letter } from '../scene/description.ts';
+import { BAND, RELIEF } from '../scene/depths.ts';
+import type { Letter, Side } from '../scene/description.ts';
 
+/** Between the front and the back of the map. */
+const MIDDLE = BAND.z;
 /** For each curve of a letter. */
 const CURVE_SEGMENTS = 2;
 
+/** Letters have depth, so those for the other side would be seen too, mirrored: only one side is shown at a time. */
+class Lettering extends Group {
+  constructor(readonly seenFrom: Side) {
+    super();
+  }
+}
+
+/** Shows the letters that can be read from where the camera is. */
+export function turnLetters(scene: Object3D, { position }: Camera): void {
+  const side: Side = position.z < MIDDLE ? 'behind' : 'front';
+  for (const object of scene.children) {
+    if (object instanceof Lettering) object.visible = object.seenFrom === side;
+  }
+}
+
 /** Each figure is made once, and placed wherever it is needed. */
 export function lettersOf(letters: readonly Letter[]): Object3D[] {
+  const figures = new Map<string, ExtrudeGeometry>();
+  const sides = { front: new Lettering('front'), behind: new Lettering('behind') };
   const places = new Map<string, Letter[]>();
   for (const letter of letters) {
-    const key = `${letter.glyph.id} ${letter.paint.alpha}`;
+    const key = `${letter.seenFrom} ${letter.glyph.id} ${letter.paint.alpha}`;
     const known = places.get(key);
     if (known) known.push(letter);
     else places.set(key, [letter]);
   }
-  return [...places.values()].map(placed);
+  for (const [first, ...others] of places.values()) {
+    if (!first) continue;
+    const { glyph, seenFrom } = first;
+    const figure = figures.get(glyph.id) ?? geometryOf(glyph);
+    figures.set(glyph.id, figure);
+    sides[seenFrom].add(placed(figure, [first, ...others]));
+  }
+  return Object.values(sides);
 }
 
-function placed(letters: Letter[]): InstancedMesh {
-  const [{ glyph, paint }] = letters as [Letter];
+function placed(figure: ExtrudeGeometry, letters: [Letter, ...Letter[]]): InstancedMesh {
+  const [{ paint, seenFrom }] = letters;
   const isClear = paint.alpha < 1;
   const material = new MeshLambertMaterial({ opacity: paint.alpha, transparent: isClear });
-  const mesh = new InstancedMesh(geometryOf(glyph), material, letters.length);
+  const mesh = new InstancedMesh(figure, material, letters.length);
+  const turned = seenFrom === 'front' ? 1 : -1;
   const matrix = new Matrix4();
   const color = new Color();
   letters.forEach(({ x, y, z, size, paint }, i) => {
-    mesh.setMatrixAt(i, matrix.makeScale(size, size, RELIEF).setPosition(x, y, z));
+    mesh.setMatrixAt(i, matrix.makeScale(turned * size, size, turned * RELIEF).setPosition(x, y, z));
     mesh.setColorAt(i, color.set(paint.color));
   });
   return mesh;

@@ -28,7 +28,7 @@ it.each(SHAPES)('builds a topic of shape %i as large as on the map', async (shap
   expect(min.y).toBeGreaterThan(-bottom);
   expect(max.y).toBeLessThan(-top);
   expect(max.x - min.x).toBeGreaterThan(box.rect.width - 4);
-  expect([min.z, max.z]).toEqual([-6, 17]);
+  expect([min.z, max.z]).toEqual([-7, 17]);
 });
 
 const BOUNDARIES = Object.values(EBoundaryShape).filter((shape) => typeof shape === 'number');

@@ -15,12 +15,13 @@ export const NESTING = 4;
 export const BAND = { z: 5, depth: 8 };
 export const RELATIONSHIP = 5;
 
-/** What a topic shows stands on its front. Without a body, that is the front of its lines. */
+/** What a topic shows stands on its front, and again on its back. Without a body, those are the sides of its lines. */
 export const FRONT = { ofBody: TOPIC.z + TOPIC.depth + BEVEL, ofLines: BAND.z + BAND.depth / 2 };
+export const BACK = { ofBody: TOPIC.z - BEVEL, ofLines: BAND.z - BAND.depth / 2 };
 
 /** Half of lines, bars and letters stands out. */
 export const RELIEF = 2;
-/** Before the front. */
+/** Before the surface on which it stands. */
 export const LABEL = 1;
 export const PICTURE = 4;
 

@@ -5,12 +5,15 @@ import { PRelationship } from '../../../model/live/items/relationship.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import { ERelationshipShape, ETieShape, ETopicShape } from '../../../model/properties/enums.ts';
 import { describeTestMap } from '../testing/describeTestMap.ts';
-import type { Corner } from './description.ts';
+import type { Corner, SceneDescription } from './description.ts';
 
 const spanOf = (corners: readonly Corner[]) => {
   const [xs, ys] = [corners.map(({ x }) => x), corners.map(({ y }) => y)];
   return { left: Math.min(...xs), right: Math.max(...xs), bottom: Math.min(...ys), top: Math.max(...ys) };
 };
+
+const seenFrom = (side: 'front' | 'behind', { letters }: SceneDescription) =>
+  letters.filter((letter) => letter.seenFrom === side);
 
 describe('topics', () => {
   it('stand where they are on the map, with y upwards', async () => {
@@ -40,10 +43,10 @@ describe('topics', () => {
     const { map, topic } = openTestMap('C\n  A');
     topic('A').fillColor.setValue('0xffffff00');
     topic('A').shape.setValue(ETopicShape.underlineShape);
-    const { solids, strands, letters } = await describeTestMap(map);
-    expect(solids).toHaveLength(1);
-    expect(strands.map(({ corners }) => corners.length > 1)).toEqual([true, true]);
-    expect(letters).toHaveLength(2);
+    const scene = await describeTestMap(map);
+    expect(scene.solids).toHaveLength(1);
+    expect(scene.strands.map(({ corners }) => corners.length > 1)).toEqual([true, true]);
+    expect(seenFrom('front', scene)).toHaveLength(2);
   });
 });
 
@@ -51,7 +54,7 @@ describe('texts', () => {
   it('are as wide as on the map, and stand on its lines', async () => {
     const { map, topic } = openTestMap('C');
     topic('C').text.setValue('Wide line\nii');
-    const { letters } = await describeTestMap(map);
+    const letters = seenFrom('front', await describeTestMap(map));
     const { lineStep } = topic('C').box.measures;
     const [first, last] = [letters[0], letters.at(-1)];
     expect((first?.y ?? 0) - (last?.y ?? 0)).toBeCloseTo(lineStep);
@@ -62,11 +65,23 @@ describe('texts', () => {
     expect(width).toBeLessThan(72);
   });
 
+  it('can be read from behind, in the same place', async () => {
+    const { map, topic } = openTestMap('C');
+    topic('C').text.setValue('Wide line\nii');
+    const scene = await describeTestMap(map);
+    const [front, behind] = [seenFrom('front', scene), seenFrom('behind', scene)];
+    expect(behind.map(({ glyph, y }) => [glyph.id, y])).toEqual(front.map(({ glyph, y }) => [glyph.id, y]));
+    const { rect } = topic('C').box;
+    const sums = front.map(({ x }, i) => x + (behind[i]?.x ?? 0));
+    for (const sum of sums) expect(sum).toBeCloseTo(rect.left + rect.right, 0);
+  });
+
   it('become labels where the letters are missing, line by line', async () => {
     const { map, topic } = openTestMap('C');
     topic('C').text.setValue('Ünïcode Привет\n花園\nok 🙂');
-    const { letters, labels } = await describeTestMap(map);
-    expect(letters).toHaveLength(13);
+    const scene = await describeTestMap(map);
+    expect(seenFrom('front', scene)).toHaveLength(13);
+    const labels = scene.labels.filter((label) => label.seenFrom === 'front');
     expect(labels.map(({ text }) => text)).toEqual(['花園', 'ok 🙂']);
   });
 });

@@ -41,9 +41,13 @@ export interface Strand {
   readonly paint: Paint;
 }
 
+/** From where something can be seen: the other side would show it mirrored. */
+export type Side = 'front' | 'behind';
+
 export interface Letter {
   readonly glyph: Glyph;
-  /** Where its pen starts, on the line on which the letters stand. */
+  readonly seenFrom: Side;
+  /** Where its pen starts, on the line on which the letters stand. It stands out to where it is seen from. */
   readonly x: number;
   readonly y: number;
   readonly z: number;
@@ -54,6 +58,7 @@ export interface Letter {
 
 /** Something flat, in its own colours whatever the light. */
 export interface Flat {
+  readonly seenFrom: Side;
   /** Its middle. */
   readonly x: number;
   readonly y: number;
@@ -65,8 +70,6 @@ export interface Flat {
 export interface Card extends Flat {
   readonly picture: Picture;
   readonly alpha: number;
-  /** From where it can be seen. From behind, one that is seen from both sides is mirrored, as letters are. */
-  readonly seenFrom: 'front' | 'behind' | 'both';
 }
 
 /** A line of text that no face for letters in space has, as the map draws it. */

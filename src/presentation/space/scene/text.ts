@@ -5,6 +5,7 @@ import type { SetLine, Typesetter } from '../letters/typesetter.ts';
 import { LABEL, RELIEF } from './depths.ts';
 import type { SceneParts } from './description.ts';
 import { paintOf } from './figures.ts';
+import type { Surface } from './surface.ts';
 
 export interface Lettering extends Pick<Typesetter, 'set'> {
   /** From the top of a row to the line on which its letters stand, for a font text. */
@@ -22,8 +23,13 @@ interface Row {
   readonly line: SetLine | undefined;
 }
 
-/** The text of a topic, each line where it stands on the map. `front` is that of the topic. */
-export function addText(scene: SceneParts, topic: PTopic, front: number, lettering: Lettering): void {
+/** The text of a topic, each line where it stands on the map. From behind, its lines begin where they else end. */
+export function addText(
+  scene: SceneParts,
+  topic: PTopic,
+  surfaces: readonly Surface[],
+  lettering: Lettering,
+): void {
   const { font, lineHeight } = topic.box.measures;
   const face = faceOf(topic.shownFont);
   const rows: Row[] = [];
@@ -34,21 +40,20 @@ export function addText(scene: SceneParts, topic: PTopic, front: number, letteri
   const paint = paintOf(topic.shownFontColor);
   const size = sizeOf(rows);
   const baseline = lettering.baselineOf(font);
-  for (const { text, width, left, top, line } of rows) {
-    const y = -(start.y + top);
-    for (const { glyph, x } of line?.letters ?? []) {
-      scene.letters.push({
-        glyph,
-        x: start.x + left + size * x,
-        y: y - baseline,
-        z: front - RELIEF / 2,
-        size,
-        paint,
-      });
+  const leftmost = Math.min(...rows.map(({ left }) => left));
+  const rightmost = Math.max(...rows.map(({ left, width }) => left + width));
+  for (const { seenFrom, before } of surfaces) {
+    const place = (x: number) => start.x + (seenFrom === 'front' ? x : leftmost + rightmost - x);
+    for (const { text, width, left, top, line } of rows) {
+      const y = -(start.y + top);
+      const letter = { seenFrom, y: y - baseline, z: before(-RELIEF / 2), size, paint };
+      for (const { glyph, x } of line?.letters ?? []) {
+        scene.letters.push({ ...letter, glyph, x: place(left + size * x) });
+      }
+      if (line) continue;
+      const middle = { x: place(left + width / 2), y: y - lineHeight / 2, z: before(LABEL) };
+      scene.labels.push({ seenFrom, text, font, paint, ...middle, width, height: lineHeight });
     }
-    if (line) continue;
-    const middle = { x: start.x + left + width / 2, y: y - lineHeight / 2, z: front + LABEL };
-    scene.labels.push({ text, font, paint, ...middle, width, height: lineHeight });
   }
 }
 

@@ -2,9 +2,10 @@ import type { PTopic } from '../../../model/live/items/topic.ts';
 import { fillTie } from '../../../view2d/items/tie.ts';
 import { fillTopic, markTopic } from '../../../view2d/items/topic.ts';
 import { runImageRunner } from '../../../view2d/items/topicPictures.ts';
-import { BAND, BEVEL, FRONT, LAYER, PICTURE, RELIEF, TOPIC } from './depths.ts';
+import { BACK, BAND, BEVEL, FRONT, LAYER, PICTURE, RELIEF, TOPIC } from './depths.ts';
 import type { SceneParts } from './description.ts';
 import { figureTaker, paintOf, ringAround } from './figures.ts';
+import { surfaceOf } from './surface.ts';
 import { addText, type Lettering } from './text.ts';
 
 /** Ties that cross would flicker if their fronts lay in one plane. */
@@ -39,20 +40,14 @@ export function addTopic(scene: SceneParts, topic: PTopic, { level, lettering }:
     },
   });
   fillTopic(figure, topic, line.color);
-  const front = lift + (hasBody ? FRONT.ofBody : FRONT.ofLines);
-  markTopic(bandTaker(scene, topic, hasBody ? { z: front, depth: RELIEF } : band), topic, line.color);
-  addText(scene, topic, front, lettering);
+  const kind = hasBody ? 'ofBody' : 'ofLines';
+  const surfaces = [surfaceOf('front', lift + FRONT[kind]), surfaceOf('behind', lift + BACK[kind])];
+  const bands = hasBody ? surfaces.map(({ z }) => ({ z, depth: RELIEF })) : [band];
+  for (const place of bands) markTopic(bandTaker(scene, topic, place), topic, line.color);
+  addText(scene, topic, surfaces, lettering);
   runImageRunner(topic, (picture, { x, y }, width, height) => {
-    scene.cards.push({
-      picture,
-      x: x + width / 2,
-      y: -y - height / 2,
-      z: front + PICTURE,
-      width,
-      height,
-      alpha: 1,
-      seenFrom: 'both',
-    });
+    const card = { picture, x: x + width / 2, y: -y - height / 2, width, height, alpha: 1 };
+    for (const { seenFrom, before } of surfaces) scene.cards.push({ ...card, seenFrom, z: before(PICTURE) });
   });
 }
 

@@ -1,5 +1,5 @@
 /** The calls by which the life of a map reaches the hosting service. */
-import { parseRecord } from '../../../foundation/json.ts';
+import { parseRecord, parseWrapped } from '../../../foundation/json.ts';
 import type { ServiceIds } from '../identity.ts';
 
 type Method = 'GET' | 'POST';
@@ -13,6 +13,7 @@ const CALLS = {
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],
   mapCreated: ['GET', '/Editor/MapCreated'],
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
+  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],
@@ -83,18 +84,15 @@ export class ServiceClient {
           headers: { 'Content-Type': 'application/x-www-form-urlencoded; charset=UTF-8' },
         }),
       });
-      const text = await response.text();
-      return readReply(response, name === 'constructWebWrapped' ? unwrapped(text) : text);
+      return readReply(response, await response.text());
     } catch {
       return { kind: 'failed' };
     }
   }
 }
 
-const unwrapped = (text: string): string => text.slice(text.indexOf('(') + 1, text.lastIndexOf(')'));
-
 function readReply({ ok, headers }: Response, text: string): Reply {
-  const record = parseRecord(text);
+  const record = parseWrapped(text);
   if (!ok) {
     const reason = record?.message;
     return { kind: 'failed', ...(typeof reason === 'string' && { reason }) };

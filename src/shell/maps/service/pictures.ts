@@ -9,21 +9,19 @@ import type { Reply, ServiceClient } from './client.ts';
 /** While a picture is on its way, a message covers the page. In milliseconds. */
 const PATIENCE = 120_000;
 const SMALLEST = 16;
-const NO_PLACE = 'This page cannot keep new pictures.';
 
 const sizeOf = (value: unknown) => Math.max(SMALLEST, Number(value) || 0);
 
 export function pictureUploads(
   service: ServiceClient,
   identity: ServiceIds,
-  settings: Pick<Settings, 'isAnonymousUser' | 'standsAlone'>,
+  settings: Pick<Settings, 'isAnonymousUser'>,
 ): PictureUploads {
   /** Each picture gets an identifier of its own, by which the map finds it from then on. */
   async function store(
     folder: UploadFolder,
     send: (query: { mapKey: string; anonymous: boolean; path: string }) => Promise<Reply>,
   ): Promise<StoredPicture | Refusal> {
-    if (settings.standsAlone) return { reason: NO_PLACE };
     const id = GuidD.create();
     const reply = await send({
       mapKey: identity.mapKey,

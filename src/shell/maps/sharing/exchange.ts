@@ -1,6 +1,12 @@
 /** Exchanges the shared values of a map with its room, and knows which of one's own have arrived there. */
-import { TimeStuff } from '../../../foundation/timers.ts';
-import { answer, people, question, readMessage, update } from '../../../history/sharing/messages.ts';
+import {
+  answer,
+  type Message,
+  people,
+  question,
+  readMessage,
+  update,
+} from '../../../history/sharing/messages.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { Line } from './line.ts';
 
@@ -9,6 +15,8 @@ const PULSE = 15_000;
 const PATIENCE = 8000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
+
+const NOTHING: ReadonlyMap<string, string> = new Map();
 
 interface Question {
   readonly patience: ReturnType<typeof setTimeout>;
@@ -20,6 +28,10 @@ export interface ExchangeParts {
   readonly document: SharedDocument;
   /** Nothing of this page is told. */
   readonly readOnly: boolean;
+  /** Says something without the line, and answers what the room says then; nothing when it cannot be reached. */
+  call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | undefined>;
+  /** What would be lost now if the page went. */
+  keep(unsent: ReadonlyMap<string, string>): void;
   /** The line is open, or broken until it opens again. */
   onLine(isOpen: boolean): void;
   onPeople(states: Uint8Array): void;
@@ -27,8 +39,11 @@ export interface ExchangeParts {
   onGone(): void;
 }
 
+type Say = (message: Uint8Array) => void;
+
 export class Exchange {
   isOpen = false;
+  #isOver = false;
   readonly #line: Line;
   /** Written here, and perhaps unknown in the room. */
   readonly #unsent = new Map<string, string>();
@@ -37,14 +52,20 @@ export class Exchange {
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
+    const say: Say = (message) => this.#line.send(message);
     this.#line = new Line({
       address: parts.address,
       onOpen: () => this.#turn(true),
-      onMessage: (message) => this.#hear(message),
+      onMessage: (message) => {
+        if (this.#hear(message, say) === 'answer') this.#settleQuestion(true);
+      },
       onBroken: () => this.#turn(false),
+      // Sent once more, it would end in the same way.
+      onRefused: () => this.#unsent.clear(),
       onGone: parts.onGone,
     });
-    parts.document.onWritten((written) => this.#line.send(update(written)));
+    parts.document.onWritten((written) => say(update(written)));
+    this.#askIn(PULSE);
   }
 
   get unsent(): ReadonlyMap<string, string> {
@@ -54,6 +75,7 @@ export class Exchange {
   /** Something has been written into the document. */
   note(values: ReadonlyMap<string, string>): void {
     for (const [key, text] of values) this.#unsent.set(key, text);
+    if (!this.isOpen) this.#keep();
     this.#askIn(PAUSE);
   }
 
@@ -63,49 +85,67 @@ export class Exchange {
 
   #turn(isOpen: boolean): void {
     this.isOpen = isOpen;
-    for (const { patience, settle } of this.#questions.splice(0)) {
-      clearTimeout(patience);
-      settle(false);
-    }
+    this.#keep();
+    while (this.#questions.length > 0) this.#settleQuestion(false);
     if (isOpen) void this.catchUp();
     this.parts.onLine(isOpen);
   }
 
-  #hear(bytes: Uint8Array): void {
+  /** Takes what the room says, and answers its questions. */
+  #hear(bytes: Uint8Array, say: Say): Message['kind'] | undefined {
     const { document, readOnly, onPeople } = this.parts;
     const message = readMessage(bytes);
     if (message?.kind === 'people') onPeople(message.update);
     else if (message?.kind !== 'question') message && document.take(message.update);
-    else if (!readOnly) this.#line.send(answer(document.doc, message.state));
-    if (message?.kind !== 'answer') return;
+    else if (!readOnly) say(answer(document.doc, message.state));
+    return message?.kind;
+  }
+
+  #settleQuestion(isAnswered: boolean): void {
     const question = this.#questions.shift();
     clearTimeout(question?.patience);
-    question?.settle(true);
+    question?.settle(isAnswered);
   }
 
-  /** A broken line mostly is back in a moment. */
-  async #whenOpen(): Promise<boolean> {
-    const end = Date.now() + PATIENCE;
-    while (!this.isOpen && Date.now() < end) await TimeStuff.delay(PAUSE);
-    return this.isOpen;
+  #keep(): void {
+    this.parts.keep(this.isOpen ? NOTHING : this.#unsent);
   }
 
-  /** As `catchUp`, and waits for a broken line. */
-  async catchUpSoon(): Promise<boolean> {
-    return (await this.#whenOpen()) && this.catchUp();
-  }
-
-  /** Asks for what this page lacks. Once it is answered, everything written before has arrived as well. */
+  /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
   async catchUp(): Promise<boolean> {
-    if (!this.isOpen) return false;
+    if (this.#isOver) return false;
+    this.#askIn(PULSE);
     const written = new Map(this.#unsent);
+    const isDone = (this.isOpen && (await this.#ask())) || (await this.#askByCalls());
+    if (!isDone) return false;
+    for (const [key, text] of written) if (this.#unsent.get(key) === text) this.#unsent.delete(key);
+    if (!this.isOpen) this.#keep();
+    return true;
+  }
+
+  #ask(): Promise<boolean> {
     const answered = new Promise<boolean>((settle) => {
       this.#questions.push({ settle, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
     });
     this.#line.send(question(this.parts.document.doc));
-    this.#askIn(PULSE);
-    if (!(await answered)) return false;
-    for (const [key, text] of written) if (this.#unsent.get(key) === text) this.#unsent.delete(key);
+    return answered;
+  }
+
+  /** While the line is broken, or when some network on the way does not let it through. */
+  async #askByCalls(): Promise<boolean> {
+    const { document, call } = this.parts;
+    const replies: Uint8Array[] = [];
+    // The room answers, and asks for what it lacks itself.
+    for (const messages of [[question(document.doc)], replies]) {
+      if (messages.length === 0) break;
+      const heard = await call(messages);
+      if (this.#isOver || !heard) return false;
+      if (heard === 'gone') {
+        this.parts.onGone();
+        return false;
+      }
+      for (const message of heard) this.#hear(message, (reply) => replies.push(reply));
+    }
     return true;
   }
 
@@ -114,8 +154,16 @@ export class Exchange {
     this.#next = setTimeout(() => void this.catchUp(), milliseconds);
   }
 
+  /** Nobody hears of this page, nor it of others, until it comes back. */
   close(): void {
-    clearTimeout(this.#next);
+    this.#isOver = true;
     this.#line.close();
+    this.#turn(false);
+    clearTimeout(this.#next);
+  }
+
+  comeBack(): void {
+    this.#isOver = false;
+    this.#line.open();
   }
 }

@@ -2,7 +2,6 @@
 
 /** The room is no more. */
 const GONE = 4410;
-/** The service could not use what this page has sent; trying again would end in the same way. */
 const REFUSED = 4400;
 
 /** Before the next attempt, in milliseconds. */
@@ -14,7 +13,9 @@ export interface LineParts {
   onOpen(): void;
   onMessage(message: Uint8Array): void;
   onBroken(): void;
-  /** There is no way back to this room. */
+  /** The service could not use what was sent last. The line stays closed. */
+  onRefused(): void;
+  /** The room is no more. It is told again after a while, unless somebody closes the line. */
   onGone(): void;
 }
 
@@ -22,13 +23,23 @@ export class Line {
   #socket: WebSocket | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #pause = FIRST_PAUSE;
-  #isClosed = false;
+  #isClosed = true;
   readonly #tryNow = () => {
     if (!this.#socket) this.#lay();
   };
 
+  /** The browser knows it at once; the connection itself would seem open for a while. */
+  readonly #breakNow = () => this.giveUp();
+
   constructor(private readonly parts: LineParts) {
+    this.open();
+  }
+
+  open(): void {
+    if (!this.#isClosed) return;
+    this.#isClosed = false;
     window.addEventListener('online', this.#tryNow);
+    window.addEventListener('offline', this.#breakNow);
     this.#lay();
   }
 
@@ -50,11 +61,17 @@ export class Line {
   #break(code: number): void {
     this.#socket = undefined;
     if (this.#isClosed) return;
+    if (code === REFUSED) this.parts.onRefused();
     this.parts.onBroken();
-    if (code === GONE) this.parts.onGone();
-    if (code === GONE || code === REFUSED) {
+    if (code === REFUSED) {
       this.close();
       return;
+    }
+    if (code === GONE) {
+      this.#pause = LONGEST_PAUSE;
+      this.parts.onGone();
+      // The map may already be open anew.
+      if (this.#isClosed) return;
     }
     this.#timer = setTimeout(this.#tryNow, this.#pause);
     this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
@@ -77,6 +94,7 @@ export class Line {
     this.#isClosed = true;
     clearTimeout(this.#timer);
     window.removeEventListener('online', this.#tryNow);
+    window.removeEventListener('offline', this.#breakNow);
     this.#socket?.close(1000);
   }
 }

@@ -5,14 +5,17 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { decodeStateVector } from 'yjs';
 import { personColor } from '../../../foundation/personColor.ts';
+import { TimeStuff } from '../../../foundation/timers.ts';
 import { type LateChannel, notShared } from '../../../history/channel.ts';
 import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
+import type { ServiceClient } from '../service/client.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
+import { leaveBehind, takeLeftBehind } from './leftBehind.ts';
 
 /** What the service tells of a room. */
 export interface RoomNews {
@@ -26,6 +29,7 @@ export interface SessionParts {
   readonly map: PMapDocument;
   readonly channel: LateChannel;
   readonly hand: Hand;
+  readonly service: ServiceClient;
   /** Signs what this page changes: the person, a space, and a word for the page. */
   readonly page: string;
   /** Whom the page belongs to. */
@@ -48,6 +52,7 @@ export class SharingSession {
   readonly #company: Company;
   readonly #shared: SharedMap;
   #exchange: Exchange | undefined;
+  #mapKey = '';
   #room = '';
   #glance: ReturnType<typeof setTimeout> | undefined;
   /** Others have changed the map since it was saved. */
@@ -105,7 +110,8 @@ export class SharingSession {
 
   /** Enters a room, and takes over all that has been changed there. */
   enter(mapKey: string, { id, values, saved }: RoomNews): void {
-    const { page, readOnly, onAlone, onCompany, onGone } = this.parts;
+    const { page, readOnly, service, onAlone, onCompany, onGone } = this.parts;
+    this.#mapKey = mapKey;
     this.#room = id;
     this.#document.take(fromBase64(values));
     this.#knowSaved(saved);
@@ -116,16 +122,25 @@ export class SharingSession {
       address: address.href,
       document: this.#document,
       readOnly,
+      async call(messages) {
+        const body = messages.map(toBase64).join(' ');
+        const reply = await service.call('exchange', { mapKey, room: id, page }, body);
+        if (reply.kind === 'error') return 'gone';
+        const heard = reply.kind === 'done' ? reply.record.messages : undefined;
+        return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
+      },
       onLine: (isOpen) => {
         if (isOpen) this.#company.introduce({ name: this.parts.name() });
         else this.#company.forgetOthers();
         onAlone(!isOpen);
         onCompany();
       },
+      keep: (unsent) => leaveBehind(mapKey, page, unsent),
       onPeople: (states) => this.#company.hear(states),
       onGone: () => onGone(exchange.unsent),
     });
     this.#exchange = exchange;
+    if (!readOnly) this.repeat(takeLeftBehind(mapKey));
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -166,7 +181,9 @@ export class SharingSession {
 
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
   async prepareSave(): Promise<boolean> {
-    const isReached = (await this.#exchange?.catchUpSoon()) ?? false;
+    const isReached = (await this.#exchange?.catchUp()) ?? false;
+    // The service is told that the stored map has all that has come here.
+    while (this.#shared.isHeldUp) await TimeStuff.delay(GLANCE);
     if (isReached) this.#shared.settle();
     return isReached;
   }
@@ -183,9 +200,19 @@ export class SharingSession {
     this.parts.onCompany();
   }
 
+  /** The map is about to be closed; what the service does with it then is no news for this page. */
+  pause(): void {
+    this.#exchange?.close();
+  }
+
+  comeBack(): void {
+    this.#exchange?.comeBack();
+  }
+
   leave(): void {
     clearTimeout(this.#glance);
     this.#exchange?.close();
+    leaveBehind(this.#mapKey, this.parts.page, new Map());
     this.#shared.close();
     this.parts.channel.lead(notShared);
   }

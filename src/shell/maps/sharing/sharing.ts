@@ -4,10 +4,12 @@ import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
+import type { ServiceClient } from '../service/client.ts';
 import type { RoomNews, SharingSession } from './session.ts';
 
 export interface SharingParts {
   readonly identity: MapIdentity;
+  readonly service: ServiceClient;
   readonly hand: Hand;
   readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
@@ -62,9 +64,10 @@ export class Sharing {
   async begin(map: PMapDocument): Promise<SharingSession> {
     const { SharingSession } = await this.ready();
     this.leave();
-    const { identity, hand, frontEnd, person, isReading } = this.parts;
+    const { identity, service, hand, frontEnd, person, isReading } = this.parts;
     const session: SharingSession = new SharingSession({
       map,
+      service,
       hand,
       channel: this.channelFor(map),
       page: `${person} ${Math.random().toString(36).slice(2, 10)}`,

@@ -1,0 +1,151 @@
+import type { BrowserContextOptions, Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { Point } from '../src/foundation/point.ts';
+import { isTextStep, isTimer, type QTOneStateModel } from '../src/interaction/tour/step.ts';
+import { TRItemTypeEnum } from '../src/model/properties/editEnums.ts';
+import { TOUR_STEPS } from '../src/page/tour/steps.ts';
+import { Finger } from './hands/finger.ts';
+import { call, ready } from './testing/editor.ts';
+import { useProduct } from './testing/service.ts';
+
+const product = useProduct();
+
+type Hand = Pick<Finger, 'press' | 'moveTo' | 'lift' | 'tap'>;
+
+const mouseOn = ({ mouse }: Page): Hand => ({
+  async press({ x, y }) {
+    await mouse.move(x, y);
+    await mouse.down();
+  },
+  moveTo: ({ x, y }) => mouse.move(x, y, { steps: 8 }),
+  lift: () => mouse.up(),
+  tap: ({ x, y }) => mouse.click(x, y),
+});
+
+/** Pauses are for reading. */
+function shortenPauses(): void {
+  const waiting = setInterval(() => {
+    const library = Reflect.get(globalThis, 'orvella')?.frontend?.quickTourLibrary;
+    if (!library) return;
+    clearInterval(waiting);
+    library.states = library.states.map((step: QTOneStateModel) =>
+      step.commandName === 'timer' ? { ...step, commandSelector: '300' } : step,
+    );
+  }, 5);
+}
+
+/** A new map with the tour; the list offers it only while it is empty. */
+async function beginTour(page: Page): Promise<void> {
+  await page.addInitScript(shortenPauses);
+  await page.goto('/UserSpace/Index');
+  const offer = page.getByRole('button', { name: 'A guided tour' });
+  if (await offer.isVisible()) await offer.click();
+  else {
+    await page.evaluate(() => {
+      localStorage.setItem('tessaly-Create', 'quicktour');
+      localStorage.setItem('tessaly-QuickTour-state', 'start');
+    });
+    await page.goto('/UserSpace/New?title=');
+  }
+  await ready(page);
+}
+
+/** Where the veil lets the page through, once it rests: left, top, right, bottom. */
+async function holeOn(page: Page): Promise<readonly [number, number, number, number]> {
+  const measure = () =>
+    page.evaluate(() => {
+      const veil = document.querySelector<HTMLCanvasElement>('#myCanvasQT');
+      const pixels = veil?.getContext('2d')?.getImageData(0, 0, veil.width, veil.height).data ?? [];
+      const { width = 1 } = veil ?? {};
+      const ratio = width / innerWidth;
+      const hole: [number, number, number, number] = [1e9, 1e9, 0, 0];
+      for (let at = 3; at < pixels.length; at += 4) {
+        if (pixels[at] !== 0) continue;
+        const x = (((at - 3) / 4) % width) / ratio;
+        const y = Math.floor((at - 3) / 4 / width) / ratio;
+        hole[0] = Math.min(hole[0], x);
+        hole[1] = Math.min(hole[1], y);
+        hole[2] = Math.max(hole[2], x);
+        hole[3] = Math.max(hole[3], y);
+      }
+      return hole;
+    });
+  let [before, now] = [await measure(), await measure()];
+  while (String(before) !== String(now)) {
+    await page.waitForTimeout(120);
+    [before, now] = [now, await measure()];
+  }
+  return now;
+}
+
+/** Does what a step asks for, at the place that it shows. */
+async function follow(page: Page, hand: Hand, step: QTOneStateModel): Promise<void> {
+  const { commandName, commandSelector = '', commandHitAnywhere, zoneType } = step;
+  if (isTimer(step)) return;
+  await page.waitForTimeout(60);
+  const [left, top, right, bottom] = await holeOn(page);
+  const middle = new Point((left + right) / 2, (top + bottom) / 2);
+  if (isTextStep(step)) {
+    await page.keyboard.type('Bicycles');
+    await hand.tap(new Point(middle.x, bottom + 60));
+  } else if (commandHitAnywhere) {
+    await hand.moveTo(middle);
+    await hand.lift();
+  } else if (commandName === 'hovermove') await page.mouse.move(middle.x + 4, middle.y, { steps: 5 });
+  else if (commandName === 'touch') await hand.press(middle);
+  else if (commandName === 'doubletap') {
+    await hand.tap(middle);
+    await hand.tap(middle);
+  } else if (commandSelector.startsWith('@')) {
+    const boxes = await page.locator(`.${commandSelector.slice(1)}:visible`).evaluateAll((elements) =>
+      elements.map((element) => {
+        const { x, y, width, height } = element.getBoundingClientRect();
+        return [x + width / 2, y + height / 2] as const;
+      }),
+    );
+    const seen = boxes.filter(([x, y]) => x > left && x < right && y > top && y < bottom);
+    await hand.tap(new Point(...(seen[3] ?? seen[0] ?? [0, 0])));
+  } else if (commandSelector === 'only') {
+    const wanted = zoneType === 'relation' ? TRItemTypeEnum.relation : TRItemTypeEnum.map;
+    for (let y = top + 3; y < bottom; y += 6)
+      for (let x = Math.max(left, 100); x < right; x += 6) {
+        const { itemType } = await call<{ itemType: number }>(page, 'function', 'hitTest', `${x},${y}`);
+        if (itemType === wanted) return hand.tap(new Point(x, y));
+      }
+  } else await hand.tap(middle);
+}
+
+test.each<[string, BrowserContextOptions]>([
+  ['a desktop', { viewport: { width: 1440, height: 900 } }],
+  ['a tablet', { viewport: { width: 820, height: 1180 }, hasTouch: true, isMobile: true }],
+  ['a phone', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true }],
+])(
+  'the guided tour can be followed to its end on %s',
+  async (_, device) => {
+    const context = await product.context
+      .browser()
+      ?.newContext({ ...device, baseURL: product.service.address });
+    if (!context) throw new Error('The browser is gone');
+    const page = await context.newPage();
+    page.on('pageerror', (error) => product.errors.push(error));
+    await beginTour(page);
+    const hand = device.hasTouch ? await Finger.on(page) : mouseOn(page);
+    const told = page.locator('#spoken');
+    for (const step of TOUR_STEPS) {
+      if (device.hasTouch && step.mouseOnly) continue;
+      const text = (step.description ?? '').replaceAll(';', ' ');
+      await expect.poll(() => told.textContent(), { interval: 15, timeout: 5000 }).toContain(text);
+      await follow(page, hand, step);
+    }
+    await expect
+      .poll(() => page.evaluate(() => localStorage.getItem('tessaly-QuickTour-state')))
+      .toBe('ended');
+    const { topics, relationships, boundaries } = await call<Record<string, unknown[]>>(
+      page,
+      'coreSaveMapJSON',
+    );
+    expect([topics, relationships, boundaries].map((items) => items?.length)).toEqual([4, 1, 1]);
+    await context.close();
+  },
+  90_000,
+);

@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import { TourVeil } from '../../view2d/tour/tourVeil.ts';
+import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
+import { QuickTour } from './quickTour.ts';
+import type { QTOneStateModel } from './step.ts';
+import type { TourPage } from './surroundings.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const SELECT: QTOneStateModel = {
+  zoneType: 'central',
+  commandName: 'tap',
+  commandPass: 'touch',
+  description: 'select',
+};
+const OPENER: QTOneStateModel = {
+  onMenu: true,
+  zoneSelector: '#opener',
+  commandName: 'tap',
+  commandSelector: '#opener',
+  description: 'open',
+};
+const PANEL: QTOneStateModel = {
+  onMenu: true,
+  zoneSelector: '#panel',
+  commandName: 'tap',
+  commandSelector: '@choice',
+  description: 'choose',
+};
+const END: QTOneStateModel = { zoneType: 'map', commandName: 'tap', description: 'end' };
+
+const BUTTON = new RectF(20, 20, 44, 44);
+
+/** A tour in a small map, on a page that only has the elements that a test puts there. */
+function begin(steps: readonly QTOneStateModel[]) {
+  const hands = openIdle('C\n  A\nF');
+  const elements = new Map([['#opener', BUTTON]]);
+  const log: string[] = [];
+  const frames = new Set<() => void>();
+  let told: string | null = '';
+  let wantsNoMore = false;
+  const page: TourPage = {
+    getStates: () => steps,
+    placeOf: (selector) => elements.get(selector) ?? null,
+    bringIntoSight: () => {},
+    dispatchEvent: (selector, type) => log.push(`${type} ${selector}`) > 0,
+    closePanels: () => elements.delete('#panel'),
+    userInputOnTop: (up) => log.push(up ? 'text box up' : 'text box down'),
+    tell: (text) => {
+      told = text;
+    },
+    askWhetherToEnd: async () => wantsNoMore,
+    onFrames: (work) => {
+      frames.add(work);
+      return () => frames.delete(work);
+    },
+  };
+  const canvas = { style: {}, getContext: () => null } as unknown as HTMLCanvasElement;
+  const veil = new TourVeil(canvas);
+  veil.resize({ width: 1000, height: 700, ratio: 1 });
+  const tour = new QuickTour({
+    machina: hands.machina,
+    mapVC: hands.machina.parts.mapVC,
+    veil,
+    page,
+    memory: { asksForTour: () => true, rememberEnd: () => log.push('never again') },
+    prepareQuickTour: () => {},
+  });
+  tour.startOrStopQuickTour(true);
+  return {
+    ...hands,
+    tour,
+    elements,
+    pageLog: log,
+    /** What the balloon says, when the next step has begun. */
+    step() {
+      vi.advanceTimersByTime(2);
+      for (const work of [...frames]) work();
+      return told;
+    },
+    answerYes: () => {
+      wantsNoMore = true;
+    },
+  };
+}
+
+test('only what a step asks for reaches the map, and only in its hole', () => {
+  const { click, gesture, selected, step, viewport, type, tour } = begin([SELECT, END]);
+  const scale = viewport.scaleXY;
+  click('A');
+  click('C', { isRight: true });
+  gesture('pinchout', 500, 350, { scale: 2 });
+  type('Tab');
+  expect([step(), selected(), viewport.scaleXY]).toEqual(['select', [], scale]);
+  click('C');
+  expect([selected(), step()]).toEqual([['C'], 'end']);
+  click('A');
+  expect([step(), tour.isON]).toEqual([null, false]);
+});
+
+test('a panel that is gone is opened once more; what stays away is left out', () => {
+  const { elements, step, click } = begin([OPENER, PANEL, END]);
+  const open = (opens: boolean) => {
+    click(BUTTON.getCenter());
+    if (opens) elements.set('#panel', new RectF(100, 100, 200, 200));
+    return step();
+  };
+  expect(open(true)).toBe('choose');
+  elements.delete('#panel');
+  expect(step()).toBe('open');
+  expect(open(true)).toBe('choose');
+  elements.delete('#panel');
+  expect(step()).toBe('open');
+  expect(open(false)).toBe('end');
+});
+
+test('a topic is drawn out, and a press that is lost begins anew', () => {
+  const { click, gesture, hover, machina, map, step, topic } = begin([
+    SELECT,
+    { zoneType: 'quickmenu', commandName: 'hovermove', mouseOnly: true, description: 'hover' },
+    { zoneType: 'qmaddtopic', commandName: 'touch', commandPass: 'hovermove', description: 'press' },
+    {
+      zoneType: 'right_screen',
+      commandName: 'tap,release',
+      commandPass: 'hovermove,drag,dragend',
+      commandHitAnywhere: true,
+      description: 'drag',
+    },
+    END,
+  ]);
+  click('C');
+  expect(step()).toBe('hover');
+  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  hover(corner.x + 5, corner.y - 5);
+  expect(step()).toBe('press');
+  const button = corner.plus(new Point(10, 4));
+  gesture('touch', button.x, button.y);
+  expect(step()).toBe('drag');
+  machina.losePress();
+  expect(step()).toBe('hover');
+  hover(corner.x + 5, corner.y - 5);
+  expect(step()).toBe('press');
+  gesture('touch', button.x, button.y);
+  expect(step()).toBe('drag');
+  const before = topic('C').children.length;
+  for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 800, 400);
+  expect([step(), topic('C').children.length]).toEqual(['end', before + 1]);
+  expect(map.lastSelected).toBe(topic('C').children.at(-1));
+});
+
+test('a text is typed above the veil; giving it up goes on too', () => {
+  const { click, machina, pageLog, press, step, topic } = begin([
+    SELECT,
+    { zoneType: 'item', commandName: 'doubletap', commandSelector: '|Go|userInput', description: 'twice' },
+    {
+      onMenu: true,
+      zoneSelector: '#opener',
+      commandName: 'tap',
+      commandSelector: '|Is|userInput',
+      commandHitAnywhere: true,
+      description: 'type',
+    },
+    END,
+  ]);
+  click('C');
+  step();
+  press(['touch', 'doubletap', 'release'], 'C');
+  expect([step(), machina.isIt('UserInputMenuState')]).toEqual(['type', true]);
+  machina.invoke('doChangeTopicText', 'Plan');
+  expect([step(), topic('C').text.getValue()]).toEqual(['end', 'Plan']);
+  expect(pageLog).toEqual(['text box up', 'text box down']);
+});
+
+test.each([
+  ['Escape', 'yes', ['never again']],
+  ['Escape', 'no', []],
+  ['the exit', 'yes', ['never again']],
+] as const)('%s leaves at any moment, and %s decides whether it comes back', async (way, answer, log) => {
+  const { answerYes, click, key, machina, pageLog, selected, tour } = begin([SELECT, END]);
+  if (answer === 'yes') answerYes();
+  if (way === 'Escape') key('kb_esc');
+  else click(new Point(970, 680));
+  expect([tour.isON, machina.isGuided]).toEqual([false, false]);
+  await vi.advanceTimersByTimeAsync(150);
+  expect(pageLog).toEqual(log);
+  click('A');
+  expect(selected()).toEqual(['A']);
+  click(NOWHERE);
+  expect(selected()).toEqual([]);
+});

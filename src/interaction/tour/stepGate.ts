@@ -1,0 +1,216 @@
+import type { PagePoint, Size } from '../../foundation/point.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import type { Hole } from '../../view2d/tour/balloon.ts';
+import { type ArgsOfEvent, type CommandArgs, GestureArgs, type HoverArgs } from '../machine/events.ts';
+import type { Gate } from '../machine/machina.ts';
+import { AState } from '../machine/state.ts';
+import { areaOf } from '../screenPlaces.ts';
+import { itemAt } from '../states/itemAt.ts';
+import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
+import type { TourParts } from './surroundings.ts';
+import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
+
+const FONT_SIZE = 14;
+/** The next step begins when the map has dealt with the event that has done this one. In milliseconds. */
+const HOP = 1;
+
+/** What the steps call the events of elements. */
+const ELEMENT_EVENTS: Readonly<Record<string, string>> = { tap: 'click', doubletap: 'click' };
+/** Steps that are done by a tap, but have their own effect. */
+const TAPS: Readonly<Record<string, string>> = { activate: 'tap', pickcolor: 'tap' };
+
+const namesIn = (list = ''): string[] => list.split(',').filter((name) => name !== '');
+
+export interface Guide extends TourParts {
+  /** Goes on to the next step. */
+  nextNow(): void;
+  /** What the step is about is not there. */
+  retrace(): void;
+  stopNow(withQuestion: boolean): void;
+}
+
+type Placed = GestureArgs | HoverArgs;
+
+/**
+ * One step of the guided tour. It keeps every event from the map but those that the step asks for, which have methods here
+ * for as long as the step lasts.
+ */
+export class QTDynamicState extends AState implements Gate {
+  readonly isStrict = true;
+  #isDone = false;
+  /** For which window the step was brought into sight. */
+  #window: Size | undefined;
+
+  constructor(
+    private readonly step: QTOneStateModel,
+    private readonly guide: Guide,
+  ) {
+    super();
+  }
+
+  override onEntry(): void {
+    const { step, guide, mapVC } = this;
+    const { commandName, commandPass, commandSelector, description = null, direction = 'up' } = step;
+    guide.veil.qT_SetText(description, direction, FONT_SIZE);
+    guide.page.tell(description?.replaceAll(';', ' ') ?? '');
+    // They would cover what the step frames.
+    if (!step.onMenu) guide.page.closePanels();
+    if (isTextStep(step)) guide.page.userInputOnTop(true);
+    if (isTimer(step)) {
+      if (step.zoneSelector === 'reset') mapVC.resetMatrix();
+      mapVC.setQuickMenuPos(null);
+      this.later(Number(commandSelector) || HOP, () => guide.nextNow());
+    } else {
+      for (const name of namesIn(commandPass)) this.#answer(name, (args) => this.#pass(args));
+      for (const name of namesIn(commandName)) this.#answer(TAPS[name] ?? name, (args) => this.#act(args));
+    }
+    lightButton(step, mapVC.p);
+    mapVC.needsRender();
+    this.signal.addEventListener(
+      'abort',
+      guide.page.onFrames(() => this.#follow()),
+    );
+    this.#follow();
+  }
+
+  override onExit(): void {
+    if (isTextStep(this.step)) this.guide.page.userInputOnTop(false);
+  }
+
+  /** The map has methods by the names of its events, and so have its gates. */
+  #answer(name: string, handler: (args: ArgsOfEvent) => void): void {
+    Object.assign(this, { [name]: handler });
+  }
+
+  /** Scrolls and moves until what the step is about can be seen. */
+  #show(): void {
+    const { step, guide, mapVC } = this;
+    if (step.onMenu) {
+      if (step.zoneSelector) guide.page.bringIntoSight(step.zoneSelector);
+      return;
+    }
+    const item = itemOf(step, mapVC.p);
+    const area = item && areaOf(item);
+    if (area) mapVC.bringAreaIntoSight(area);
+  }
+
+  /** Panels slide in, topics move and windows change: the hole goes with what it shows. */
+  #follow(): void {
+    if (this.#isDone) return;
+    const { windowSize } = this.map.screen;
+    if (!this.#window?.equals(windowSize)) this.#show();
+    this.#window = windowSize;
+    const hole = holeOf(this.step, this.guide);
+    if (hole) this.#draw(hole);
+    else this.guide.retrace();
+  }
+
+  #draw({ rect, center, radius }: Hole): void {
+    const { veil } = this.guide;
+    veil.qT_SetHoles(rect, center, radius);
+    veil.qT_RedrawAll();
+  }
+
+  override touch(args: GestureArgs): void {
+    // The page would close the panel that the step is about.
+    if (this.step.onMenu) this.settings.actionWasFinger = args.isFinger();
+    else super.touch(args);
+  }
+
+  tap(args: GestureArgs): void {
+    this.#leaves(args);
+  }
+
+  /** The press that has done the step ends on the map too. */
+  override release(args: GestureArgs): void {
+    super.release(args);
+    if (this.#isDone) args.block = this.step.onMenu === true;
+  }
+
+  kb_esc(): void {
+    this.guide.stopNow(true);
+  }
+
+  /** Escape in the text box gives the text up. */
+  override quit(args?: CommandArgs): void {
+    if (args && isTextStep(this.step)) args.block = false;
+  }
+
+  doChangeTopicText(args: CommandArgs): void {
+    if (!isTextStep(this.step)) return;
+    args.block = false;
+    this.#finish();
+  }
+
+  #leaves(args: ArgsOfEvent): boolean {
+    const isExit =
+      args instanceof GestureArgs &&
+      args.gesture.name === 'tap' &&
+      this.guide.veil.qT_HitTestExit(this.#onPage(args));
+    if (isExit) this.guide.stopNow(true);
+    return isExit;
+  }
+
+  #onPage({ center }: Placed): PagePoint {
+    return center.dividedBy(this.mapVC.ratio);
+  }
+
+  /** Whether the event is one that the step asks for. */
+  #isMeant(args: ArgsOfEvent): boolean {
+    const { step, mapVC, guide } = this;
+    if (!('center' in args) || step.commandHitAnywhere) return true;
+    const placed = args as Placed;
+    if (!step.onMenu && step.commandSelector === 'only') return isWanted(step, itemAt(mapVC, placed.center));
+    return guide.veil.qT_HitTestHoles(this.#onPage(placed));
+  }
+
+  /** These may reach the map, and do not do the step. */
+  #pass(args: ArgsOfEvent): void {
+    if (this.#isMeant(args)) args.block = this.step.onMenu === true;
+  }
+
+  #act(args: ArgsOfEvent): void {
+    const { step } = this;
+    if (this.#isDone) args.block = step.onMenu === true;
+    else if (this.#leaves(args) || !this.#isMeant(args)) return;
+    else if (step.onMenu) this.#press(args);
+    else {
+      args.block = false;
+      if (step.commandSelector === TEXT_STEPS.k_CmdGoUserInput) this.#openText();
+      else this.#finish();
+    }
+  }
+
+  #press(args: ArgsOfEvent): void {
+    const { step, guide } = this;
+    const { commandName, commandSelector = '' } = step;
+    if (isTextStep(step)) {
+      // The text box hands its text in as it closes, which does the step.
+      guide.page.closePanels();
+      return;
+    }
+    const at = args instanceof GestureArgs ? this.#onPage(args) : undefined;
+    const event = commandName === 'pickcolor' ? 'click' : (ELEMENT_EVENTS[commandName] ?? commandName);
+    if (at && guide.page.dispatchEvent(commandSelector, event, at)) this.#finish();
+  }
+
+  #openText(): void {
+    const topic = this.map.lastSelectedTopic;
+    this.#isDone = true;
+    this.later(HOP, () => {
+      if (topic) {
+        selectOnly(this.map, topic);
+        this.machina.go('UserInputMenuState', topic);
+      }
+      this.guide.nextNow();
+    });
+  }
+
+  #finish(): void {
+    this.#isDone = true;
+    this.later(HOP, () => {
+      this.#isDone = isReached(this.step, this.guide);
+      if (this.#isDone) this.guide.nextNow();
+    });
+  }
+}

@@ -1,0 +1,130 @@
+/** What a step of the guided tour frames, and where that is now: in page pixels, since the veil lies over the page. */
+import { Point } from '../../foundation/point.ts';
+import { padMe, RectF } from '../../foundation/rect.ts';
+import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
+import { getQuickMenuActionGeometry } from '../../view2d/menus/quickMenu.ts';
+import type { Hole } from '../../view2d/tour/balloon.ts';
+import { firstTopic, itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts';
+import { isTimer, type QTOneStateModel } from './step.ts';
+import type { TourParts } from './surroundings.ts';
+
+type Guide = Pick<TourParts, 'machina' | 'mapVC' | 'page'>;
+
+/** The radius that goes with holes that are no circles. */
+const NO_CIRCLE = 10;
+/** Between the central topic and the area beside it. */
+const ASIDE = 50;
+/** The width of the tools at the left edge. */
+const TOOLS = 76;
+/** What can still be seen, and what a finger can still hit. */
+const LEAST = { mouse: 16, finger: 44 };
+
+const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
+
+/** The items that zones are named after. */
+const ITEMS: Readonly<Record<string, (map: PMapDocument, text?: string) => MapItem | null | undefined>> = {
+  item: ({ lastSelected }) => (isMapItem(lastSelected) ? lastSelected : null),
+  central: firstTopic,
+  main: (map) => firstTopic(map)?.children.at(-1),
+  topic: (map, text = '') => map.topics.find((topic) => topic.text.getValue() === text),
+  relation: ({ relationships }) => relationships.at(-1),
+  boundary: ({ boundaries }) => boundaries.at(-1),
+};
+
+const BUTTONS: Readonly<Record<string, PQuickMenuActionEnum>> = {
+  qmaddrelation: PQuickMenuActionEnum.createRelationshipByDrag,
+  qmaddtopic: PQuickMenuActionEnum.createTopicByDrag,
+  qmoptions: PQuickMenuActionEnum.menuOptions,
+};
+
+/** Where something is to be dropped that is being drawn out of the first topic; on which side of it. */
+const AREAS: Readonly<Record<string, 1 | -1>> = { right_screen: 1, left_screen: -1 };
+
+export const itemOf = ({ zoneType = '', zoneSelector }: QTOneStateModel, map: PMapDocument) =>
+  ITEMS[zoneType]?.(map, zoneSelector) ?? null;
+
+const pageArea = ({ screen }: PMapDocument): RectF => RectF.at(Point.empty, screen.windowSize);
+
+/** Nothing while what the step is about is not there. */
+export function holeOf(step: QTOneStateModel, guide: Guide): Hole | null {
+  const { onMenu, zoneType, zoneSelector, zonePadding } = step;
+  const { mapVC, page } = guide;
+  if (onMenu) return zoneSelector ? framed(page.placeOf(zoneSelector), guide, zonePadding) : NO_HOLE;
+  if (!zoneType || zoneType === 'none') return NO_HOLE;
+  if (zoneType in ITEMS) {
+    const item = itemOf(step, mapVC.p);
+    const hole = item && framed(itemOnPage(mapVC, item), guide, zonePadding);
+    return isTimer(step) ? (hole ?? NO_HOLE) : hole;
+  }
+  if (zoneType === 'quickmenu') {
+    const topic = mapVC.p.lastSelectedTopic;
+    return topic && framed(quickMenuZoneOnPage(mapVC, topic), guide, zonePadding);
+  }
+  const button = BUTTONS[zoneType];
+  if (button) return buttonHole(button, guide);
+  const side = AREAS[zoneType];
+  if (side) return framed(dropArea(side, guide), guide, zonePadding);
+  return framed(pageArea(mapVC.p), guide, zonePadding);
+}
+
+function framed(place: RectF | null, { machina }: Guide, padding?: string): Hole | null {
+  if (!place) return null;
+  const rect = padMe(place, padding);
+  const least = machina.parts.settings.actionWasFinger ? LEAST.finger : LEAST.mouse;
+  const middle = rect.getCenter();
+  rect.width = Math.max(rect.width, least);
+  rect.height = Math.max(rect.height, least);
+  rect.setCenter(middle);
+  return { rect, center: null, radius: NO_CIRCLE };
+}
+
+function buttonHole(button: PQuickMenuActionEnum, { mapVC }: Guide): Hole | null {
+  const circle = getQuickMenuActionGeometry(mapVC.p, button);
+  if (!circle) return null;
+  const center = mapVC.transform(circle.center);
+  const edge = mapVC.transform(circle.center.plus(new Point(circle.radius, 0)));
+  return { rect: null, center, radius: center.distanceTo(edge) };
+}
+
+/** Lights up the button that the step is about. */
+export function lightButton({ zoneType = '' }: QTOneStateModel, map: PMapDocument): void {
+  const button = BUTTONS[zoneType];
+  if (button) map.overlays.quickMenuAction = button;
+}
+
+/** Beside the first topic; where the window is too narrow for that, below or above it. */
+function dropArea(side: 1 | -1, { machina, mapVC }: Guide): RectF | null {
+  const topic = firstTopic(mapVC.p);
+  const frame = topic && itemOnPage(mapVC, topic);
+  // Nothing is being drawn out any more: the press was lost.
+  if (!frame || machina.isIt('IdleState')) return null;
+  const page = pageArea(mapVC.p);
+  const area = new RectF(0, 0, page.width / 4, page.height / 4);
+  const { x, y } = frame.getCenter();
+  area.setCenter(new Point(x + side * (frame.width / 2 + ASIDE + area.width / 2), y));
+  if (area.left >= TOOLS && area.right <= page.right) return area;
+  area.width = page.width / 2;
+  const middle = Math.max(TOOLS + area.width / 2, Math.min(x, page.width - area.width / 2));
+  area.setCenter(new Point(middle, y + side * (frame.height / 2 + ASIDE + area.height / 2)));
+  return area;
+}
+
+/** A tap may have hit a menu that lies over what it was meant for: then the step is not done. */
+export function isReached(step: QTOneStateModel, { machina, mapVC }: Guide): boolean {
+  const { zoneType = '', commandName, commandSelector } = step;
+  const map = mapVC.p;
+  if (zoneType === 'quickmenu') return map.overlays.quickMenu !== null;
+  if (zoneType in BUTTONS) return !machina.isIt('IdleState');
+  if (commandName !== 'tap') return true;
+  if (zoneType in ITEMS) return itemOf(step, map)?.isSelected ?? true;
+  return commandSelector !== 'only' || !isMapItem(map.lastSelected);
+}
+
+/** What steps with "only" want under the pointer: nothing, where the zone is no item. */
+export const isWanted = ({ zoneType }: QTOneStateModel, item: MapItem | null): boolean => {
+  if (zoneType === 'relation') return isRelationship(item);
+  return zoneType === 'boundary' ? isBoundary(item) : item === null;
+};

@@ -1,0 +1,37 @@
+/** Where topics stand among the others, as people who don't see the map are told. */
+import { type IBalloonable, isTopic } from './item.ts';
+import type { PTopic } from './items/topic.ts';
+import type { PMapDocument } from './map.ts';
+import { pushReversed, rootsOf } from './walks.ts';
+
+export interface PlaceInTree {
+  readonly topic: PTopic;
+  /** 1 for topics that hang on no other. */
+  readonly level: number;
+  /** Among those that hang on the same item, from 1. */
+  readonly position: number;
+  readonly siblings: number;
+}
+
+/** The subtopics come before the callouts. */
+const hangingBelow = (item: IBalloonable): readonly PTopic[] =>
+  isTopic(item) ? [...item.children, ...item.callouts] : item.callouts;
+
+/** The topic itself is one of them. */
+export const siblingsOf = ({ map, parent }: PTopic): readonly PTopic[] =>
+  parent ? hangingBelow(parent) : rootsOf(map);
+
+const placed = (topics: readonly PTopic[], level: number): PlaceInTree[] =>
+  topics.map((topic, index) => ({ topic, level, position: index + 1, siblings: topics.length }));
+
+/** Every topic before those that hang on it; callouts of lines and boundaries come last. */
+export function placesInTree(map: PMapDocument): PlaceInTree[] {
+  const lines = [...map.relationships, ...map.boundaries];
+  const waiting = [rootsOf(map), ...lines.map(hangingBelow)].flatMap((topics) => placed(topics, 1)).reverse();
+  const places: PlaceInTree[] = [];
+  for (let place = waiting.pop(); place; place = waiting.pop()) {
+    places.push(place);
+    pushReversed(waiting, placed(hangingBelow(place.topic), place.level + 1));
+  }
+  return places;
+}

@@ -1,0 +1,196 @@
+/**
+ * Searches pictures for the text of what is selected, to be dragged onto the map. The editor's own page has no elements for
+ * it; on a host's page that brings them, it comes to life.
+ */
+import { isComposing } from '../../foundation/composing.ts';
+import type { FoundPhoto, FoundPhotos, ImageProvider } from '../../shell/pageServices/imageSearch.ts';
+import { backend } from '../backend.ts';
+import { find, make, onClick, show } from '../dom.ts';
+import type { MapInputHooks } from '../hooks.ts';
+import { panelSize } from './panelSize.ts';
+
+const PAGE_SIZE = 80;
+const FIRST_WORD = 'mind';
+const THUMB = 75;
+/** How near to its end the list counts as read, in pixels. */
+const NEAR_END = 4;
+/** The list inside the panel, below its buttons. */
+const BUTTONS = 80;
+const MARGIN = 4;
+
+/** The icon that opens the panel holds two pictures, one above the other. */
+const ICON = { open: 'center -58px', closed: 'center 0px' };
+
+interface PanelHost {
+  readonly hooks: MapInputHooks;
+  /** "flickr" or "openclipart". */
+  provider(name: string): ImageProvider | undefined;
+  mapGetsKeys(): void;
+}
+
+const isEmpty = (word: string) => word === '' || word === ' ';
+
+export class SearchPanel {
+  private isShown = false;
+  private field: HTMLInputElement | undefined;
+  private page = 0;
+  private pages = -1;
+  private readonly found = new Map<string, FoundPhotos>();
+  /** Late answers to an earlier question are kept, but not shown. */
+  private asked = '';
+  private isWaiting = false;
+
+  constructor(private readonly host: PanelHost) {}
+
+  init(): void {
+    const panel = find('research_menu');
+    const list = find('research_content');
+    if (!panel || !list) return;
+    this.field = this.newField(FIRST_WORD);
+    find('span_researchWord')?.append(this.field);
+    list.addEventListener('scroll', () => {
+      if (list.scrollTop + list.clientHeight >= list.scrollHeight - NEAR_END) this.fetchNext();
+    });
+    find('imageProviders')?.addEventListener('change', () => this.search());
+    onClick('btn_researchImage', () => this.search());
+    onClick('research', () => {
+      this.show(!this.isShown);
+      this.onResize();
+      this.search();
+    });
+    const { hooks } = this.host;
+    panel.addEventListener('pointerenter', () => {
+      hooks.onWheel = () => false;
+    });
+    panel.addEventListener('pointerleave', () => {
+      hooks.onWheel = undefined;
+    });
+    // The map takes nothing while the field has the keyboard, which must not move once a drag has begun.
+    list.addEventListener('pointerdown', () => this.field?.blur());
+    for (const element of [list, find('research_menu_buttons')]) {
+      element?.addEventListener('pointerdown', (event) => event.stopPropagation());
+    }
+  }
+
+  show(willShow: boolean): void {
+    this.isShown = willShow;
+    show('research_menu', willShow);
+    const icon = find('research');
+    if (icon) icon.style.backgroundPosition = willShow ? ICON.open : ICON.closed;
+    if (willShow) return;
+    this.host.hooks.onWheel = undefined;
+    this.host.hooks.onKBEnter = undefined;
+  }
+
+  onResize(): void {
+    const size = panelSize(innerWidth, innerHeight);
+    if (!size) {
+      this.show(false);
+      return;
+    }
+    const { width, height } = size;
+    const heights = {
+      research_menu: height,
+      research_content_div: height - BUTTONS,
+      research_content: height - BUTTONS - MARGIN,
+    };
+    for (const [id, each] of Object.entries(heights)) {
+      const element = find(id);
+      if (element) element.style.height = `${each}px`;
+    }
+    const panel = find('research_menu');
+    if (panel) panel.style.width = `${width}px`;
+  }
+
+  /** The user has selected something else, or has given it a text. */
+  onIdeaChanged(text = ''): void {
+    if (!this.field || isEmpty(text)) return;
+    this.field.value = text;
+    this.search();
+  }
+
+  private search(): void {
+    if (!this.isShown) return;
+    this.page = 0;
+    this.pages = -1;
+    find('research_content')?.replaceChildren();
+    void this.fetch();
+  }
+
+  /** A list that scrolls on says many times that it is near its end. */
+  private fetchNext(): void {
+    if (this.isWaiting || this.page >= this.pages) return;
+    this.page += 1;
+    void this.fetch();
+  }
+
+  private async fetch(): Promise<void> {
+    const word = this.field?.value ?? '';
+    const name = (find('imageProviders') as HTMLSelectElement | null)?.value ?? '';
+    const provider = this.host.provider(name);
+    if (isEmpty(word) || !provider) {
+      this.pages = 0;
+      this.asked = '';
+      this.isWaiting = false;
+      return;
+    }
+    const key = [name, PAGE_SIZE, this.page, word].join('|');
+    this.asked = key;
+    this.isWaiting = true;
+    const model = this.found.get(key) ?? (await ask(provider, this.page, word));
+    if (model) this.found.set(key, model);
+    if (this.asked !== key) return;
+    this.isWaiting = false;
+    // The same page is asked for again at the next turn.
+    if (!model && this.page > 0) this.page -= 1;
+    if (!model || !this.isShown) return;
+    this.pages = model.pages;
+    find('research_content')?.append(...model.photos.map(thumbnail));
+  }
+
+  /** While it is being written in, the map answers nothing. */
+  private newField(word: string): HTMLInputElement {
+    const field = make('input', 'txt_researchWord');
+    field.value = word;
+    field.ariaLabel = 'Search for pictures';
+    const { hooks, mapGetsKeys } = this.host;
+    let isBlocking = false;
+    field.addEventListener('focus', () => {
+      if (!isBlocking) backend.enterBlockedState();
+      isBlocking = true;
+      hooks.onKBEnter = () => this.search();
+    });
+    field.addEventListener('keydown', (event) => {
+      if (event.key !== 'Enter' || isComposing(event)) return;
+      event.stopPropagation();
+      this.search();
+    });
+    field.addEventListener('blur', () => {
+      if (!isBlocking) return;
+      isBlocking = false;
+      backend.leaveBlockedState();
+      hooks.onKBEnter = undefined;
+      mapGetsKeys();
+    });
+    return field;
+  }
+}
+
+async function ask(provider: ImageProvider, page: number, word: string): Promise<FoundPhotos | undefined> {
+  try {
+    return provider.model(await provider(PAGE_SIZE, page, word), PAGE_SIZE);
+  } catch {
+    // Without a connection the list stays as it is.
+    return undefined;
+  }
+}
+
+/** It is there to be dragged: the map takes the address of the large picture. */
+function thumbnail({ thumb, normal, title }: FoundPhoto): HTMLElement {
+  const picture = make('img');
+  Object.assign(picture, { src: thumb, alt: title, width: THUMB, height: THUMB });
+  const link = make('a', '', picture);
+  Object.assign(link, { href: normal, title });
+  link.addEventListener('click', (event) => event.preventDefault());
+  return link;
+}

@@ -1,0 +1,33 @@
+import type { PictureUploads, Refusal, StoredPicture } from '../../exchange/pictureUploads.ts';
+import { base64, encodeBlob } from '../../foundation/codecs.ts';
+import { GuidD } from '../../foundation/guid.ts';
+import { readPicture, smallerPicture } from '../../foundation/smallerPicture.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { imageSchema } from '../../model/records/pictureRecords.ts';
+import { newRecord } from '../../model/records/schema.ts';
+
+/** The page is saved with every picture inside. */
+const MOST_BYTES = 500_000;
+const NOT_FETCHED = 'This page works without a network, and cannot fetch it.';
+const NOT_READ = 'It cannot be read.';
+
+/** Every JPEG begins so in Base64. */
+const typeOf = (data: string) => (data.startsWith('/9j/') ? 'image/jpeg' : 'image/png');
+
+/** Where no service keeps pictures, the map itself does. */
+export function carriedUploads(activeMap: () => PMapDocument | null): PictureUploads {
+  async function keep(data: string): Promise<StoredPicture | Refusal> {
+    const bytes = new Uint8Array(base64.decodeToBytes(data) ?? []);
+    const file = await smallerPicture(new Blob([bytes], { type: typeOf(data) }), MOST_BYTES);
+    const picture = file && (await readPicture(file));
+    if (!picture) return { reason: NOT_READ };
+    const id = GuidD.create();
+    const content = `data:${file.type};base64,${await encodeBlob(file)}`;
+    activeMap()?.mapImages.takeImage(newRecord(imageSchema, { guid: id, name: id, base64: content }));
+    return { id, width: picture.naturalWidth, height: picture.naturalHeight };
+  }
+  return {
+    postUrl: async () => ({ reason: NOT_FETCHED }),
+    postBlob: (_folder, data) => keep(data),
+  };
+}

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import { createLookupRequest } from '../../../exchange/web/records.ts';
+import { ServiceClient } from './client.ts';
+import { graphService } from './graphs.ts';
+
+const requestOf = (label: string) =>
+  createLookupRequest({ mapKey: '', anonymous: true }, { nodes: [{ label }], edges: [], size: null });
+
+/** Asks a service that answers this; tells how it was asked. */
+async function ask(spiderOn: boolean, label: string, answer: string, status = 200) {
+  const asked: string[] = [];
+  const client = new ServiceClient(async (address, { method, body } = {}) => {
+    asked.push(`${method} ${address}`.slice(0, 44), String(body).slice(0, 12));
+    return new Response(answer, { status });
+  });
+  return { reply: await graphService(client, { spiderOn }).construct(requestOf(label)), asked };
+}
+
+const POSTED = ['POST /Spider/ConstructWeb', '{"_ov_meta":'];
+
+test('a service is asked by post, or by an address as long as that is short enough', async () => {
+  const graph = '{"result": {"nodes": [")"]}, "error": 7}';
+  const result = { nodes: [')'] };
+  expect(await ask(true, 'x', graph)).toEqual({ reply: { result }, asked: POSTED });
+  expect(await ask(false, 'x'.repeat(8000), graph)).toEqual({ reply: { result }, asked: POSTED });
+  expect(await ask(false, 'x', `constructed(${graph});`)).toEqual({
+    reply: { result },
+    asked: ['GET /Spider/ConstructWeb?jsonpCallback=const', 'undefined'],
+  });
+  expect((await ask(true, 'x', '{"message": "Full."}', 503)).reply).toEqual({ reason: 'Full.' });
+});

@@ -1,0 +1,37 @@
+import { isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { Changes } from '../../model/live/journal.ts';
+import { lastUserAction } from '../../model/properties/edits.ts';
+
+const KINDS = [
+  ['topic', isTopic],
+  ['relationship', isRelationship],
+  ['boundary', isBoundary],
+] as const;
+
+const plural = (word: string): string => (word.endsWith('y') ? `${word.slice(0, -1)}ies` : `${word}s`);
+
+/** "4 topics, 1 relationship" */
+function countOf(items: ReadonlySet<MapItem>): string {
+  return KINDS.flatMap(([word, isKind]) => {
+    const count = [...items].filter((item) => isKind(item)).length;
+    return count > 0 ? [`${count} ${count === 1 ? word : plural(word)}`] : [];
+  }).join(', ');
+}
+
+const WAYS: Readonly<Record<Changes['cause'], string>> = {
+  edit: 'Changed',
+  undo: 'Undone',
+  redo: 'Redone',
+  others: '',
+};
+
+/** What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many. */
+export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
+  if (cause === 'others') return '';
+  const word = lastUserAction(kind)?.replace(/\++$/, ' added').replace(/-+$/, ' removed');
+  const come = created.size > 0 ? created : deleted;
+  if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;
+  if (hidden.size > 0) return `Folded, ${countOf(hidden)}`;
+  if (revealed.size > 0) return `Unfolded, ${countOf(revealed)}`;
+  return [WAYS[cause], word].filter(Boolean).join(', ');
+}

@@ -1,0 +1,56 @@
+import { isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { siblingsOf } from '../../model/live/placeInTree.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { isShared } from '../../view2d/items/notice.ts';
+
+type Item = Parameters<typeof isTopic>[0];
+
+const INDICATORS: Partial<Record<PIndicatorTypeEnum, string>> = {
+  [PIndicatorTypeEnum.link]: 'with links',
+  [PIndicatorTypeEnum.note]: 'with notes',
+  [PIndicatorTypeEnum.customProperty]: 'with properties',
+};
+
+/** A text in one line, short enough to be listened to. */
+const inShort = (text: string): string => {
+  const line = text.replace(/\s+/g, ' ').trim();
+  return line.length > 60 ? `${line.slice(0, 60)} ...` : line;
+};
+
+/** What an item is called where others stand beside it. */
+export function nameOf(item: Item): string {
+  if (isTopic(item)) return inShort(item.text.getValue()) || 'Topic without text';
+  if (isRelationship(item)) {
+    const label = inShort(item.textNode.text.getValue());
+    return `Relationship ${label ? `${label}, ` : ''}from ${nameOf(item.ref1)} to ${nameOf(item.ref2)}`;
+  }
+  return isBoundary(item) ? `Boundary around ${item.parents.map(nameOf).join(', ')}` : '';
+}
+
+function placeOf(topic: PTopic): string {
+  const { parent, isCentral, isCallout } = topic;
+  if (isCentral) return 'central topic';
+  const siblings = siblingsOf(topic);
+  const kind = isCallout ? 'callout of' : 'under';
+  const host = isMapItem(parent) ? `${kind} ${nameOf(parent)}` : 'floating topic';
+  return `${host}, ${siblings.indexOf(topic) + 1} of ${siblings.length}`;
+}
+
+/** What the marks on a topic tell those who see them. */
+const marksOf = ({ collapsed, children, box, lastUser, lastUserAction, showsNotice }: PTopic): string[] => [
+  ...(collapsed.getValue() && children.length > 0 ? ['folded'] : []),
+  ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
+  ...(showsNotice && isShared() ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),
+];
+
+/** "Soil, under Garden, 1 of 3" */
+export function selectionWords({ selectedItems, lastSelected }: PMapDocument): string {
+  if (!lastSelected) return 'Nothing selected';
+  const name = isTopic(lastSelected)
+    ? [nameOf(lastSelected), placeOf(lastSelected), ...marksOf(lastSelected)].join(', ')
+    : nameOf(lastSelected);
+  return selectedItems.length > 1 ? `${selectedItems.length} selected, the last one: ${name}` : name;
+}

@@ -1,0 +1,53 @@
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { Speaker } from './speaker.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function listen(outline: string) {
+  const opened = openWithHistory(outline);
+  const said: string[] = [];
+  const speaker = new Speaker((text) => said.push(text));
+  speaker.follow(opened.map);
+  const after = (work: () => void) => {
+    vi.advanceTimersByTime(200);
+    said.length = 0;
+    work();
+    vi.advanceTimersByTime(200);
+    return said;
+  };
+  return { ...opened, after };
+}
+
+it('tells what is selected and where it stands, once for each change', () => {
+  const { map, topic, after } = listen('Garden\n  Soil\n    Worms\n  Seeds\n    (Note)\nShed');
+  const relationship = createRelation(map, topic('Soil'), topic('Seeds'));
+  const boundary = createBoundary(map, [topic('Soil')]);
+  const toldOf = (item: typeof relationship | typeof boundary | ReturnType<typeof topic>) =>
+    after(() => selectOnly(map, item)).join('|');
+  expect(toldOf(topic('Soil'))).toBe('Soil, under Garden, 1 of 2');
+  expect(toldOf(topic('Soil'))).toBe('');
+  expect(toldOf(topic('Note'))).toBe('Note, callout of Seeds, 1 of 1');
+  expect(toldOf(topic('Garden'))).toBe('Garden, central topic');
+  expect(toldOf(relationship)).toBe('Relationship from Soil to Seeds');
+  expect(toldOf(boundary)).toBe('Boundary around Soil');
+  expect(after(() => selectionAdd(map, topic('Shed')))).toEqual([
+    '2 selected, the last one: Shed, floating topic, 2 of 2',
+  ]);
+  expect(toldOf(null)).toBe('Nothing selected');
+});
+
+it('tells what a command did, and what undo has brought back', () => {
+  const { map, topic, stack, after } = listen('Garden\n  Soil\n    Worms\n    Moles\n  Seeds');
+  after(() => selectOnly(map, topic('Soil')));
+  expect(after(() => changeCollapseTopic(topic('Soil')))).toEqual([
+    'Folded, 2 topics. Soil, under Garden, 1 of 2, folded',
+  ]);
+  expect(after(() => deleteSelected(map))).toEqual(['Deleted, 3 topics. Nothing selected']);
+  expect(after(() => stack.undo())[0]).toMatch(/^Restored, 3 topics/);
+});

@@ -1,0 +1,69 @@
+/** The page as the guided tour leads through it. */
+import { RectF } from '../foundation/rect.ts';
+import type { Settings } from '../foundation/settings.ts';
+import type { TourMemory, TourPage } from '../interaction/tour/surroundings.ts';
+import type { PageHooks } from '../page/hooks.ts';
+import { orvella } from './hostPage.ts';
+import { dispatchEvent } from './pageServices/simulate.ts';
+
+/** Above the veil of the tour. */
+const ON_TOP = '7772998';
+
+/** What is hidden may still have a place on the page. */
+const shown = (selector: string): Element | undefined =>
+  [...document.querySelectorAll(selector)].find(
+    (element) => !element.closest('[hidden]') && element.getClientRects().length > 0,
+  );
+
+export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => ({
+  getStates: () => orvella().frontend?.quickTourLibrary?.states ?? [],
+  placeOf(selector) {
+    const element = shown(selector);
+    if (!element) return null;
+    const { x, y, width, height } = element.getBoundingClientRect();
+    // Without the scroll bar, which some devices lay over the content.
+    const bar =
+      element instanceof HTMLElement && element.clientWidth > 0
+        ? element.offsetWidth - element.clientWidth
+        : 0;
+    return new RectF(x, y, width - bar, height);
+  },
+  bringIntoSight: (selector) => shown(selector)?.scrollIntoView({ block: 'nearest' }),
+  dispatchEvent: (selector, type, { x, y }) => dispatchEvent(selector, type, Math.trunc(x), Math.trunc(y)),
+  closePanels: () => frontEnd.closeAllPanelsColorpickers(true),
+  userInputOnTop(up) {
+    const holder = document.getElementById('userInputHolder');
+    // Without a value of its own it lies where the page's style puts it.
+    if (holder) holder.style.zIndex = up ? ON_TOP : '';
+  },
+  tell: (text) => void frontEnd.onBackendEvent('onTourStep', text),
+  askWhetherToEnd: () => frontEnd.askYesOrNo(settings.quickTourConfirm),
+  onFrames(work) {
+    let frame = requestAnimationFrame(function next() {
+      frame = requestAnimationFrame(next);
+      work();
+    });
+    return () => cancelAnimationFrame(frame);
+  },
+});
+
+const STATE = 'tessaly-QuickTour-state';
+const CREATE = 'tessaly-Create';
+
+/** The page of maps writes that the tour is wanted. Where the browser keeps nothing, it never is. */
+export const tourMemory: TourMemory = {
+  asksForTour() {
+    try {
+      return localStorage.getItem(STATE) === 'start' && localStorage.getItem(CREATE) === 'quicktour';
+    } catch {
+      return false;
+    }
+  },
+  rememberEnd() {
+    try {
+      localStorage.setItem(STATE, 'ended');
+    } catch {
+      // It could not be asked for either.
+    }
+  },
+};

@@ -1,0 +1,45 @@
+import { expect, test, vi } from 'vitest';
+import { payloadPlace } from '../exchange/viewerPages/placeholders.ts';
+import { base64 } from '../foundation/codecs.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { ViewerPages } from './viewerPages.ts';
+
+/** Without a service, which tests in Node don't have. */
+function open() {
+  const log: string[] = [];
+  const pages = new ViewerPages({
+    frontEnd: {
+      onProgressStarting: (kind) => void log.push(`begin ${kind}`),
+      onProgressFinishing: (kind) => void log.push(`end ${kind}`),
+      onBackendEvent: () => true,
+    },
+    host: { send: (name, ...values) => void log.push([name, ...values].join(' ')) },
+    identity: { mapKey: 'key' },
+    service: { call: async () => ({ kind: 'failed', reason: 'The disk is full.' }) },
+    draw: () => '',
+    beginSave: () => () => {},
+    machina: () => ({ block: () => void log.push('block'), unblock: () => void log.push('unblock') }),
+    tell: (paragraphs) => void log.push(paragraphs.at(-1) ?? ''),
+  });
+  return { log, pages, map: openTestMap('C\n  A').map };
+}
+
+test('an export that fails leaves the map free, and says why', async () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  const { log, pages, map } = open();
+  await pages.share(map);
+  expect(log.splice(0)).toEqual(['begin export', 'block', 'unblock', 'end export', 'The disk is full.']);
+  await pages.save(map, 3);
+  expect(log.slice(0, 4)).toEqual(['begin export', 'block', 'unblock', 'end export']);
+  expect(log).toHaveLength(5);
+});
+
+test('a native host gets the page for the template that it brings, or no answer', async () => {
+  const { log, pages, map } = open();
+  const template = base64.encode(`!~title~! ${payloadPlace('tessalyglobalXml64')}`);
+  await pages.sendToHost(map, 4, 'HTML_FREE', '7', template);
+  const [, payload = ''] = /^onAsyncExportReady HTML_FREE 7 C (\S+)$/.exec(log.splice(0).join()) ?? [];
+  expect(base64.decode(payload)).toContain('text="A"');
+  await pages.sendToHost(map, 4, 'html_free', '8');
+  expect(log).toEqual([expect.stringMatching(/^debugWrite /)]);
+});

@@ -1,0 +1,97 @@
+/** Where the balloon of the guided tour stands, in page pixels. */
+import { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+
+/** Around the text, and half of the arrow's base. */
+export const INSET = 5;
+const ARROW = 10;
+
+export interface Balloon {
+  readonly tip: Point;
+  /** The ends of the arrow's base, on the edge of the box. */
+  readonly base: readonly [Point, Point];
+  readonly box: RectF;
+}
+
+/** A rectangle, a circle, both, or none. */
+export interface Hole {
+  readonly rect: RectF | null;
+  readonly center: Point | null;
+  readonly radius: number;
+}
+
+type Side = 'up' | 'down' | 'left' | 'right';
+
+/** From the hole to the balloon. */
+const WAYS: Readonly<Record<Side, Point>> = {
+  up: new Point(0, -1),
+  down: new Point(0, 1),
+  left: new Point(-1, 0),
+  right: new Point(1, 0),
+};
+
+/** Where to try next, when there is no room. */
+const OTHERS: Readonly<Record<Side, readonly Side[]>> = {
+  up: ['up', 'down', 'right', 'left'],
+  down: ['down', 'up', 'right', 'left'],
+  left: ['left', 'right', 'up', 'down'],
+  right: ['right', 'left', 'up', 'down'],
+};
+
+const isSide = (direction: string): direction is Side => direction in WAYS;
+
+/** The middle of one side of a rectangle. */
+const edge = ({ width, height }: RectF, center: Point, { x, y }: Point) =>
+  center.plus(new Point((x * width) / 2, (y * height) / 2));
+
+function at(tip: Point, side: Side, text: RectF): Balloon {
+  const way = WAYS[side];
+  const foot = tip.plus(way.times(ARROW));
+  const across = new Point(Math.abs(way.y) * INSET, Math.abs(way.x) * INSET);
+  const box = new RectF(0, 0, text.width + 2 * INSET, text.height + 2 * INSET);
+  box.setCenter(edge(box, foot, way));
+  return { tip, base: [foot.minus(across), foot.plus(across)], box };
+}
+
+const clamp = (value: number, most: number) => Math.max(0, Math.min(value, most));
+
+/** Moves the box into the window. */
+function pushed({ box, ...arrow }: Balloon, page: RectF): Balloon {
+  const inside = box.getCopy();
+  inside.setPosition(new Point(clamp(box.x, page.width - box.width), clamp(box.y, page.height - box.height)));
+  return { ...arrow, box: inside };
+}
+
+/** The arrow still grows out of the box, which covers nothing that must stay in sight. */
+const isSound = ({ base, box }: Balloon, keepClear: readonly RectF[]) =>
+  base.every((end) => box.contains(end)) && !keepClear.some((place) => box.isIntersecting(place));
+
+/**
+ * Given the size of the text, the page's area and the place of the exit. Where the told side has no room, the balloon
+ * stands on another one. Nothing for a direction that needs a hole when there is none.
+ */
+export function placeBalloon(
+  direction: string,
+  { rect, center, radius }: Hole,
+  text: RectF,
+  page: RectF,
+  exit: RectF,
+): Balloon | null {
+  if (direction === 'center-up') {
+    return pushed(at(new Point(page.width / 2, (page.height / 2) * 0.4), 'up', text), page);
+  }
+  if (direction === 'center') {
+    if (!rect) return null;
+    const { x, y } = rect.getCenter();
+    return pushed(at(new Point(x, y * 0.4), 'up', text), page);
+  }
+  const frame = rect?.getCopy() ?? (center && RectF.around(center).grownBy(radius));
+  if (!frame) return null;
+  // Of something that reaches beyond the window, the arrow shows the part that is seen.
+  if (frame.isIntersecting(page)) frame.intersect(page);
+  const told = isSide(direction) ? direction : 'up';
+  const tries = OTHERS[told].map((side) =>
+    pushed(at(edge(frame, frame.getCenter(), WAYS[side]), side, text), page),
+  );
+  return tries.find((balloon) => isSound(balloon, [exit, frame])) ?? tries[0] ?? null;
+}

@@ -1,0 +1,155 @@
+import type { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
+import { withStandIn } from '../fontStack.ts';
+import { type Pane, resizeCanvas } from '../surface.ts';
+import { type Hole, INSET, placeBalloon } from './balloon.ts';
+
+const SHADE = 'rgba(0,0,0,0.42)';
+const CORNER = 3;
+/** Below the map, and above everything that the page has. */
+const STACKING = { off: '1998', on: '7771998' };
+/** Height of a line, in sizes of its font. */
+const LINE = 1.5;
+
+const EXIT = { text: 'EXIT', size: 14, aside: 25, above: 5, toEdge: 13 };
+
+const fontOf = (size: number, weight = '') => withStandIn(`${weight}${size}px Arial`);
+
+/** Covers the page during the guided tour, but for a hole over what the step is about. All places are page pixels. */
+export class TourVeil {
+  readonly #context: CanvasRenderingContext2D | null;
+  #pane: Pane = { width: 0, height: 0, ratio: 1 };
+  #hole: Hole = { rect: null, center: null, radius: 10 };
+  #lines: readonly string[] = [];
+  #direction = 'up';
+  #fontSize = 16;
+  /** What the canvas shows. */
+  #drawn = '';
+
+  constructor(readonly canvas: HTMLCanvasElement) {
+    this.#context = canvas.getContext('2d');
+  }
+
+  /** The canvas forgets its picture. */
+  resize(pane: Pane): void {
+    this.#pane = pane;
+    this.#drawn = '';
+    resizeCanvas(this.canvas, pane);
+  }
+
+  lift(isOn: boolean): void {
+    this.canvas.style.zIndex = isOn ? STACKING.on : STACKING.off;
+  }
+
+  /** Each ";" begins a new line. */
+  qT_SetText(text: string | null, direction: string, fontSize: number): void {
+    this.#lines = text?.split(';') ?? [];
+    this.#direction = direction;
+    this.#fontSize = fontSize;
+  }
+
+  /** There may be both holes, or none. */
+  qT_SetHoles(rect: RectF | null, center: Point | null, radius: number): void {
+    this.#hole = { rect, center, radius };
+  }
+
+  /** Without a hole, the whole page counts as one. */
+  qT_HitTestHoles(point: Point): boolean {
+    const { rect, center, radius } = this.#hole;
+    if (!rect && !center) return true;
+    return (rect?.contains(point) ?? false) || (center !== null && center.distanceTo(point) <= radius);
+  }
+
+  qT_HitTestExit(point: Point): boolean {
+    return this.#exit().contains(point);
+  }
+
+  /** Draws only when something has changed. */
+  qT_RedrawAll(): void {
+    const { rect, center, radius } = this.#hole;
+    const picture = [rect, center, radius, this.#direction, ...this.#lines].join('|');
+    const context = this.#context;
+    if (!context || picture === this.#drawn) return;
+    this.#drawn = picture;
+    const { width, height, ratio } = this.#pane;
+    context.setTransform(ratio, 0, 0, ratio, 0, 0);
+    context.clearRect(0, 0, width, height);
+    context.fillStyle = SHADE;
+    context.fillRect(0, 0, width, height);
+    this.#cutHoles(context);
+    this.#drawBalloon(context);
+    this.#drawExit(context);
+  }
+
+  #cutHoles(context: CanvasRenderingContext2D): void {
+    const { rect, center, radius } = this.#hole;
+    context.globalCompositeOperation = 'destination-out';
+    context.fillStyle = '#fff';
+    if (center) {
+      context.beginPath();
+      context.arc(center.x, center.y, radius, 0, 2 * Math.PI);
+      context.fill();
+    }
+    if (rect) fillRounded(context, rect);
+    context.globalCompositeOperation = 'source-over';
+  }
+
+  #drawBalloon(context: CanvasRenderingContext2D): void {
+    if (this.#lines.length === 0) return;
+    const size = this.#fontSize;
+    context.font = fontOf(size, 'bold ');
+    const width = Math.max(...this.#lines.map((line) => context.measureText(line).width));
+    const text = new RectF(0, 0, width, this.#lines.length * size * LINE);
+    const page = new RectF(0, 0, this.#pane.width, this.#pane.height);
+    const balloon = placeBalloon(this.#direction, this.#hole, text, page, this.#exit());
+    if (!balloon) return;
+    const { tip, base, box } = balloon;
+    const isDark = this.#direction === 'center';
+    context.fillStyle = isDark ? '#000' : '#fff';
+    context.beginPath();
+    for (const { x, y } of [tip, ...base]) context.lineTo(x, y);
+    context.fill();
+    fillRounded(context, box);
+    context.fillStyle = isDark ? '#fff' : '#000';
+    context.font = fontOf(size, 'bold ');
+    writeLines(context, this.#lines, size, box.left + INSET, box.top + INSET);
+  }
+
+  /** The label at the right bottom. */
+  #exit(): RectF {
+    const { text, size, aside, above, toEdge } = EXIT;
+    if (this.#context) this.#context.font = fontOf(size);
+    const width = (this.#context?.measureText(text).width ?? 0) + 2 * aside;
+    const height = size * LINE + 2 * above;
+    return new RectF(this.#pane.width - width - toEdge, this.#pane.height - height - toEdge, width, height);
+  }
+
+  #drawExit(context: CanvasRenderingContext2D): void {
+    const { text, size, aside, above } = EXIT;
+    const label = this.#exit();
+    context.fillStyle = '#fff';
+    fillRounded(context, label);
+    context.fillStyle = '#000';
+    writeLines(context, [text], size, label.left + aside, label.top + above);
+  }
+}
+
+function fillRounded(context: CanvasRenderingContext2D, { x, y, width, height }: RectF): void {
+  context.beginPath();
+  context.roundRect(x, y, width, height, CORNER);
+  context.fill();
+}
+
+function writeLines(
+  context: CanvasRenderingContext2D,
+  lines: readonly string[],
+  size: number,
+  left: number,
+  top: number,
+): void {
+  context.textAlign = 'left';
+  context.textBaseline = 'top';
+  lines.forEach((line, row) => {
+    context.fillText(line, left, top + 0.25 * size + row * LINE * size);
+  });
+}
