@@ -4,7 +4,7 @@ import { clearMatrices, recMatrix } from '../../model/live/items/presentations.t
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
-export const viewCommands = ({ controller, hands, ports: { frames }, space, view }: Editor) =>
+export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) =>
   ({
     viewCenter: (map) => view.viewportOf(map).resetMatrix(),
     viewReset(map) {
@@ -26,7 +26,7 @@ export const viewCommands = ({ controller, hands, ports: { frames }, space, view
     },
     render() {
       frames.animation.stop();
-      controller.activeMap?.needsRender();
+      view.redraw();
     },
     skipShadows(isOn) {
       frames.skipShadow = isOn;
