@@ -18,8 +18,8 @@ import { Sketch } from './sketch.ts';
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;
 
-/** How strongly a dragged topic shows over the one that it would be dropped on. */
-const OVER_TARGET = 0.7;
+/** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
+const OVER_TARGET = 0.3;
 
 interface Part {
   readonly area: RectF;
