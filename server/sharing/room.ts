@@ -161,7 +161,9 @@ export class Room {
       await this.file.replace({ id: this.id, updates: [all, values] });
       this.#added = 0;
     } catch (error) {
-      // A full disk must not part the people: their pages have all values as well.
+      // A full disk must not part the people: their pages have all values as well. What comes later makes no sense
+      // without this one, so the file is written anew as soon as that can be done.
+      this.#added = Number.POSITIVE_INFINITY;
       console.error('Shared values could not be written:', error);
     }
   }
