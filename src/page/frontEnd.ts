@@ -37,7 +37,7 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides, stopSlides } from './presenting/slides.ts';
-import { show3Dmenus, showFlight } from './presenting/space.ts';
+import { show3Dmenus, showFlight, showPlaces } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
 import { speak } from './spoken.ts';
@@ -258,6 +258,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);
       if (name === 'onStartedPresentation3D') showFlight(true);
+      if (name === 'onChangedPlaces3D') showPlaces(value === 'recorded');
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onShared') showLink(String(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);

@@ -68,7 +68,7 @@ export function createScene(parts: SceneParts) {
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
-    needsRender: () => frames.needsRender(),
+    needsRender: () => view.redraw(),
   });
 
   const ports: MapPorts = {
