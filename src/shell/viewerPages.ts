@@ -8,6 +8,7 @@ import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { PageHooks } from '../page/hooks.ts';
+import { NOT_LOADED } from './fileFormats.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { NO_ANSWER } from './maps/service/answers.ts';
@@ -40,7 +41,10 @@ async function createPage(
   draw: DrawThumbnail,
   ...filling: [template?: string, addresses?: ShareAddresses]
 ) {
-  const { HTMLExporter } = await import('../exchange/viewerPages/htmlExporter.ts');
+  const { HTMLExporter } = await import('../exchange/viewerPages/htmlExporter.ts').catch((error) => {
+    console.error(error);
+    throw new Error(NOT_LOADED);
+  });
   return new HTMLExporter(map, mode, draw).createHtml(...filling);
 }
 

@@ -30,8 +30,8 @@ const NOTICE_MARGIN = 200;
 /** So many items are drawn alone when they have changed, besides a part of a large map. */
 const MOST_ALONE = 50;
 
-/** How strongly a dragged topic shows over the one that it would be dropped on. */
-const OVER_TARGET = 0.7;
+/** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
+const OVER_TARGET = 0.3;
 
 /** Draws one item, or its tie. */
 class Part {

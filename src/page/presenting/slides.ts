@@ -1,8 +1,7 @@
 /** The bar that records views of the map and plays them as slides. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
-import { speak } from '../spoken.ts';
-import { exchange, showBar } from './bars.ts';
+import { exchange, flash, showBar } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
 const [PLAY, STOP] = ['icon_play_presentation_2d', 'icon_stop_presentation_2d'];
@@ -24,13 +23,6 @@ const afterStop = (command: () => void) => (): void => {
   stopSlides();
   command();
 };
-
-/** Nothing changes on the map, so the button itself shows that it has done its work. */
-function flash(id: string): void {
-  const button = find(id);
-  button?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
-  speak(`${button?.ariaLabel}: done`);
-}
 
 export function openSlides(): void {
   leaveModes();

@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { exchange, rememberBars, showBar } from './bars.ts';
+import { exchange, flash, rememberBars, showBar } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
 /** What page and core share on the host's configuration object. */
@@ -79,8 +79,14 @@ export const enterAR = (page: Page): void => void enterHeadset(page, true);
 const [PLAY, STOP] = ['icon_play_presentation_3d', 'icon_stop_presentation_3d'];
 
 export function showFlight(isFlying: boolean): void {
+  if (isFlying) tellHowToSteer('');
   if (isFlying) exchange(PLAY, STOP);
   else exchange(STOP, PLAY);
+}
+
+/** Also for the keys that do the same. */
+export function showPlaces(wasRecorded: boolean): void {
+  flash(wasRecorded ? 'icon_capture_presentation_3d' : 'icon_clear_presentation_3d');
 }
 
 function stopFlight(): void {

@@ -176,7 +176,7 @@ test('a recorded view has the same middle in a window of any size', () => {
   expect(viewIn(new Size(500, 1000), { matrix })).toBe(matrix);
 });
 
-test('the lens flies to what is tapped or lies on the way of an arrow, and drops what is asked meanwhile', () => {
+test('the lens flies to what is tapped or lies on the way of an arrow, and makes no other flight meanwhile', () => {
   const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
   const { x, y } = topic('A').box.center;
   const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.startPoint);
@@ -188,9 +188,14 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and drops
   expect(map.lastSelected).toBe(topic('C'));
   frames.run(200, 20);
   expect([map.lastSelected, map.overlays.focusLensCenter === null]).toEqual([topic('A'), false]);
+  key('kb_left_down');
   frames.run(300, 20);
   expect([isInMiddle('A'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
+  expect(map.lastSelected).toBe(topic('C'));
 
+  key('kb_right_down');
+  frames.run(700, 20);
+  expect([isInMiddle('A'), map.lastSelected]).toEqual([true, topic('A')]);
   key('kb_left_down');
   frames.run(100, 20);
   expect(replays.isPlaying).toBe(true);

@@ -2,7 +2,6 @@ import type { PagePoint } from '../../foundation/point.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, WheelArgs } from '../../interaction/machine/events.ts';
 import { AState } from '../../interaction/machine/state.ts';
-import { clearCamera3DFrames } from '../../model/live/items/presentations.ts';
 import {
   type Camera,
   type CameraState,
@@ -113,7 +112,7 @@ export abstract class ControlsState3D extends AState {
   }
 
   kb_k(): void {
-    clearCamera3DFrames(this.mapVC.p);
+    this.space.clear(this.mapVC.p);
   }
 
   kb_end(): void {

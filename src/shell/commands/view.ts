@@ -1,6 +1,6 @@
 /** Where the map is seen from, how it is drawn, and who may touch it. */
 import { Math2 } from '../../foundation/numbers.ts';
-import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
@@ -55,5 +55,5 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),
     presentation3DStop: () => space.stop(),
-    presentation3DClear: clearCamera3DFrames,
+    presentation3DClear: (map) => space.clear(map),
   }) satisfies Partial<Commands>;

@@ -23,9 +23,9 @@ export class Room {
     this.#held.add(topic);
   }
 
-  /** These have been arranged as a whole: they stay so, and what they have come to cover makes room. */
-  clearFor(topics: Iterable<PTopic>): void {
-    for (const topic of topics) if (!this.#needing.has(topic)) this.#needing.set(topic, boxOf(topic));
+  /** Somebody who does not know the whole map has given these topics their places: they count as new there. */
+  settle(topics: Iterable<PTopic>): void {
+    for (const topic of topics) this.#needing.set(topic, undefined);
   }
 
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
