@@ -9,6 +9,7 @@ const product = useProduct();
 /** Presses that lead from one state of the page to the next, each checked. */
 const STATES = [
   ['#icon_hamburger', '#hamb_export'],
+  ['#icon_hamburger', '#hamb_keys'],
   ['#icon_submenu_topic'],
   ['#icon_topic_shapes', '#topic_fill_color button'],
   ['#icon_library', '#topic_li2'],

@@ -70,7 +70,7 @@ const NO_HOST = { android: false, iOS: false, Qt: false, winrt: false };
 test('an Android host brings its maps, and hears of all that concerns it', async () => {
   const { page, errors } = product;
   await openInHost(page, {});
-  expect(await heard(page)).toEqual([['Android onProgramReady']]);
+  await expect.poll(() => heard(page)).toEqual([['Android onProgramReady']]);
   expect(await call(page, 'stackIsOnZero')).toBe(true);
   expect(await call(page, 'getActiveMapKey')).toBe('');
 

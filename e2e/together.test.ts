@@ -68,7 +68,6 @@ async function select(page: Page, name: string): Promise<void> {
 
 async function write(page: Page, name: string, text: string): Promise<void> {
   await select(page, name);
-  await page.keyboard.press('F2');
   await page.keyboard.type(text);
   await page.keyboard.press('Enter');
 }
@@ -165,7 +164,6 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await expectAll([ada, ben], ['A', 'C', 'meanwhile']);
 
   await select(ada, 'B');
-  await ada.keyboard.press('F2');
   await ada.keyboard.type('still here');
   await ben.keyboard.press('Delete');
   await expect.poll(() => textsOn(ben)).toEqual(['A', 'C']);

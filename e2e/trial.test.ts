@@ -88,7 +88,7 @@ test('a new user builds a map of thirty topics, dresses it up, takes half of it 
   await press(page, 'Topic style');
   await press(page, 'Hexagon', 'radio');
   await press(page, 'Fill Color');
-  await press(page, '#ffe599');
+  await page.getByRole('button', { name: '#ffe599' }).click();
   await page.locator('#topic_ln_width').click();
   await press(page, '6.00', 'radio');
   await press(page, 'Tie style');

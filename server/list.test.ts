@@ -28,8 +28,10 @@ test('a deleted map can be brought back', async () => {
   const page = await submit('Delete', { map });
   expect(page).toContain('<b>Trip &lt;b&gt;</b> is deleted.');
   expect(page).toContain('No maps yet');
+  expect(page).toContain('A guided tour');
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
+  expect(await list()).not.toContain('A guided tour');
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {
@@ -46,6 +48,12 @@ test('a map that somebody has open stays, and keeps the name that it gets meanwh
 test.each<[string, (file: string) => Promise<void>, string]>([
   ['cut', (file) => truncate(file, 60), 'Trip'],
   ['empty', (file) => truncate(file, 0), 'A map without a name'],
+  [
+    'spoilt inside its name',
+    (file) => writeFile(file, '{"name":"T\0ip","thumb64":""}\n{}\n'),
+    'A map without a name',
+  ],
+  ['without a name that is a text', (file) => writeFile(file, '{"name":5}\n{}\n'), 'A map without a name'],
   ['full of something else', (file) => writeFile(file, 'no map'), 'A map without a name'],
 ])('a map whose file is %s is listed as damaged, and disturbs no other', async (_, damage, name) => {
   const { mapKey } = await create('Trip');
@@ -56,6 +64,14 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   expect(page).toContain('>Sound</a>');
   expect((await service.get(`/UserSpace/File/${mapKey}`)).status).toBe(200);
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
+});
+
+test('names are never cut inside a character: no address and no cookie could hold them', async () => {
+  const { mapKey } = await create('Trip \ud83d');
+  expect((await service.get(`/UserSpace/Open/${mapKey}`)).headers.get('location')).toMatch(/VHJpcA__$/);
+  const name = `${'a'.repeat(39)}😀`;
+  const named = await service.post('/UserSpace/Name', new URLSearchParams({ name }).toString());
+  expect(named.headers.get('set-cookie')).toContain(encodeURIComponent(name));
 });
 
 test('each starting map is offered, and takes the name that the user gives', async () => {

@@ -83,6 +83,9 @@ describe('a map that a page has open without sharing it', () => {
     pass(3.1);
     expect(await load(other)).toMatchObject({ error: 0, topics: [{ text: 'late, but alone' }] });
     expect(await save(ids, someMap('too late'))).toEqual({ error: 3 });
+    // The clock was wrong, and is set back.
+    pass(-60 * 24);
+    expect(await load(ids)).toMatchObject({ error: 0 });
   });
 
   test('stays with its window when the service starts anew', async () => {

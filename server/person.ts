@@ -73,7 +73,7 @@ function nameFrom(text: string): string {
   }
 }
 
-export const cleanPersonName = (name: string): string => cleanName(name).slice(0, LONGEST_NAME).trim();
+export const cleanPersonName = (name: string): string => cleanName(name, LONGEST_NAME);
 
 /** The browser keeps it from now on; the editor's pages read it, too. */
 export function keepPerson(reply: FastifyReply, { id, name }: Person): void {

@@ -15,8 +15,8 @@ export function readPageAddress(address = ''): { title?: string; key?: string } 
   return { ...(title && { title }), ...(key && { key }) };
 }
 
-/** A name on one line and of a sensible length. */
-export function cleanName(name: string): string {
-  const line = name.replace(/[\p{Cc}\u2028\u2029]+/gu, ' ').trim();
-  return [...line].slice(0, 200).join('');
+/** A name on one line, of a sensible length, and without halves of characters: no address can hold these. */
+export function cleanName(name: string, most = 200): string {
+  const line = name.replace(/[\p{Cc}\p{Cs}\u2028\u2029]+/gu, ' ').trim();
+  return [...line].slice(0, most).join('').trim();
 }

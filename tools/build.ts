@@ -12,8 +12,12 @@ const quiet: InlineConfig = { configFile: false, logLevel: 'error' };
 const PAGE = 'editor.html';
 /** The same page for native hosts: they differ in the first settings that it loads. */
 const HOST_PAGE = 'host.html';
+/** The editor of notes alone, for native hosts. */
+const NOTES_PAGE = 'notes.html';
 /** Classic scripts that load before the modules; a host may replace each of them. */
 const SCRIPTS = 'src/shell/scripts';
+/** Hosts have these at hand. Elsewhere the editor loads the same with the first map or file that needs it. */
+const FOR_HOSTS = /\s*<script src="\/scripts\/icons(?:MM|FM)Library\.js"><\/script>/g;
 const PICTURES = 'tools/pictures/build.ts';
 
 interface Step {
@@ -40,14 +44,21 @@ const STEPS: readonly Step[] = [
 ];
 
 async function buildPages(output: string): Promise<void> {
-  await build({
-    ...quiet,
-    root: 'src/page',
-    build: { outDir: resolve(output), emptyOutDir: true, rollupOptions: { input: `src/page/${PAGE}` } },
-  });
+  // One by one, so that no page loads what only another one needs.
+  for (const page of [PAGE, NOTES_PAGE]) {
+    await build({
+      ...quiet,
+      root: 'src/page',
+      build: {
+        outDir: resolve(output),
+        emptyOutDir: page === PAGE,
+        rollupOptions: { input: `src/page/${page}` },
+      },
+    });
+  }
   const page = showAtOnce(await readFile(`${output}/${PAGE}`, 'utf8'));
   await writeFile(`${output}/${HOST_PAGE}`, page.replace('profileBrowser', 'profileAndroid'));
-  await writeFile(`${output}/${PAGE}`, page.replace(/\/scripts\/\w+\.js/g, withHash));
+  await writeFile(`${output}/${PAGE}`, page.replace(FOR_HOSTS, '').replace(/\/scripts\/\w+\.js/g, withHash));
   await buildTemplates(output, 'dist/pictures');
 }
 

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap } from '../testing/editor.ts';
+import { call, openNewMap, ready } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { exportFile, importFile } from './fileMenus.ts';
 
@@ -50,4 +50,20 @@ test('a file that was cut off is refused, and the open map stays', async () => {
   await importFile(page, '#importFree', 'Trip.mm', FREE_MIND.slice(0, -30));
   await page.getByText('this file cannot be read').waitFor();
   expect(await outline(page)).toBe('Plan\r\n');
+});
+
+test('icons of another program show also when their map is opened again', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const isShown = () => page.waitForResponse((response) => /iconsfm\/idea\.png/.test(response.url()));
+  const [atFirst] = await Promise.all([
+    isShown(),
+    importFile(page, '#importFree', 'Trip.mm', '<map><node TEXT="Trip"><icon BUILTIN="idea"/></node></map>'),
+  ]);
+  expect(atFirst.ok()).toBe(true);
+  await call(page, 'webSaveMap', 'false');
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  const [again] = await Promise.all([isShown(), page.reload()]);
+  await ready(page);
+  expect(again.ok()).toBe(true);
 });

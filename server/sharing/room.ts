@@ -62,11 +62,20 @@ export class Room {
     { id, updates }: StoredRoom,
   ) {
     this.id = id;
-    for (const stored of updates) applyUpdate(this.#doc, stored);
+    for (const stored of updates) this.#applyStored(stored);
     // Who has gone is known by the end of the connection. Pages in the background are silent for minutes.
     clearInterval(this.#people._checkInterval);
     this.#people.setLocalState(null);
     this.#people.on('update', (change: Change, from: unknown) => this.#tellOfPeople(change, from));
+  }
+
+  /** Updates are written before they are applied, also those that turn out to make no sense. */
+  #applyStored(stored: Uint8Array): void {
+    try {
+      applyUpdate(this.#doc, stored);
+    } catch (error) {
+      console.error('A stored update of a shared map cannot be used:', error);
+    }
   }
 
   /** How many pages have a line to the room. */

@@ -1,6 +1,6 @@
 // A room's values on the disk: its id, then every update as it came, each behind its length.
-import { appendFile, readFile, rm } from 'node:fs/promises';
-import { isMissing, replaceFile } from '../store/files.ts';
+import { open, readFile, rm, truncate } from 'node:fs/promises';
+import { ifWritable, isMissing, replaceFile } from '../store/files.ts';
 
 const LENGTH = 4;
 
@@ -10,12 +10,13 @@ function framed(content: Uint8Array): Buffer {
   return Buffer.concat([length, content]);
 }
 
-/** A killed service may leave half an update at the end, which nobody has been told of. */
+/** Up to where the file is whole: a crash may leave half an update at the end, or zeros in its place. */
 function* unframed(bytes: Buffer): Iterable<Buffer> {
   for (let at = 0; at + LENGTH <= bytes.length; ) {
-    const end = at + LENGTH + bytes.readUInt32LE(at);
-    if (end > bytes.length) return;
-    yield bytes.subarray(at + LENGTH, end);
+    const start = at + LENGTH;
+    const end = start + bytes.readUInt32LE(at);
+    if (end === start || end > bytes.length) return;
+    yield bytes.subarray(start, end);
     at = end;
   }
 }
@@ -30,7 +31,12 @@ export class RoomFile {
 
   async read(): Promise<StoredRoom | undefined> {
     try {
-      const [id, ...updates] = unframed(await readFile(this.path));
+      const bytes = await readFile(this.path);
+      const contents = [...unframed(bytes)];
+      const whole = contents.reduce((size, content) => size + LENGTH + content.length, 0);
+      // Whatever came behind a broken end could never be read.
+      if (whole < bytes.length) await ifWritable(truncate(this.path, whole));
+      const [id, ...updates] = contents;
       return id && { id: id.toString(), updates };
     } catch (error) {
       if (isMissing(error)) return undefined;
@@ -44,7 +50,17 @@ export class RoomFile {
   }
 
   async add(update: Uint8Array): Promise<void> {
-    await appendFile(this.path, framed(update));
+    const file = await open(this.path, 'a');
+    try {
+      const { size } = await file.stat();
+      await file.appendFile(framed(update)).catch(async (error: unknown) => {
+        // A full disk takes a part of it.
+        await file.truncate(size);
+        throw error;
+      });
+    } finally {
+      await file.close();
+    }
   }
 
   async remove(): Promise<void> {

@@ -1,4 +1,5 @@
-import { readdir } from 'node:fs/promises';
+import { appendFile, readdir } from 'node:fs/promises';
+import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
@@ -12,7 +13,16 @@ let service: RunningService;
 beforeEach(async () => {
   service = await runService();
 });
-afterEach(() => service.stop());
+/** Services that a test has left behind as a crash would. */
+const killed: RunningService[] = [];
+afterEach(async () => {
+  for (const running of [...killed.splice(0), service]) await running.stop();
+});
+
+async function restartAfterCrash(): Promise<void> {
+  killed.push(service);
+  service = await runService(service.dataFolder);
+}
 
 const ADA = 'aaaaaaaa-1111-4111-8111-111111111111';
 const BEN = 'bbbbbbbb-2222-4222-8222-222222222222';
@@ -118,11 +128,8 @@ test('what one page writes reaches the others, and whoever opens the map later, 
   const before = { text: 'first', room: ids.room, value: textFor('new') };
   expect(await opened(ids)).toEqual(before);
 
-  const { dataFolder } = service;
-  const killed = service;
-  service = await runService(dataFolder);
+  await restartAfterCrash();
   expect(await opened(ids)).toEqual(before);
-  await killed.stop();
 });
 
 test('everybody starts from the map with which the room began; the room goes when all is saved', async () => {
@@ -179,6 +186,52 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
   await ben.catchUp();
   expect([...ben.document.values]).toEqual([]);
 });
+
+test('a request for a line that is no address does not end the service', async () => {
+  const { port } = new URL(service.address);
+  const socket = connect(Number(port), '127.0.0.1');
+  socket.write('GET // HTTP/1.1\r\nHost: localhost\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  const answer = await new Promise((resolve) => socket.once('data', (data) => resolve(data.toString())));
+  expect(answer).toContain('404');
+});
+
+/** One value that says it follows another of the same page, which has not written any yet. */
+function impossible(): Buffer {
+  const value = textFor('impossible');
+  const [client, clock, origin] = [7, 0, 5];
+  const isTextAfterAnother = 0x88;
+  const head = [1, 1, client, clock, isTextAfterAnother, client, origin, 1, 119, value.length];
+  return Buffer.from([...head, ...Buffer.from(value), 0]);
+}
+
+test.each([
+  [
+    'an update that cannot be applied',
+    (ids: Ids) =>
+      new Visitor(ids).catchUp().then((visitor) => {
+        visitor.say(update(impossible()));
+        return visitor.ended;
+      }),
+  ],
+  ['half an update', ({ mapKey }: Ids) => appendFile(roomFileOf(mapKey), Buffer.from([99, 0, 0, 0, 1, 2]))],
+  ['zeros after a power cut', ({ mapKey }: Ids) => appendFile(roomFileOf(mapKey), Buffer.alloc(64))],
+])('%s on the disk costs nothing that was shared before or after it', async (_what, spoil) => {
+  const ids = await create();
+  const write = async (text: string) => {
+    const ada = await new Visitor(ids).catchUp();
+    ada.document.write(new Map([[KEY, textFor(text)]]));
+    await ada.catchUp();
+  };
+  await write('before');
+  await spoil(ids);
+  await restartAfterCrash();
+  expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('before') });
+  await write('after');
+  await restartAfterCrash();
+  expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('after') });
+});
+
+const roomFileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'room.values');
 
 function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array {
   const document = new SharedDocument();

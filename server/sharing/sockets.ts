@@ -23,8 +23,10 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
   app.server.on('upgrade', (request, socket, head) => {
     // One that breaks while it is refused must not end the service.
     socket.on('error', () => {});
-    const { pathname, searchParams } = new URL(request.url ?? '', 'http://service');
-    const [, map = '', room = ''] = PATH.exec(pathname) ?? [];
+    // What stands here need not be an address at all, and nothing above catches an error.
+    const [path = '', query] = (request.url ?? '').split('?');
+    const [, map = '', room = ''] = PATH.exec(path) ?? [];
+    const searchParams = new URLSearchParams(query);
     const key = readId(map);
     try {
       // It begins with a GET, but leads to changes.
@@ -61,15 +63,21 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, pa
     dismiss: () => socket.close(GONE),
   };
   // What comes before the room is found waits for it.
-  const entering = turns.take(key, async () => {
-    const room = await rooms.find(key);
-    if (room?.id !== id) {
-      socket.close(GONE);
+  const entering = turns
+    .take(key, async () => {
+      const room = await rooms.find(key);
+      if (room?.id !== id) {
+        socket.close(GONE);
+        return undefined;
+      }
+      room.enter(member);
+      return room;
+    })
+    .catch((error: unknown) => {
+      console.error('A room could not be opened:', error);
+      socket.terminate();
       return undefined;
-    }
-    room.enter(member);
-    return room;
-  });
+    });
   socket.on('message', async (data, isBinary) => {
     const room = await entering;
     if (isBinary && data instanceof Buffer) await room?.hear(member, data);
@@ -80,10 +88,6 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, pa
     if (room) rooms.leave(key, room, member, !LEFT.has(code));
   });
   socket.on('error', () => socket.terminate());
-  entering.catch((error: unknown) => {
-    console.error('A room could not be opened:', error);
-    socket.terminate();
-  });
 }
 
 /** Ends the connections of pages that have gone without a word. */

@@ -12,3 +12,10 @@ test.each(['data', 'a-long-name-'.repeat(10)])('a folder belongs to one service 
   (await lockFolder(join(parent, name)))?.();
   await rm(parent, { recursive: true });
 });
+
+test('of several services that start at the same moment, one gets the folder', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  const locks = await Promise.all(Array.from({ length: 5 }, () => lockFolder(folder)));
+  expect(locks.filter(Boolean)).toHaveLength(1);
+  await rm(folder, { recursive: true });
+});

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
 import { flushFolder, isMissing, replaceFile } from './files.ts';
-import type { MapText } from './mapText.ts';
+import { isObject, type MapText } from './mapText.ts';
 
 export interface MapSummary {
   key: string;
@@ -21,6 +21,14 @@ type Head = Omit<MapText, 'record'>;
 
 /** Until then a deleted map can be brought back; in milliseconds. */
 const KEPT = 30 * 86_400_000;
+
+/** Throws for the line of a damaged file. */
+function readHead(line: string): Head {
+  const head: unknown = JSON.parse(line);
+  if (!isObject(head) || typeof head.name !== 'string')
+    throw new SyntaxError('The file of this map is damaged.');
+  return head as unknown as Head;
+}
 
 /** The record in the text of a map's file. */
 export const recordOf = (text: string): string => text.slice(text.indexOf('\n') + 1).trimEnd();
@@ -80,7 +88,7 @@ export class MapStore {
   private async headIn(file: string): Promise<Head | undefined> {
     const stream = createReadStream(file, 'utf8');
     try {
-      for await (const line of createInterface({ input: stream })) return JSON.parse(line) as Head;
+      for await (const line of createInterface({ input: stream })) return readHead(line);
     } catch (error) {
       if (!isMissing(error)) throw error;
     } finally {
@@ -106,8 +114,9 @@ export class MapStore {
     return Promise.all(
       maps.map(async (map) => {
         const head = await this.head(map.key).catch(() => undefined);
-        const isDamaged = !head || !(await this.isWhole(map.key));
-        const name = head?.name ?? (await this.nameLeft(map.key));
+        // However damaged a map is, the others stay in the list.
+        const isDamaged = !head || !(await this.isWhole(map.key).catch(() => false));
+        const name = head?.name ?? (await this.nameLeft(map.key).catch(() => ''));
         return { ...map, name, hasThumbnail: Boolean(head?.thumb64), isDamaged };
       }),
     );

@@ -28,7 +28,8 @@ export class Windows {
 
   async isHeld(key: string): Promise<boolean> {
     const holder = await this.holder(key);
-    return holder !== undefined && Date.now() - holder.seen < SILENCE;
+    // A sign of life from the future tells that the clock was set back.
+    return holder !== undefined && Math.abs(Date.now() - holder.seen) < SILENCE;
   }
 
   /** Whether the window may save the map. Also a silent or a closed one may, until another has opened it. */

@@ -1,10 +1,9 @@
-/** Which formats of other programs the editor reads and writes. */
+/** Which formats of other programs the editor reads and writes. It loads this with the first such file. */
 
 import type { PMapDocument } from '../model/live/map.ts';
 import { freeMind } from './freeMind/freeMind.ts';
 import { mindMaster } from './mindMaster/mindMaster.ts';
 import { opml } from './opml/opml.ts';
-import { textFiles } from './textFiles.ts';
 
 /** Fills a new, empty map. */
 export type FillMap = (map: PMapDocument) => void;
@@ -24,19 +23,5 @@ export interface TextExporter {
 }
 
 /** By the word that the page and hosts use. */
-export type ImportType = 'opml' | 'mind' | 'free' | 'txt';
-export type TextExportType = 'opml' | 'free' | 'txt';
-
-export const importers: Readonly<Record<ImportType, Importer>> = {
-  opml,
-  mind: mindMaster,
-  free: freeMind,
-  txt: textFiles,
-};
-
-/** Types that are not in the table are written as plain text. */
-export const exportTable: Readonly<Record<TextExportType, TextExporter>> = {
-  opml,
-  free: freeMind,
-  txt: textFiles,
-};
+export const importers = { opml, mind: mindMaster, free: freeMind } satisfies Record<string, Importer>;
+export const exportTable = { opml, free: freeMind } satisfies Record<string, TextExporter>;

@@ -3,10 +3,10 @@ import { Point } from '../foundation/point.ts';
 import { EditCheck } from '../history/testing/checkEdit.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
+import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { modification } from './hostFormats.ts';
 import { konstruktion } from './hostTopics.ts';
 import { writeOutline } from './outline.ts';
-import { overlaps } from './testing/overlaps.ts';
 
 /** A stands to the right of C, and B to its left. */
 function openMap(selected: string): EditCheck {
@@ -47,14 +47,14 @@ test.each([
     expect(Math.abs(box.rect.top - center.y - (tops[row] ?? 0))).toBeLessThan(1);
   }
   expect(map.topics.slice(0, 4).map(({ box }) => box.position)).toEqual(before);
-  expect(overlaps(map)).toEqual([]);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('what was there makes room for what a host builds', () => {
   const { map, topic } = openMap('A').mine;
   topic('A1').box.setPosition(topic('A').box.rect.RT.plus(new Point(60, 0)));
   konstruktion(map, JSON.stringify({ nodes: [...NODES, ...NODES] }));
-  expect(overlaps(map)).toEqual([]);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('a host changes the look of the selected topic, and what it does not say stays', () => {

@@ -2,8 +2,8 @@ import { expect, test } from 'vitest';
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { type ForeignTopic, fillMap } from './foreignMap.ts';
-import { overlaps } from './testing/overlaps.ts';
 
 /** One topic for each line of an indented outline; those in the first column have no parent, a "+" collapses. */
 function topicsOf(outline: string, position?: MapPoint): ForeignTopic[] {
@@ -51,7 +51,8 @@ test('branches and floating trees make room for each other', () => {
     [` ${name}`, ...Array.from({ length: count }, (_, i) => `  ${name}${i} ${i % 3 ? '' : long}`)].join('\n');
   const tree = Array.from({ length: 15 }, (_, i) => branch(`b${i}`, i % 7)).join('\n');
   const outline = ['C', tree, 'F', tree, 'G', tree, 'H'].join('\n');
-  for (const spreads of [true, false]) expect(overlaps(fill(topicsOf(outline), spreads).map)).toEqual([]);
+  for (const spreads of [true, false])
+    expect(coveredTopics(fill(topicsOf(outline), spreads).map)).toEqual([]);
 });
 
 test('what comes collapsed takes no room, and has its places when it is opened', () => {

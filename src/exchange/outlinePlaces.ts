@@ -1,10 +1,10 @@
 /** Where the topics of an outline stand: each has its subtopics in a column beside it, and none lies over another. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
-import { growsLeft } from '../model/live/commands/oneSidedLayout.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
+import { growsLeft } from '../model/live/room/growsLeft.ts';
 import { branchOf } from '../model/live/walks.ts';
 
 const GAP = 50;

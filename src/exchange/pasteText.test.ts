@@ -4,9 +4,9 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
+import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
-import { overlaps } from './testing/overlaps.ts';
 import { textFiles } from './textFiles.ts';
 
 let { map, topic, stack, settle } = openWithHistory();
@@ -68,7 +68,7 @@ test('no topic of an outline lies over another, nor over those that were there',
     select(map, target);
     pasteText(map, text);
   }
-  expect(overlaps(map)).toEqual([]);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('on the left of its parent a topic carries its outline to the left', () => {

@@ -37,7 +37,7 @@ export class Materializer {
     this.map.journal.during(kind, CAUSES[mode], () => {
       for (const action of applied.actions) {
         const item = this.#applyAction(action, replay);
-        if (item) stampItem(item, applied, this.channel);
+        if (item) stampItem(item, applied, action, this.channel);
       }
       replay.close();
       if (isUndo) this.order.restore(record);

@@ -78,6 +78,11 @@ describe('the edit history', () => {
     expect(stack.isOnZero).toBe(false);
     step.flush();
     expect(item).toMatchObject({ lastUser: 'Ann', lastUserColor: 'green', lastUserAction: 'text' });
+    const aside = new Item();
+    const other = stack.begin(1001);
+    other.addMethod(aside, ['0,0', '1', '0,9'], 195);
+    other.flush();
+    expect(aside.lastUser).toBeUndefined();
     expect(alert).not.toHaveBeenCalled();
     stack.addProperty(item, CHANGE);
     expect(alert).toHaveBeenCalledWith('debug Add: lastMainName=1001 | property_Change_Topic_Text');

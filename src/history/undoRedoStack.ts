@@ -1,8 +1,8 @@
 import { IMapItem } from '../model/live/item.ts';
 import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
-import { lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
+import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
-import { newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
+import { isMethod, newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import { Grouper, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
@@ -168,7 +168,7 @@ export class UndoRedoStack implements EditStack {
       return;
     }
     record.actions.push(action);
-    stampItem(item, record, this.channel);
+    stampItem(item, record, action, this.channel);
   }
 
   #flush(): void {
@@ -187,11 +187,13 @@ export class UndoRedoStack implements EditStack {
   }
 }
 
-/** People who share the map see beside the item who changed it last, and how. */
-export function stampItem(item: IMapItem, record: TRMain, channel: SharingChannel): void {
+/** People who share the map see beside the item who changed it last, and how. Nobody has changed what only makes room. */
+export function stampItem(item: IMapItem, record: TRMain, action: TRAction, channel: SharingChannel): void {
+  const kind = record.mainName ?? 0;
+  if (isMethod(action) && isAboutPlaces(action.alias ?? 0) && !isAboutPlaces(kind)) return;
   item.lastUser = record.userName;
   item.lastUserColor = record.userColor;
-  if (channel.isOngoing) item.lastUserAction = lastUserAction(record.mainName ?? 0);
+  if (channel.isOngoing) item.lastUserAction = lastUserAction(kind);
 }
 
 const nameOf = (kind: number) =>

@@ -3,7 +3,11 @@ import type { MapPoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
 import type { IMindMapViewCommands } from '../view2d/commands.ts';
+
+/** Where a map begins: one without a central topic has floating ones. */
+export const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
 
 type Transform = Pick<IMindMapViewCommands, 'transform'>;
 

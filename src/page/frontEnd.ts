@@ -7,7 +7,7 @@ import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
-import { byId, find, make, show } from './dom.ts';
+import { byId, find, show } from './dom.ts';
 import { drawIcons, drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
@@ -15,7 +15,7 @@ import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
 import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
-import { keysOfMap } from './keys/hints.ts';
+import { keyList, keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage, shareKeyboard } from './keys/keyboard.ts';
 import { keepPresses } from './keys/pointer.ts';
 import { showTips } from './keys/tip.ts';
@@ -37,9 +37,10 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides, stopSlides } from './presenting/slides.ts';
-import { show3Dmenus, showFlight } from './presenting/space.ts';
+import { show3Dmenus, showFlight, showPlaces } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
+import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
@@ -94,6 +95,7 @@ function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: str
   const textBox = new TextBox(panels, page, ideaChanged);
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
+  byId('keys_panel').append(keyList());
   bindToolbar(page, panels);
   bindCompany();
   connectUploads(page);
@@ -122,10 +124,10 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
   } else if (!a) colours.setColour('colorPickerBackgroundFillColor', color);
 }
 
-/** The map has all keys during the guided tour, which tells of each step; of none when it is over. */
+/** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
-  byId('tour_step').textContent = text;
   keepKeysFromPage(text !== null);
+  if (text) speak(text);
 }
 
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */
@@ -250,13 +252,13 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         search.onResize();
       }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
-      // A new element is read also when its words are those of the last one.
-      if (name === 'onSpoken') find('spoken')?.replaceChildren(make('p', '', String(value)));
+      if (name === 'onSpoken') speak(String(value));
       if (name === 'onTourStep') followTour(value as string | null);
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);
       if (name === 'onStartedPresentation3D') showFlight(true);
+      if (name === 'onChangedPlaces3D') showPlaces(value === 'recorded');
       if (name === 'canSocial') show('social_share', Boolean(value));
       if (name === 'onShared') showLink(String(value));
       if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);

@@ -16,7 +16,7 @@ export function boot(): Editor {
   errors.listen(window);
 
   const editor = createEditor({ settings, host, errors });
-  const { controller, hands, ports, services, webMaps } = editor;
+  const { controller, formats, hands, ports, services, webMaps } = editor;
   bindEntryPoints(globalThis, commandsOf(editor), {
     activeMap: () => controller.activeMap,
     quit: () => void hands().machina.quit(),
@@ -27,7 +27,9 @@ export function boot(): Editor {
   ports.frames.start();
   if (settings.isInWebView) frontEnd.onProgressFinishing('preparing', false);
   if (settings.startFromQuery) void webMaps.beginFromQuery();
-  host.send('onProgramReady');
+  const tellReady = () => host.send('onProgramReady');
+  if (settings.isInWebView) formats.load().catch(console.error).finally(tellReady);
+  else tellReady();
   frontEnd.start();
   services.manipulator.start();
   services.research.start();

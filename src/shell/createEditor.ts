@@ -12,6 +12,7 @@ import { createSpace } from './createSpace.ts';
 import { createWebCloud } from './createWebCloud.ts';
 import type { Editor } from './editor.ts';
 import type { ErrorHook } from './errorHook.ts';
+import { FileFormats } from './fileFormats.ts';
 import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -100,8 +101,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     identity,
     ports,
     show(map) {
-      const { input, machina, mapVC, tour } = hands();
-      tour?.startOrStopQuickTour(false);
+      const { input, machina, mapVC, endTour } = hands();
+      endTour();
       webCloud.mapChanged();
       // What the user was doing belongs to the map before: a text still open must not land in this one.
       input.losePress();
@@ -126,7 +127,8 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
   const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
   Object.assign(services.manipulator, clipboard);
-  const importing = new Importing({ controller, ports, frontEnd, page: window });
+  const formats = new FileFormats(ports.library);
+  const importing = new Importing({ controller, ports, frontEnd, formats, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
   const uploads = settings.standsAlone
@@ -204,6 +206,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     controller,
     sharing,
     services,
+    formats,
     importing,
     hands,
     hostMaps: new HostMaps({ controller, ports, host, settings, embeddedMap }),
@@ -220,7 +223,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       saved: savedMaps,
       sharing,
       page: window,
-      maybeBeginQuickTour: () => hands().tour?.maybeBeginQuickTour(),
+      maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),
   };
 }

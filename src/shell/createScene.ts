@@ -26,6 +26,9 @@ interface SceneParts extends EditorParts {
   channelFor(map: PMapDocument): SharingChannel;
 }
 
+const bringForeignIcons = async () =>
+  (await import('../model/properties/library/foreignIcons.ts')).foreignIcons();
+
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
 export function createScene(parts: SceneParts) {
@@ -65,7 +68,7 @@ export function createScene(parts: SceneParts) {
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
-    needsRender: () => frames.needsRender(),
+    needsRender: () => view.redraw(),
   });
 
   const ports: MapPorts = {
@@ -79,7 +82,7 @@ export function createScene(parts: SceneParts) {
     measurer: new TextMeasurer(),
     page: pageNotices({ settings, host, frontEnd, activeMap }),
     pictures,
-    library: new GlobalLibrary(data, settings),
+    library: new GlobalLibrary(data, settings, bringForeignIcons),
     styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings, data.themePictures),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,

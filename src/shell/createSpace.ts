@@ -37,6 +37,7 @@ export function createSpace({ settings, errors, view, frames, hands }: SpaceSurr
       onProgressFinishing: (...progress) => frontEnd.onProgressFinishing(...progress),
       show3Dmenus: (goIn3D) => frontEnd.show3Dmenus(goIn3D),
       onStartedPresentation3D: () => void frontEnd.onBackendEvent('onStartedPresentation3D', null),
+      onChangedPlaces3D: (change) => void frontEnd.onBackendEvent('onChangedPlaces3D', change),
       onEndedPresentation3D: () => frontEnd.onEndedPresentation3D(),
       warn: (message) => frontEnd.showConstraintWarning({ message: [message] }),
     },

@@ -1,6 +1,7 @@
-import { type CloudSurroundings, WebCloud } from '../exchange/web/webCloud.ts';
+import type { CloudSurroundings, WebCloud } from '../exchange/web/webCloud.ts';
 import type { Settings } from '../foundation/settings.ts';
 import { TimeStuff } from '../foundation/timers.ts';
+import type { MachinaParts } from '../interaction/machine/parts.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { Hands } from './hands.ts';
@@ -17,6 +18,13 @@ interface CloudParts extends Pick<CloudSurroundings, 'activeMap'> {
   hands(): Hands;
 }
 
+/** Most pages have no graph service, so what asks one is loaded when somebody does. */
+interface LateWebCloud extends Readonly<MachinaParts['webCloud']> {
+  mapChanged(): void;
+}
+
+const NOT_LOADED = 'Sorry, but what looks things up could not be loaded. Please try again later.';
+
 /** Who has not pressed a key for so long has ended what he was typing. In milliseconds. */
 const REST = 1000;
 const LOOK_AGAIN = 200;
@@ -29,7 +37,7 @@ export function createWebCloud({
   frontEnd,
   activeMap,
   hands,
-}: CloudParts): WebCloud {
+}: CloudParts): LateWebCloud {
   let lastKey = 0;
   const noteKey = () => {
     lastKey = performance.now();
@@ -40,7 +48,7 @@ export function createWebCloud({
     const { machina } = hands();
     return machina.isIt('IdleState') && !machina.isGuided && performance.now() - lastKey >= REST;
   };
-  return new WebCloud({
+  const surroundings: CloudSurroundings = {
     settings,
     service: graphService(service, settings),
     activeMap,
@@ -63,5 +71,32 @@ export function createWebCloud({
       while (!isResting());
     },
     tell: (message) => frontEnd.showConstraintWarning({ message }),
-  });
+  };
+
+  let cloud: Promise<WebCloud> | undefined;
+  const load = async () => {
+    const { WebCloud } = await import('../exchange/web/webCloud.ts');
+    return new WebCloud(surroundings);
+  };
+  const use = async (work: (cloud: WebCloud) => unknown) => {
+    if (!settings.spiderOn && !settings.vivoOn) return;
+    cloud ??= load();
+    try {
+      work(await cloud);
+    } catch (error) {
+      console.error(error);
+      cloud = undefined;
+      surroundings.tell([NOT_LOADED]);
+    }
+  };
+  return {
+    lookup: () => void use((loaded) => loaded.lookup()),
+    explore: (detail) => void use((loaded) => loaded.explore(detail)),
+    tryAutomaticLookUp: (topic) => void use((loaded) => loaded.tryAutomaticLookUp(topic)),
+    mapChanged: () =>
+      void cloud?.then(
+        (loaded) => loaded.mapChanged(),
+        () => {},
+      ),
+  };
 }

@@ -5,6 +5,7 @@ import type { PageHooks } from '../page/hooks.ts';
 import type { Space } from '../presentation/space/space.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { PictureStore } from '../view2d/pictureStore.ts';
+import type { FileFormats } from './fileFormats.ts';
 import type { Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { HostMaps } from './maps/hostMaps.ts';
@@ -34,6 +35,7 @@ export interface Editor {
   readonly services: PageServices;
   readonly controller: MainController;
   readonly hostMaps: HostMaps;
+  readonly formats: FileFormats;
   readonly importing: Importing;
   readonly savedMaps: SavedMaps;
   readonly sharing: Sharing;

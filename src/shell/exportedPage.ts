@@ -3,7 +3,7 @@ import { isForReading } from '../foundation/settings.ts';
 import { boot } from './boot.ts';
 import { frontEnd } from './frontEnd.ts';
 
-const { controller, hostMaps, settings } = boot();
+const { controller, hostMaps, settings, view } = boot();
 try {
   hostMaps.clientLoadFileToLoad();
 } catch (error) {
@@ -12,9 +12,7 @@ try {
 }
 frontEnd.onProgressFinishing('preparing', false);
 // Some browsers draw the map before they have read the pictures of its menus.
-void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() =>
-  controller.activeMap?.needsRender(),
-);
+void Promise.allSettled([...document.images].map((picture) => picture.decode())).then(() => view.redraw());
 
 window.addEventListener('beforeunload', (event) => {
   if (!isForReading(settings) && controller.hasChanges) event.preventDefault();

@@ -6,7 +6,7 @@ import { Machina } from '../interaction/machine/machina.ts';
 import type { MachinaParts } from '../interaction/machine/parts.ts';
 import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
-import { QuickTour } from '../interaction/tour/quickTour.ts';
+import type { QuickTour } from '../interaction/tour/quickTour.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { Replays } from '../presentation/replays/replays.ts';
 import { presentingStates } from '../presentation/replays/states/states.ts';
@@ -21,8 +21,9 @@ export interface Hands {
   readonly machina: Machina;
   readonly input: MapInput;
   readonly mapVC: IMindMapViewCommands;
-  /** On pages that can be veiled. */
-  readonly tour: QuickTour | undefined;
+  /** Begins the guided tour if the page before this one has asked for it. */
+  maybeBeginTour(): Promise<void>;
+  endTour(): void;
   /** Opens text input on the topic that was selected last. */
   editText(): void;
 }
@@ -36,6 +37,7 @@ export interface HandsParts {
   readonly webCloud: MachinaParts['webCloud'];
 }
 
+const NO_TOUR = 'The guided tour could not be loaded.';
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
 export function createHands({ settings, view, frontEnd, host, hooks, webCloud }: HandsParts): Hands {
@@ -114,6 +116,18 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     memory: tourMemory,
     prepareQuickTour,
   };
-  const tour = veil && new QuickTour({ ...tourParts, veil });
-  return { keys, machina, input, mapVC, tour, editText };
+  let tour: QuickTour | undefined;
+  const maybeBeginTour = async () => {
+    if (!veil || !tourMemory.asksForTour()) return;
+    try {
+      const { QuickTour } = await import('../interaction/tour/quickTour.ts');
+      tour ??= new QuickTour({ ...tourParts, veil });
+      tour.maybeBeginQuickTour();
+    } catch (error) {
+      console.error(error);
+      frontEnd.showConstraintWarning({ message: [NO_TOUR] });
+    }
+  };
+  const endTour = () => tour?.startOrStopQuickTour(false);
+  return { keys, machina, input, mapVC, maybeBeginTour, endTour, editText };
 }

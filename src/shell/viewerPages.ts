@@ -1,17 +1,14 @@
 /** The open map as a page of its own: downloaded, handed to a native host, or shared by a link. */
 import type { DrawThumbnail } from '../exchange/viewerPages/carriedMap.ts';
-import { clonePage } from '../exchange/viewerPages/htmlCloneExporter.ts';
-import {
-  HTMLExporter,
-  HTMLExporterModeEnum,
-  type ShareAddresses,
-} from '../exchange/viewerPages/htmlExporter.ts';
+import type { ShareAddresses } from '../exchange/viewerPages/htmlExporter.ts';
+import { HTMLExporterModeEnum } from '../exchange/viewerPages/modes.ts';
 import { base64 } from '../foundation/codecs.ts';
 import { fileName, saveAs } from '../foundation/saveAs.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import type { Machina } from '../interaction/machine/machina.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { PageHooks } from '../page/hooks.ts';
+import { NOT_LOADED } from './fileFormats.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { NO_ANSWER } from './maps/service/answers.ts';
@@ -37,6 +34,20 @@ export interface ViewerPagesParts {
   tell(paragraphs: readonly string[]): void;
 }
 
+/** Loaded with the first export. */
+async function createPage(
+  map: PMapDocument,
+  mode: HTMLExporterModeEnum,
+  draw: DrawThumbnail,
+  ...filling: [template?: string, addresses?: ShareAddresses]
+) {
+  const { HTMLExporter } = await import('../exchange/viewerPages/htmlExporter.ts').catch((error) => {
+    console.error(error);
+    throw new Error(NOT_LOADED);
+  });
+  return new HTMLExporter(map, mode, draw).createHtml(...filling);
+}
+
 /** Addresses stand between quotes in the page's script. */
 const safeAddress = (value: unknown): string =>
   typeof value === 'string' && URL.canParse(value, location.href)
@@ -53,13 +64,14 @@ export class ViewerPages {
 
   async save(map: PMapDocument, mode: HTMLExporterModeEnum): Promise<void> {
     await this.#run(NOT_EXPORTED, async () => {
-      const { page } = await new HTMLExporter(map, mode, this.parts.draw).createHtml();
+      const { page } = await createPage(map, mode, this.parts.draw);
       saveAs(fileName(map.name.getValue(), '.html'), 'text/html', page);
     });
   }
 
   /** Only exported pages that can be edited know how to copy themselves. */
-  saveClone(map: PMapDocument): void {
+  async saveClone(map: PMapDocument): Promise<void> {
+    const { clonePage } = await import('../exchange/viewerPages/htmlCloneExporter.ts');
     this.parts.frontEnd.onBackendEvent('doHandIn', null);
     const isSaved = this.parts.beginSave(map);
     const page = clonePage(map, this.parts.draw);
@@ -78,7 +90,7 @@ export class ViewerPages {
   ): Promise<void> {
     const { draw, host } = this.parts;
     try {
-      const { page } = await new HTMLExporter(map, mode, draw).createHtml(html64);
+      const { page } = await createPage(map, mode, draw, html64);
       host.send('onAsyncExportReady', type, id, page);
     } catch (error) {
       host.send('debugWrite', `The map could not be exported: ${error}`);
@@ -97,8 +109,7 @@ export class ViewerPages {
         htmlProxyUrl: safeAddress(prepared.htmlProxyUrl),
         pngProxyUrl: safeAddress(prepared.pngProxyUrl),
       };
-      const exporter = new HTMLExporter(map, HTMLExporterModeEnum.social, draw);
-      const { page, thumbnail } = await exporter.createHtml('', addresses);
+      const { page, thumbnail } = await createPage(map, HTMLExporterModeEnum.social, draw, '', addresses);
       const keys = { htmlKey: String(prepared.htmlKey ?? ''), pngKey: String(prepared.pngKey ?? '') };
       const body = JSON.stringify({ html64: base64.encode(page), png64: thumbnail });
       recordOf(await service.call('uploadShare', { mapKey, ...keys }, body, UPLOAD_PATIENCE));

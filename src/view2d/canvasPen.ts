@@ -28,8 +28,10 @@ export interface PenView {
   readonly isForPng?: boolean;
 }
 
-/** The gap shows the frame also on a border of its colour. All in map units, but for the least width: page pixels. */
-const FRAME = { width: 2.5, leastWidth: 3, gap: 2.5, corner: 6 };
+/** The gap shows the frame also on a border of its colour. In map units. */
+const FRAME = { width: 2.5, gap: 2.5, corner: 6 };
+/** The width of a mark that can be seen at a glance, in page pixels. */
+const LEAST_MARK = 3;
 
 const SOLID: readonly number[] = [];
 
@@ -225,12 +227,21 @@ export class CanvasPen extends PenShorthands implements Pen {
     context.stroke();
   }
 
+  /** Map units for a page pixel. */
+  get #pixel(): number {
+    return (this.#view?.ratio ?? 1) / this.#scale;
+  }
+
+  mark(path: BBPath, color: string, rim: string, width: number): void {
+    const clear = Math.max(width, LEAST_MARK * this.#pixel);
+    this.strokePath(path, rim, clear + 2 * this.#pixel);
+    this.strokePath(path, color, clear);
+  }
+
   frame(rect: RectF, color: string, rim: string): void {
-    const pixel = (this.#view?.ratio ?? 1) / this.#scale;
-    const width = Math.max(FRAME.width, FRAME.leastWidth * pixel);
-    const path = roundedRectPath(rect.grownBy(Math.max(FRAME.gap, pixel) + width / 2), FRAME.corner);
-    this.strokePath(path, rim, width + 2 * pixel);
-    this.strokePath(path, color, width);
+    const width = Math.max(FRAME.width, LEAST_MARK * this.#pixel);
+    const gap = Math.max(FRAME.gap, this.#pixel);
+    this.mark(roundedRectPath(rect.grownBy(gap + width / 2), FRAME.corner), color, rim, width);
   }
 
   fillCircle(x: number, y: number, radius: number, color: string): void {

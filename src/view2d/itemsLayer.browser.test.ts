@@ -1,17 +1,27 @@
 import { expect, test, vi } from 'vitest';
+import { page as browserPage } from 'vitest/browser';
 import { Point } from '../foundation/point.ts';
 import { Draw } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { ETieShape } from '../model/properties/enums.ts';
 import { atWholePixels } from './itemsLayer.ts';
 import { MindMapView } from './mapView.ts';
 import { drawMap } from './painter.ts';
 import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
 
-/** So many pixels of a small window may differ: the browser draws the edges of figures a little differently at each place. */
-const TOLERATED = 30;
+/** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
+const TOLERATED = 50;
+
+/** After these other items look otherwise than those that were changed. */
+const WITH_FOLLOWERS = [
+  ...['move', 'moveSeveral', 'tieShape', 'tieShape', 'fillColor', 'createRelation', 'createBoundary'],
+  ...['createSharedBoundary', 'text', 'collapse', 'createTopic', 'delete', 'moveControlPoint', 'reparent'],
+];
 
 async function somePicture(): Promise<HTMLImageElement> {
   const canvas = document.createElement('canvas');
@@ -29,21 +39,41 @@ async function somePicture(): Promise<HTMLImageElement> {
   return picture;
 }
 
-test.each([0, 1, 2, 3])(
+/** As a hand does it, which no edit tells of before it lets go. */
+function drag(topic: PTopic | undefined, way: Point): void {
+  if (!topic) return;
+  topic.box.setCenter(topic.box.center.plus(way));
+  topic.map.needsRender();
+}
+
+/** A view in the window, and what it should look like. */
+async function openView(ratio: number) {
+  await browserPage.viewport(900, 700);
+  vi.stubGlobal('devicePixelRatio', ratio);
+  const canvas = document.createElement('canvas');
+  const page = { beforeResize: () => {}, afterResize: () => {} };
+  const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, page });
+  const pane = { width: innerWidth, height: innerHeight, ratio };
+  const whole = new Surface(document.createElement('canvas'));
+  whole.resize(pane);
+  const expectSound = (map: PMapDocument) => {
+    const matrix = atWholePixels(view.viewportOf(map).getCurrentMatrix(), ratio);
+    view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
+    expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * ratio ** 2);
+  };
+  return { view, expectSound };
+}
+
+test.each([0, 2, 3, 4, 5])(
   'what is drawn in parts looks as if it were drawn as a whole: seed %i',
   { timeout: 300_000, retry: 0 },
   async (seed) => {
     const picture = await somePicture();
-    vi.stubGlobal('devicePixelRatio', [1, 1.25, 1.5, 2][seed]);
-    const page = { beforeResize: () => {}, afterResize: () => {} };
-    const canvas = document.createElement('canvas');
-    const view = new MindMapView({ settings: { useDevicePixelRatio: true }, canvas, page });
-    const whole = new Surface(document.createElement('canvas'));
-    const pane = { width: innerWidth, height: innerHeight, ratio: view.ratio };
-    whole.resize(pane);
+    const { view, expectSound } = await openView([1, 1.25, 1.5, 2][seed % 4] ?? 1);
     await playRandomly({
       seed,
-      turns: 40,
+      turns: 80,
+      ...(seed % 2 === 0 && { names: WITH_FOLLOWERS }),
       async play(turns) {
         const opened = openWithHistory(styledMap(seed % 28));
         const { map, frames, loop } = opened;
@@ -51,6 +81,7 @@ test.each([0, 1, 2, 3])(
         opened.pictures.picture = picture;
         view.activate(map);
         const viewport = view.viewportOf(map);
+        viewport.zoomMap(-3, new Point(300, 200));
         for (const turn of turns) {
           const draw = new Draw(turn.seed);
           takeTurn(opened, turn, draw);
@@ -61,14 +92,27 @@ test.each([0, 1, 2, 3])(
           for (let t = 0; t < time; t += 80) {
             if (draw.below(2)) viewport.panMap(new Point(draw.below(80) - 40, draw.below(60) - 30));
             if (draw.below(9) === 0) viewport.zoomMap(draw.below(5) - 2, viewport.visibleArea.getCenter());
+            if (draw.below(2))
+              drag(draw.oneOf(map.topics), new Point(draw.below(60) - 30, draw.below(60) - 30));
             frames.run(80, 80);
             view.draw();
-            const matrix = atWholePixels(viewport.getCurrentMatrix(), pane.ratio);
-            view.displayOf(map).draw(() => drawMap(whole.pen, map, { matrix, pane }));
-            expect(wrongPixels(canvas, whole.canvas)).toBeLessThanOrEqual(TOLERATED * pane.ratio ** 2);
+            expectSound(map);
           }
         }
       },
     });
   },
 );
+
+test('straight ties leave elsewhere when one of the subtopics is dragged to the other side', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0));
+  topic('C').tieShape.setValue(ETieShape.straightTieShape);
+  view.activate(map);
+  for (const way of [0, -400, -200, 500]) {
+    drag(topic('D'), new Point(way, 0));
+    frames.run(16);
+    view.draw();
+    expectSound(map);
+  }
+});

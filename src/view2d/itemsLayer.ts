@@ -1,6 +1,7 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
+import type { Renewed } from './currentPicture.ts';
 import type { MapPicture } from './mapPicture.ts';
 import { type Pane, Surface } from './surface.ts';
 import { visibleArea } from './viewport.ts';
@@ -28,17 +29,22 @@ export class ItemsLayer {
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
-  draw(pen: CanvasPen, picture: MapPicture, view: PenView, pane: Pane): void {
+  draw(pen: CanvasPen, { picture, areas }: Renewed, view: PenView, pane: Pane): void {
     const surfaces = this.#surfacesFor(pane);
     if (!surfaces) {
       picture.draw(pen, visibleArea(view.matrix, pane));
       return;
     }
-    const way = this.#shown?.picture === picture ? wayBetween(this.#shown.view, view) : undefined;
     const { width, height } = surfaces[0].canvas;
-    if (!way || Math.abs(way.x) >= width || Math.abs(way.y) >= height) {
-      drawPart(surfaces[0], new RectF(0, 0, width, height), picture, view);
-    } else if (way.x !== 0 || way.y !== 0) this.#move(surfaces, way, picture, view);
+    const whole = new RectF(0, 0, width, height);
+    const way = this.#shown?.picture === picture ? wayBetween(this.#shown.view, view) : undefined;
+    const changed = areas && way && partsOf(whole, areas, view);
+    if (!changed || Math.abs(way.x) >= width || Math.abs(way.y) >= height) {
+      drawPart(surfaces[0], whole, picture, view);
+    } else {
+      const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
+      for (const part of changed) drawPart(surface, part, picture, view);
+    }
     this.#shown = { picture, view };
     pen.layer((this.#surfaces ?? surfaces)[0].canvas);
   }
@@ -57,7 +63,7 @@ export class ItemsLayer {
     }
   }
 
-  #move([from, to]: readonly [Surface, Surface], { x, y }: Way, picture: MapPicture, view: PenView): void {
+  #move([from, to]: readonly [Surface, Surface], { x, y }: Way, picture: MapPicture, view: PenView): Surface {
     const { context } = to.pen;
     const { width, height } = to.canvas;
     context.resetTransform();
@@ -68,6 +74,7 @@ export class ItemsLayer {
     if (x !== 0) drawPart(to, new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height), picture, view);
     if (y !== 0) drawPart(to, new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)), picture, view);
     this.#surfaces = [to, from];
+    return to;
   }
 }
 
@@ -92,6 +99,44 @@ function wayBetween(before: PenView, now: PenView): Way | undefined {
     x: Math.round((b.offsetX - a.offsetX) * now.ratio),
     y: Math.round((b.offsetY - a.offsetY) * now.ratio),
   };
+}
+
+/** Beyond this share of the surface it is drawn as a whole. */
+const MOST = 0.6;
+/** Two parts are drawn as one when that covers hardly more than both. */
+const HARDLY_MORE = 1.3;
+
+/** The parts of the surface that show these areas of the map, in whole surface pixels; nothing when they fill most of it. */
+function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
+  const parts: RectF[] = [];
+  for (const { allPoints } of areas) {
+    const [first, ...others] = allPoints.map((point) => matrix.transform(point).times(ratio));
+    if (!first) continue;
+    const { left, top, right, bottom } = RectF.around(first, ...others);
+    const [x, y] = [Math.max(0, Math.floor(left) - 1), Math.max(0, Math.floor(top) - 1)];
+    const width = Math.min(whole.right, Math.ceil(right) + 1) - x;
+    const height = Math.min(whole.bottom, Math.ceil(bottom) + 1) - y;
+    if (width > 0 && height > 0) addPart(parts, new RectF(x, y, width, height));
+  }
+  const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
+  return covered > MOST * sizeOf(whole) ? undefined : parts;
+}
+
+const sizeOf = ({ width, height }: RectF) => width * height;
+
+function addPart(parts: RectF[], added: RectF): void {
+  let part = added;
+  for (let i = 0; i < parts.length; i++) {
+    const other = parts[i] as RectF;
+    const both = other.getCopy();
+    both.union(part);
+    if (sizeOf(both) > HARDLY_MORE * (sizeOf(other) + sizeOf(part))) continue;
+    parts.splice(i, 1);
+    part = both;
+    // It may have come near to those before.
+    i = -1;
+  }
+  parts.push(part);
 }
 
 /** Draws what lies in a part of the surface, which is given in whole surface pixels. */

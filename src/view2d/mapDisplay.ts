@@ -9,6 +9,7 @@ import { stagesOf } from './motion/motions.ts';
 import { arrive } from './motion/newPictures.ts';
 import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
+import { Touched } from './touched.ts';
 
 interface Running {
   /** None when something is shown that is no change of the map. */
@@ -26,6 +27,8 @@ export class MapDisplay implements DisplayLayer {
   readonly #map: PMapDocument;
   #running: Running | undefined;
   #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
+  /** The change that the last frame did not show yet. */
+  #before: Notes | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
 
   /** People may have asked for less motion: then every change shows at once. */
@@ -91,15 +94,19 @@ export class MapDisplay implements DisplayLayer {
     });
   }
 
-  /** Runs the work, which draws the map, while the map is as the frame shows it. */
-  draw(work: () => void): void {
-    if (!this.isPassing) {
-      work();
-      return;
-    }
+  /**
+   * Runs the work, which draws the map, while the map is as the frame shows it. The work is told which items this frame
+   * shows otherwise than the map has them, or than the last frame did.
+   */
+  draw(work: (shown: Touched) => void): void {
     const map = this.#map;
     const stage = this.#running && stageAt(this.#running);
     const before = stage?.isBefore ? this.#running?.notes : undefined;
+    const shown = this.#startFrame(before);
+    if (!this.isPassing) {
+      work(shown);
+      return;
+    }
     const values = new PassingValues();
     before?.exchange();
     let haveMoved = before?.haveMoved ?? false;
@@ -107,8 +114,14 @@ export class MapDisplay implements DisplayLayer {
       map.journal.passing((notes) => {
         stage?.show(values);
         this.#fill?.(values);
-        haveMoved ||= notes.haveMoved;
-        work();
+        shown.addNotes(notes);
+        for (const item of values.shown) shown.add(item);
+        try {
+          work(shown);
+        } finally {
+          // Outlines that the frame was the first to bring up to date are taken back, too.
+          haveMoved ||= notes.haveMoved;
+        }
       });
     } finally {
       values.clear();
@@ -118,6 +131,15 @@ export class MapDisplay implements DisplayLayer {
         calcRelationships(map);
       }
     }
+  }
+
+  /** Everything that is under way, with what hides or comes back when the frames turn from before a change to after it. */
+  #startFrame(before: Notes | undefined): Touched {
+    const shown = new Touched(this.#running?.notes ? [this.#running.notes] : []);
+    if (this.#before === before) shown.isReordered = false;
+    else for (const notes of [this.#before, before]) if (notes) shown.addNotes(notes);
+    this.#before = before;
+    return shown;
   }
 }
 

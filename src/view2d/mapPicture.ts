@@ -1,118 +1,268 @@
+/** The picture of a map's items: their parts in the order in which they are drawn. */
 import { RectF } from '../foundation/rect.ts';
+import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
+import type { TopicTie } from '../model/live/measures/tiePins.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
+import { type Drawn, whatFollows } from './following.ts';
 import { drawBoundary } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
 import { markTarget } from './items/selection.ts';
-import { drawTie } from './items/tie.ts';
+import { drawTie, isSameLine } from './items/tie.ts';
 import { drawTopic } from './items/topic.ts';
+import { addNewMarks, type Marks, marksOn } from './marks.ts';
 import type { Pen } from './pen.ts';
 import { Sketch } from './sketch.ts';
+import { Touched } from './touched.ts';
 
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;
 
+/** The name of whoever has changed a topic hangs below it. */
+const NOTICE_MARGIN = 200;
+
+/** So many items are drawn alone when they have changed, besides a part of a large map. */
+const MOST_ALONE = 50;
+
 /** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
 const OVER_TARGET = 0.3;
 
-interface Part {
-  readonly area: RectF;
-  readonly strength?: number;
+/** Draws one item, or its tie. */
+class Part {
+  area: RectF;
+  strength = 1;
+  /** What the figure was made from when it was drawn; none before that. */
+  madeFrom: unknown;
+  readonly #look: Look;
+  #sketch: Sketch | undefined;
+  #isDrawn = false;
+
+  constructor(look: Look) {
+    this.#look = look;
+    this.area = look.area();
+  }
+
+  /** The item looks otherwise now. */
+  renew(): void {
+    this.area = this.#look.area();
+    this.madeFrom = undefined;
+    this.#sketch = undefined;
+    this.#isDrawn = false;
+  }
+
+  /** The second time it remembers how, and from then on the item is not asked any more. */
+  draw(pen: CanvasPen, castsShadows: boolean): void {
+    if (!canBeSeen(this.#look.item)) return;
+    pen.setStrength(this.strength);
+    if (this.#isDrawn) {
+      this.#sketch ??= this.#makeSketch(castsShadows);
+      this.#sketch.drawAgain(pen);
+    } else {
+      this.#look.draw(pen);
+      this.madeFrom = this.#look.madeFrom?.();
+    }
+    this.#isDrawn = true;
+  }
+
+  #makeSketch(castsShadows: boolean): Sketch {
+    const sketch = new Sketch(castsShadows);
+    this.#look.draw(sketch);
+    return sketch;
+  }
+}
+
+interface Look {
+  readonly item: IAlphaville;
+  area(): RectF;
   draw(pen: Pen): void;
-  sketch?: Sketch;
+  madeFrom?(): unknown;
+}
+
+/** The parts of one kind, each made when it is first needed. */
+class Parts<T extends MapItem> {
+  readonly #parts = new Map<T, Part>();
+
+  constructor(private readonly lookOf: (item: T) => Look) {}
+
+  of(item: T): Part {
+    const part = this.#parts.get(item) ?? new Part(this.lookOf(item));
+    this.#parts.set(item, part);
+    return part;
+  }
+
+  known(item: T): Part | undefined {
+    return this.#parts.get(item);
+  }
+
+  forget(item: T): void {
+    this.#parts.delete(item);
+  }
 }
 
 /**
- * All visible items of a map in the order in which they are drawn, as they are now. As long as they stay so, the picture
- * can be drawn again from another side: the second time it remembers how, and from then on no item is asked any more.
+ * All visible items of a map in the order in which they are drawn. It is made once, and then only those parts are renewed
+ * whose items have changed.
  */
 export class MapPicture {
-  readonly #parts: readonly Part[];
+  readonly #map: PMapDocument;
   readonly #castsShadows: boolean;
-  #isDrawn = false;
+  readonly #topics = new Parts<PTopic>(topicLook);
+  readonly #ties = new Parts<PTopic>(tieLook);
+  readonly #relationships = new Parts<PRelationship>(relationshipLook);
+  readonly #boundaries = new Parts<PBoundary>(boundaryLook);
+  #parts: readonly Part[];
+  #marks: Marks;
 
+  /** Boundaries and relationships have to be up to date. */
   constructor(map: PMapDocument) {
-    const { inHand, dropTarget } = map.overlays;
-    const topics = topicsFromBottom(map).filter(canBeSeen);
-    const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
-    const relationships = map.relationships.filter((line) => line.isVisible && canBeSeen(line));
+    this.#map = map;
     this.#castsShadows = !map.ports.frames.skipShadow;
-    this.#parts = [
-      ...stableOrderAllBoundariesByLevel(map).filter(canBeSeen).reverse().map(boundaryPart),
-      ...topics.flatMap(tiePart),
-      ...relationships.filter(({ isSelected }) => !isSelected).map(relationshipPart),
-      ...lying.map(topicPart),
-      ...relationships.filter(({ isSelected }) => isSelected).map(relationshipPart),
-      ...topics
-        .filter((topic) => inHand.has(topic))
-        .map((topic) => ({ ...topicPart(topic), strength: dropTarget ? OVER_TARGET : 1 })),
-      ...(dropTarget ? [targetPart(dropTarget)] : []),
+    this.#marks = marksOn(map);
+    this.#parts = this.#inOrder();
+  }
+
+  #inOrder(): readonly Part[] {
+    const map = this.#map;
+    const { inHand, dropTarget } = map.overlays;
+    const topics = topicsFromBottom(map);
+    const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
+    const held = inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : [];
+    const relationships = map.relationships.filter(({ isVisible }) => isVisible);
+    for (const topic of held) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    const lines = (isSelected: boolean) =>
+      relationships
+        .filter((line) => line.isSelected === isSelected)
+        .map((line) => this.#relationships.of(line));
+    return [
+      ...stableOrderAllBoundariesByLevel(map)
+        .reverse()
+        .map((boundary) => this.#boundaries.of(boundary)),
+      ...topics.filter(({ parent }) => parent !== null).map((topic) => this.#ties.of(topic)),
+      ...lines(false),
+      ...lying.map((topic) => this.#topics.of(topic)),
+      ...lines(true),
+      ...held.map((topic) => this.#topics.of(topic)),
+      ...(dropTarget ? [new Part(targetLook(dropTarget))] : []),
     ];
   }
+
+  /** Takes the map as it is now. Answers the areas that look otherwise, in map units; nothing when it may be everywhere. */
+  renew(touched: Touched): readonly RectF[] | undefined {
+    const map = this.#map;
+    const before = this.#marks;
+    this.#marks = marksOn(map);
+    const all = new Touched();
+    all.join(touched);
+    addNewMarks(all, map, before, this.#marks);
+    if (all.isAll || all.items.size > MOST_ALONE + map.topics.length / 4) return undefined;
+
+    const { items, ties } = whatFollows(map, all.items, this.#drawn);
+    const areas: RectF[] = [];
+    const renew = (part: Part | undefined) => {
+      if (!part) return;
+      areas.push(part.area);
+      part.renew();
+      areas.push(part.area);
+    };
+    for (const topic of ties) renew(this.#ties.known(topic));
+    for (const item of items) {
+      const parts = this.#partsOf(item);
+      renew(parts.known(item));
+      if (isAlive(item)) continue;
+      parts.forget(item);
+      if (isTopic(item)) this.#ties.forget(item);
+    }
+    if (all.isReordered) areas.push(...this.#arrange());
+    return areas;
+  }
+
+  /** Puts the parts in order again. Answers the areas of those that have come or gone. */
+  #arrange(): RectF[] {
+    const gone = new Set(this.#parts);
+    this.#parts = this.#inOrder();
+    const come = this.#parts.filter((part) => !gone.delete(part));
+    return [...gone, ...come].map(({ area }) => area);
+  }
+
+  #partsOf(item: MapItem): Parts<MapItem> {
+    const parts = isTopic(item) ? this.#topics : isBoundary(item) ? this.#boundaries : this.#relationships;
+    return parts as Parts<MapItem>; // those of this kind of item
+  }
+
+  readonly #drawn: Drawn = {
+    isSameTie: (topic) => {
+      const before = this.#ties.known(topic)?.madeFrom as TopicTie | null | undefined;
+      const { tie } = topic.box;
+      return !before || (tie !== null && isSameLine(before, tie));
+    },
+    isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
+  };
 
   /** Draws what can be seen of an area of the map. */
   draw(pen: CanvasPen, seen: RectF): void {
     for (const part of this.#parts) {
-      if (!part.area.isIntersecting(seen)) continue;
-      pen.setStrength(part.strength ?? 1);
-      if (this.#isDrawn) this.#sketchOf(part).drawAgain(pen);
-      else part.draw(pen);
+      if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows);
     }
     pen.setStrength(1);
-    this.#isDrawn = true;
-  }
-
-  #sketchOf(part: Part): Sketch {
-    if (!part.sketch) {
-      part.sketch = new Sketch(this.#castsShadows);
-      part.draw(part.sketch);
-    }
-    return part.sketch;
   }
 }
 
 /** While the map is built again, most of it waits for its turn. */
 const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
 
-const boundaryPart = (boundary: PBoundary): Part => ({
-  area: RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
+const boundaryLook = (boundary: PBoundary): Look => ({
+  item: boundary,
+  area: () => RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
   draw: (pen) => drawBoundary(pen, boundary),
+  madeFrom: () => boundary.outline,
 });
 
 /** A tie runs between its two items, wherever it leaves the one and enters the other. */
-function tiePart(topic: PTopic): Part[] {
-  const { parent, box } = topic;
-  if (!parent) return [];
-  const area = box.rect.grownBy(MARGIN);
-  area.union(parent.getRefRect());
-  return [{ area, draw: (pen) => drawTie(pen, topic) }];
-}
+const tieLook = (topic: PTopic): Look => ({
+  item: topic,
+  area() {
+    const area = topic.box.rect.grownBy(MARGIN);
+    if (topic.parent) area.union(topic.parent.getRefRect());
+    return area;
+  },
+  draw: (pen) => drawTie(pen, topic),
+  madeFrom: () => topic.box.tie,
+});
 
-function topicPart(topic: PTopic): Part {
-  const { rect } = topic.box;
-  const area = rect.grownBy(MARGIN);
-  if (topic.rotation.getValue() !== 0) {
-    const { x, y } = rect.getCenter();
-    const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
-    area.union(new RectF(x - reach, y - reach, 2 * reach, 2 * reach));
-  }
-  return { area, draw: (pen) => drawTopic(pen, topic) };
-}
+const topicLook = (topic: PTopic): Look => ({
+  item: topic,
+  area() {
+    const { rect } = topic.box;
+    const area = rect.grownBy(topic.showsNotice ? NOTICE_MARGIN : MARGIN);
+    if (topic.rotation.getValue() !== 0) {
+      const { x, y } = rect.getCenter();
+      const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
+      area.union(new RectF(x - reach, y - reach, 2 * reach, 2 * reach));
+    }
+    return area;
+  },
+  draw: (pen) => drawTopic(pen, topic),
+});
 
-const targetPart = (topic: PTopic): Part => ({
-  area: topic.box.rect.grownBy(MARGIN),
+const targetLook = (topic: PTopic): Look => ({
+  item: topic,
+  area: () => topic.box.rect.grownBy(MARGIN),
   draw: (pen) => markTarget(pen, topic),
 });
 
-function relationshipPart(relationship: PRelationship): Part {
-  const { startPoint, controlPoint1, controlPoint2, endPoint } = relationship.bezier;
-  const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
-  if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
-  return { area: area.grownBy(MARGIN), draw: (pen) => drawRelationship(pen, relationship) };
-}
+const relationshipLook = (relationship: PRelationship): Look => ({
+  item: relationship,
+  area() {
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = relationship.bezier;
+    const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
+    if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
+    return area.grownBy(MARGIN);
+  },
+  draw: (pen) => drawRelationship(pen, relationship),
+});

@@ -2,6 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { Point } from '../foundation/point.ts';
 import { createSettings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { MindMapView } from './mapView.ts';
@@ -32,10 +33,12 @@ it('keeps an element of the page for each topic', async () => {
   expect(twins.querySelector(`#topic${topic('C').int_UID}[ovguid="${topic('C').guID}"] > h1`)).not.toBeNull();
 
   topic('A').text.setValue('Z');
-  topic('B').delete();
-  map.needsRender();
+  map.journal.during(0, 'edit', () => topic('B').delete());
+  selectOnly(map, topic('A'));
   frames.run(16);
   await vi.waitFor(() => expect(shown()).toEqual(['centraltopic C', 'topic Z']));
+  const item = '[role=treeitem][aria-level="2"][aria-posinset="1"][aria-setsize="1"][aria-selected=true]';
+  expect(twins.querySelector(item)?.textContent).toBe('Z');
 
   view.activate(openTestMap('D').map);
   view.draw();

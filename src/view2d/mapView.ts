@@ -1,11 +1,11 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';
+import { CurrentPicture } from './currentPicture.ts';
 import { atWholePixels, ItemsLayer } from './itemsLayer.ts';
 import { MapDisplay } from './mapDisplay.ts';
-import type { MapPicture } from './mapPicture.ts';
 import { PageTwins } from './pageTwins.ts';
-import { drawFrame, drawOverlays, pictureOf } from './painter.ts';
+import { drawFrame, drawOverlays } from './painter.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
 import { TourVeil } from './tour/tourVeil.ts';
@@ -50,8 +50,7 @@ export class MindMapView {
   readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
   #pane: Pane;
   #map: PMapDocument | null = null;
-  /** The map as it was when it changed last; none while its boundaries wait to be drawn anew. */
-  #picture: MapPicture | undefined;
+  readonly #picture = new CurrentPicture();
 
   constructor(parts: MapViewParts) {
     this.#parts = parts;
@@ -60,6 +59,7 @@ export class MindMapView {
     this.#veil = parts.tourCanvas ? new TourVeil(parts.tourCanvas) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
+    document.fonts.addEventListener('loadingdone', () => this.redraw());
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) this.#items.release();
     });
@@ -116,16 +116,19 @@ export class MindMapView {
     const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), this.#pane.ratio);
     const view = { matrix, pane: this.#pane };
     const display = this.displayOf(map);
-    const known = frames.onlyViewMoved && !display.isPassing ? this.#picture : undefined;
+    const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map) : undefined;
     if (!known) this.#twins?.follow(map);
-    display.draw(() => {
-      const picture = known ?? pictureOf(map);
-      // One of things on their way serves for a single frame.
-      this.#picture = display.isPassing ? undefined : picture;
-      drawFrame(pen, map, view, picture, this.#items);
+    display.draw((shown) => {
+      drawFrame(pen, map, view, known ?? this.#picture.of(map, shown), this.#items);
       drawOverlays(pen, map, view, this.toolTip);
     });
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
+  }
+
+  /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */
+  redraw(): void {
+    this.#picture.forget();
+    this.#map?.needsRender();
   }
 
   onResize(): void {

@@ -11,8 +11,8 @@ const PAUSE = 100;
 interface Twin {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
-  /** What the page has been told already: asking its elements would take longer. */
-  shown: Readonly<Record<string, string>>;
+  /** What they show, in one text: to ask thousands of elements would take longer. */
+  shown: string;
 }
 
 type Kind = Pick<PTopic, 'isCentral' | 'isFloat'>;
@@ -20,21 +20,15 @@ const tagOf = ({ isCentral, isFloat }: Kind) => (isCentral ? 'h1' : isFloat ? 'h
 const classOf = ({ isCentral, isFloat }: Kind) =>
   isCentral ? 'centraltopic' : isFloat ? 'floatingtopic' : 'topic';
 
-/** An empty value takes the attribute away. */
-const attributesOf = ({ topic, level, position, siblings }: PlaceInTree): Record<string, string> => ({
-  class: classOf(topic),
-  'aria-level': String(level),
-  'aria-posinset': String(position),
-  'aria-setsize': String(siblings),
-  'aria-selected': String(topic.isSelected),
-  'aria-expanded': topic.children.length > 0 ? String(!topic.collapsed.getValue()) : '',
-  'aria-hidden': topic.isVisible ? '' : 'true',
-});
-
 /** The elements follow each other as the topics of a tree do when it is read line by line. */
 export class PageTwins {
   readonly #twins = new Map<PTopic, Twin>();
-  #changed: PMapDocument | undefined;
+  #map: PMapDocument | undefined;
+  #stopListening = () => {};
+  #isWaiting = false;
+  /** More than the selection has changed. */
+  #isStale = false;
+  #selected: readonly PTopic[] = [];
 
   constructor(private readonly container: HTMLElement) {
     // Programs that read pages can press what they read.
@@ -44,16 +38,34 @@ export class PageTwins {
     });
   }
 
-  /** The map has changed, or is another one. */
+  /** The map looks different, or is another one. */
   follow(map: PMapDocument): void {
-    const isWaiting = this.#changed !== undefined;
-    this.#changed = map;
-    if (!isWaiting) TimeStuff.later(PAUSE, () => this.#update());
+    if (map !== this.#map) {
+      this.#stopListening();
+      this.#map = map;
+      this.#isStale = true;
+      this.#stopListening = map.journal.onChange(() => {
+        this.#isStale = true;
+      });
+    }
+    if (this.#isWaiting) return;
+    this.#isWaiting = true;
+    TimeStuff.later(PAUSE, () => {
+      this.#isWaiting = false;
+      if (this.#map) this.#show(this.#map);
+    });
   }
 
-  #update(): void {
-    const places = this.#changed ? placesInTree(this.#changed) : [];
-    this.#changed = undefined;
+  #show(map: PMapDocument): void {
+    if (this.#isStale) this.#update(placesInTree(map));
+    this.#isStale = false;
+    const { selectedTopics } = map;
+    for (const topic of new Set([...this.#selected, ...selectedTopics]))
+      this.#twins.get(topic)?.frame.setAttribute('aria-selected', String(topic.isSelected));
+    this.#selected = selectedTopics;
+  }
+
+  #update(places: readonly PlaceInTree[]): void {
     const topics = new Set(places.map(({ topic }) => topic));
     for (const [topic, { frame }] of this.#twins) {
       if (topics.has(topic)) continue;
@@ -75,26 +87,32 @@ export class PageTwins {
     const frame = document.createElement('div');
     frame.id = `topic${number}`;
     frame.role = 'treeitem';
+    frame.setAttribute('aria-selected', 'false');
     frame.setAttribute('ovuid', number);
     frame.setAttribute('ovguid', topic.guID);
     const text = document.createElement(tagOf(topic));
     text.id = `topictext${number}`;
     text.setAttribute('ovuid', number);
     frame.append(text);
-    const twin = { frame, text, shown: {} };
+    const twin = { frame, text, shown: '' };
     this.#twins.set(topic, twin);
     return twin;
   }
 }
 
-function show(twin: Twin, place: PlaceInTree): void {
-  const { frame, text, shown } = twin;
-  const words = place.topic.text.getValue();
-  if (text.textContent !== words) text.textContent = words;
-  twin.shown = attributesOf(place);
-  for (const [name, value] of Object.entries(twin.shown)) {
-    if (value === (shown[name] ?? '')) continue;
-    if (value) frame.setAttribute(name, value);
-    else frame.removeAttribute(name);
-  }
+function show(twin: Twin, { topic, level, position, siblings }: PlaceInTree): void {
+  const isExpanded = topic.children.length > 0 ? !topic.collapsed.getValue() : undefined;
+  const words = topic.text.getValue();
+  const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
+  if (shown === twin.shown) return;
+  const { frame, text } = twin;
+  twin.shown = shown;
+  text.textContent = words;
+  frame.className = classOf(topic);
+  frame.setAttribute('aria-level', String(level));
+  frame.setAttribute('aria-posinset', String(position));
+  frame.setAttribute('aria-setsize', String(siblings));
+  if (isExpanded === undefined) frame.removeAttribute('aria-expanded');
+  else frame.setAttribute('aria-expanded', String(isExpanded));
+  frame.setAttribute('aria-hidden', String(!topic.isVisible));
 }

@@ -6,6 +6,7 @@ import { calcRelationships } from '../model/live/measures/relationshipGeometry.t
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
 import { drawBackground } from './background.ts';
 import type { CanvasPen, PenView, Shadow } from './canvasPen.ts';
+import type { Renewed } from './currentPicture.ts';
 import type { ItemsLayer } from './itemsLayer.ts';
 import { MapPicture } from './mapPicture.ts';
 import { drawAlternateMenu } from './menus/alternateMenu.ts';
@@ -55,13 +56,13 @@ export function drawFrame(
   pen: CanvasPen,
   map: PMapDocument,
   view: View,
-  picture: MapPicture,
+  renewed: Renewed,
   items: ItemsLayer,
 ): void {
   const penView = penViewOf(map, view);
   pen.begin(penView);
   drawBackground(pen, map, view.matrix, view.pane);
-  items.draw(pen, picture, penView, view.pane);
+  items.draw(pen, renewed, penView, view.pane);
 }
 
 /** What the user is doing with the map just now; drawn after it. */

@@ -28,7 +28,9 @@ export interface Pen extends FigureTarget {
   ): void;
   fillRect(rect: RectF, color: string): void;
   strokeLine(x1: number, y1: number, x2: number, y2: number, color: string, width: number): void;
-  /** A frame around a rectangle, with a thin rim on both sides. It stays clear also when the map is seen from far away. */
+  /** A line with a thin rim on both sides, which stays clear also when the map is seen from far away. */
+  mark(path: BBPath, color: string, rim: string, width: number): void;
+  /** Such a line around a rectangle, with a gap. */
   frame(rect: RectF, color: string, rim: string): void;
   fillCircle(x: number, y: number, radius: number, color: string): void;
   strokeCircle(x: number, y: number, radius: number, color: string, width: number): void;

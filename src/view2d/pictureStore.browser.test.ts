@@ -51,6 +51,20 @@ it('takes pictures from the native host, also again after they are shown', async
   expect(picture?.naturalWidth).toBe(60);
 });
 
+it('asks again for a picture that did not come when the connection is back', async () => {
+  const { store, asked } = storeWith({ imageResolver: false });
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false);
+  const waiting = store.load('key');
+  store.resourceIsReady('key', 'data:image/png;base64,AAAA');
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(asked).toHaveLength(1);
+  isOnline.mockRestore();
+  window.dispatchEvent(new Event('online'));
+  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  store.resourceIsReady('key', svg(40));
+  expect((await waiting)?.naturalWidth).toBe(40);
+});
+
 it('knows the pictures that would make an export fail', () => {
   const picture = new Image();
   picture.src = 'https://pictures.example/cat.jpg';

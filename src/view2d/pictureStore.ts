@@ -39,7 +39,7 @@ export class PictureStore implements PictureLoader {
     const element = this.#elements.get(address)?.deref();
     if (element && isLoaded(element)) return Promise.resolve(element);
 
-    const request = this.#inTime(this.#request(address, type)).finally(() => {
+    const request = this.#getThrough(address, type).finally(() => {
       this.#loading.delete(address);
       this.#awaited.delete(address);
     });
@@ -73,6 +73,15 @@ export class PictureStore implements PictureLoader {
       return canvas.toDataURL();
     } catch {
       return undefined;
+    }
+  }
+
+  /** Without a connection, the picture comes as soon as there is one. */
+  async #getThrough(address: string, type: PictureType): Promise<HTMLImageElement | undefined> {
+    for (;;) {
+      const element = await this.#inTime(this.#request(address, type));
+      if (element || navigator.onLine || isEmbedded(address)) return element;
+      await new Promise((resolve) => window.addEventListener('online', resolve, { once: true }));
     }
   }
 

@@ -41,6 +41,10 @@ export class Sketch extends PenShorthands implements Pen {
     this.#add((pen) => pen.strokeLine(x1, y1, x2, y2, color, width));
   }
 
+  mark(path: BBPath, color: string, rim: string, width: number): void {
+    this.#add((pen) => pen.mark(path, color, rim, width));
+  }
+
   frame(rect: RectF, color: string, rim: string): void {
     const copy = rect.getCopy();
     this.#add((pen) => pen.frame(copy, color, rim));

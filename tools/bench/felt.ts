@@ -45,10 +45,8 @@ async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
   };
   const steps = {
     drag: (run: number) => point('pointermove', 9 * (run % 20), 6 * (run % 20), 1),
-    wheel: (run: number) =>
-      canvas?.dispatchEvent(
-        new WheelEvent('wheel', { clientX: x, clientY: y, deltaY: run % 12 < 6 ? 100 : -100, bubbles: true }),
-      ),
+    wheel: () =>
+      canvas?.dispatchEvent(new WheelEvent('wheel', { clientX: x, clientY: y, deltaY: -4, bubbles: true })),
     type: (run: number) => {
       if (run === 0) call('addTopic');
       else call('changeText', 'a new topic'.slice(0, run % 8));

@@ -7,6 +7,7 @@ const ENTITIES: ReadonlyMap<string, string> = new Map([
   ['lt', '<'],
   ['gt', '>'],
   ['quot', '"'],
+  ['apos', "'"],
   ['nbsp', ' '],
 ]);
 
@@ -15,8 +16,8 @@ export function plainTextOfInline(text: string): string {
   return text
     .replace(BREAK, '\n')
     .replace(TAGS, '')
-    .replace(/&(?:#(\d+)|(\w+));/g, (entity, code?: string, name = '') => {
-      const isLetter = Number(code) <= 0x10ffff;
-      return isLetter ? String.fromCodePoint(Number(code)) : (ENTITIES.get(name) ?? entity);
+    .replace(/&(?:#(x?[\da-f]+)|(\w+));/gi, (entity, code?: string, name = '') => {
+      const letter = Number(code?.replace(/^x/i, '0x'));
+      return letter <= 0x10ffff ? String.fromCodePoint(letter) : (ENTITIES.get(name) ?? entity);
     });
 }

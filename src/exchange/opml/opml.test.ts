@@ -51,10 +51,10 @@ test.each([
   [
     'version 2 has formatted texts',
     documentOf(
-      '<outline text="a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D&amp;#8217;s &amp;#99999999; List&lt;T&gt; 1 &lt; 2"/>',
+      '<outline text="a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D&amp;#8217;s &amp;#x27;&amp;apos; &amp;#99999999; List&lt;T&gt; 1 &lt; 2"/>',
       '2.0',
     ),
-    'a b R&D’s &#99999999; List<T> 1 < 2\r\n',
+    `a b R&D’s '' &#99999999; List<T> 1 < 2\r\n`,
   ],
 ])('%s', (_, file, outline) => {
   expect(writeOutline(open(file))).toBe(outline);

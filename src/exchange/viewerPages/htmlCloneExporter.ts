@@ -2,8 +2,8 @@
 import { base64 } from '../../foundation/codecs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
-import { HTMLExporterModeEnum } from './htmlExporter.ts';
 import { metadataOf } from './metadata.ts';
+import { HTMLExporterModeEnum } from './modes.ts';
 import { fill } from './placeholders.ts';
 
 /** The scripts and style sheets in a page's head, by the line that each begins with; they are numbered from 1. */

@@ -6,17 +6,8 @@ import { type DrawThumbnail, writeXmlF64 } from './carriedMap.ts';
 import { collectPictures } from './carriedPictures.ts';
 import { FileDownloader } from './fileDownloader.ts';
 import { metadataOf } from './metadata.ts';
+import { HTMLExporterModeEnum } from './modes.ts';
 import { fill } from './placeholders.ts';
-
-/** The numbers are those of the viewer modes in the settings. */
-export enum HTMLExporterModeEnum {
-  none = 0,
-  readOnly = 1,
-  minimalRead = 2,
-  minimal = 3,
-  free = 4,
-  social = 5,
-}
 
 /** Where a shared page and its picture can be had. */
 export interface ShareAddresses {

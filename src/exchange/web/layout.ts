@@ -1,9 +1,12 @@
 /** The graph service has found places for the topics that it knows. */
 import type { MapPoint } from '../../foundation/point.ts';
-import { groupAfter } from '../../model/live/edit.ts';
+import { turnRound } from '../../model/live/commands/moveBranch.ts';
+import { edit, groupAfter } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { branchOf, rootsOf } from '../../model/live/walks.ts';
+import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { ImportingContext } from '../importingContext.ts';
 import type { Answer } from './answer.ts';
 import { type Brought, isUndone } from './known.ts';
@@ -36,7 +39,16 @@ export function applyLayout(map: PMapDocument, brought: Brought, { places }: Lay
     return isAlive(topic) && topic.box.position.distanceTo(place) >= 1;
   });
   if (moving.length === 0 || isUndone(map, brought)) return;
-  groupAfter(map, brought.step, () => new ImportingContext(map).positions(withCompany(moving)));
+  groupAfter(map, brought.step, () => {
+    const all = withCompany(moving);
+    new ImportingContext(map).positions(all);
+    // The service does not know the user's own ties, nor how large the user's topics have grown.
+    const hosts = new Set([...all.keys()].map(({ pTarent }) => pTarent));
+    edit(map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
+      for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) turnRound(step, topic);
+    });
+    map.room.settle(all.keys());
+  });
 }
 
 /** What the service does not know goes along with its host: callouts, and topics without a text of their own. */

@@ -7,10 +7,10 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeNotes } from '../../model/live/commands/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { writeOutline } from '../outline.ts';
-import { overlaps } from '../testing/overlaps.ts';
 import type { SpiderRequest } from './records.ts';
 import { type GraphReply, WebCloud } from './webCloud.ts';
 
@@ -140,6 +140,19 @@ test('what is found grows into the map, is placed, and is undone in one step', a
   expect(outline()).toEqual(GROWN);
 });
 
+test('what stands where the service puts something makes room, in the same undo', async () => {
+  const { map, topic, run, undo, outline, replies } = open();
+  const before = outline();
+  const { x, y } = topic('A').box.position;
+  const nodes = ['c', 'x', 'x1', 'y', 'f'].map((ssid, i) => ({ ssid, pos: { x: x + 90 * i, y: y + 5 * i } }));
+  replies.layout = { result: { nodes: nodes.slice(1) } };
+  await run();
+  expect(coveredTopics(map)).toEqual([]);
+  undo();
+  expect(outline()).toEqual(before);
+  expect(topic('A').box.position.distanceTo(new Point(x, y))).toBeLessThan(1);
+});
+
 test('a second look-up adds nothing twice, nor what the user has deleted, and keeps what the user has made', async () => {
   const { map, topic, run, outline } = open();
   await run();
@@ -183,7 +196,7 @@ test.each<[string, Parameters<typeof open>[0], string]>([
   await run();
   expect(log.filter((entry) => entry === 'end lookup' || entry === 'unblock')).toHaveLength(2);
   expect(log).toContainEqual([expect.any(String), reason]);
-  expect(overlaps(map)).toEqual([]);
+  expect(coveredTopics(map)).toEqual([]);
   if (stack.reach.canUndo) undo();
   expect(map.topics).toHaveLength(5);
   Object.assign(next, { construct: undefined, layout: undefined });

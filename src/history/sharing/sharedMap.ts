@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { lastUserAction } from '../../model/properties/edits.ts';
+import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
@@ -199,6 +199,7 @@ export class SharedMap implements SharingChannel {
     const last = new Map<GuidD, SharedValue>();
     for (const thing of things) {
       const value = this.#values.get(thing);
+      if (value && thing.aspect === ASPECT.at && !isAboutPlaces(value.kind)) continue;
       if (value && value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
     }
     for (const [id, { page, kind }] of last) {

@@ -228,5 +228,10 @@ describe('pointer and wheel', () => {
     await mouse.wheel(100, 50, -100);
     await vi.waitFor(() => expect(page.wheel).toHaveBeenCalledTimes(2));
     expect(names()).not.toContain('wheel');
+    // With Ctrl, the browser would enlarge the page.
+    const pinch = new WheelEvent('wheel', { ctrlKey: true, bubbles: true, cancelable: true });
+    page.wheel.mockReturnValueOnce(false);
+    surface.dispatchEvent(pinch);
+    expect(pinch.defaultPrevented).toBe(true);
   });
 });

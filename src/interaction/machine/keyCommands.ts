@@ -1,3 +1,4 @@
+import { Point } from '../../foundation/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
@@ -5,6 +6,7 @@ import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
+import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
@@ -18,6 +20,9 @@ import type { MachinaParts } from './parts.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
 const { none, exploreMinimal } = PAlternateMenuActionEnum;
+
+/** How far a key moves topics, in map units. */
+const SHIFT = 20;
 
 /** Milliseconds between two topics without a text between them: keys that are pressed together make one. */
 const CREATION_PAUSE = 100;
@@ -48,6 +53,11 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     const topic = createAtMark(map) ?? make();
     selectOnly(map, topic);
     if (topic && topic === map.central) machina.setStateIdle();
+  };
+
+  const moving = (x: number, y: number) => (map: PMapDocument) => {
+    shiftSelected(map, new Point(x, y));
+    mapVC.bringIntoSight(map.lastSelectedTopic);
   };
 
   /** The menu beside the selected topic offers the same. */
@@ -100,6 +110,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     extendRight: () => mapVC.extendSelection(MoveDirection.right),
     goToNextLine: () => mapVC.goToLine(1),
     goToPreviousLine: () => mapVC.goToLine(-1),
+    moveUp: moving(0, -SHIFT),
+    moveDown: moving(0, SHIFT),
+    moveLeft: moving(-SHIFT, 0),
+    moveRight: moving(SHIFT, 0),
     fold({ lastSelectedTopic: topic }) {
       if (topic && topic.children.length > 0) changeCollapseTopic(topic);
     },

@@ -1,7 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
-import { selectionClear } from '../../model/live/selection.ts';
+import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { ReaderIdleState } from './readerIdleState.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
@@ -152,6 +152,23 @@ describe('a drag', () => {
 
 describe('a map that was opened for reading', () => {
   const openReader = () => open(() => new ReaderIdleState());
+
+  it('opens notes and links by Enter', () => {
+    const { key, keys, topic, map, log } = openReader();
+    topic('A').link.setValue('example.org;');
+    selectOnly(map, topic('A'));
+    const openedBy = () => {
+      log.length = 0;
+      key('kb_enter');
+      return log.filter((line) => line.startsWith('open '));
+    };
+    expect(openedBy()).toEqual(['open http://example.org']);
+    topic('A').note.html.setValue('<p>Read me</p>');
+    topic('A').box.forget();
+    expect(openedBy()).toEqual([]);
+    keys.shift = true;
+    expect(openedBy()).toEqual(['open http://example.org']);
+  });
 
   it('can be looked at, and not changed', () => {
     vi.useFakeTimers();

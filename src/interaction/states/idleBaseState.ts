@@ -121,7 +121,7 @@ export abstract class IdleBaseState extends AState {
   protected openIndicator(topic: PTopic, place: SurfacePoint): boolean {
     const part = this.mapVC.tryTapInsideTopicE(topic, place);
     const { page } = this.machina.parts;
-    if (part === PIndicatorTypeEnum.link) this.#openLink(topic);
+    if (part === PIndicatorTypeEnum.link) this.openLink(topic);
     else if (part === PIndicatorTypeEnum.note) {
       selectOnly(this.map, topic);
       TimeStuff.async(() => page.triggerStartNotes());
@@ -136,7 +136,7 @@ export abstract class IdleBaseState extends AState {
   }
 
   /** Only web pages and mail addresses open from here; links to files, other maps and topics do nothing. */
-  #openLink(topic: PTopic): void {
+  protected openLink(topic: PTopic): void {
     const [first] = YUrl.parseUrls(topic.link.getValue());
     const address = (first?.url ?? first?.mail)?.split('\t')[0];
     if (address) this.machina.parts.host.openLink(fixUrlPrefix(address));

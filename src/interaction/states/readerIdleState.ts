@@ -1,7 +1,8 @@
 import type { MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectionAdd } from '../../model/live/selection.ts';
-import type { GestureArgs } from '../machine/events.ts';
+import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import type { GestureArgs, KeyArgs } from '../machine/events.ts';
 import { IdleBaseState } from './idleBaseState.ts';
 
 /** The map rests and may only be read. */
@@ -20,6 +21,14 @@ export class ReaderIdleState extends IdleBaseState {
     if (!topic) return this.mapVC.getRelationship(center) ?? this.mapVC.getBoundary(center);
     if (!this.openIndicator(topic, center)) this.showProperties(topic);
     return undefined;
+  }
+
+  /** Opens the topic's note, which the page does, or else its link; with Shift always the link. */
+  override kb_enter(args: KeyArgs): void {
+    const topic = this.map.lastSelectedTopic;
+    const hasNote = topic?.box.measures.indicatorKinds.includes(PIndicatorTypeEnum.note);
+    if (topic && (this.keys.shift || !hasNote)) this.openLink(topic);
+    else super.kb_enter(args);
   }
 
   protected doubleClick(): void {

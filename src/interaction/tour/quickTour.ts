@@ -49,6 +49,7 @@ export class QuickTour {
     veil.lift(true);
     this.isON = true;
     this.#retraced.clear();
+    page.tell('Escape leaves the guided tour.');
     this.#goTo(0);
   }
 

@@ -1,5 +1,6 @@
-import type { PagePoint } from '../../foundation/point.ts';
+import type { PagePoint, Size } from '../../foundation/point.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import type { Hole } from '../../view2d/tour/balloon.ts';
 import { type ArgsOfEvent, type CommandArgs, GestureArgs, type HoverArgs } from '../machine/events.ts';
 import type { Gate } from '../machine/machina.ts';
 import { AState } from '../machine/state.ts';
@@ -7,7 +8,7 @@ import { areaOf } from '../screenPlaces.ts';
 import { itemAt } from '../states/itemAt.ts';
 import { isTextStep, isTimer, type QTOneStateModel, TEXT_STEPS } from './step.ts';
 import type { TourParts } from './surroundings.ts';
-import { type Hole, holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
+import { holeOf, isReached, isWanted, itemOf, lightButton } from './zones.ts';
 
 const FONT_SIZE = 14;
 /** The next step begins when the map has dealt with the event that has done this one. In milliseconds. */
@@ -37,6 +38,8 @@ type Placed = GestureArgs | HoverArgs;
 export class QTDynamicState extends AState implements Gate {
   readonly isStrict = true;
   #isDone = false;
+  /** For which window the step was brought into sight. */
+  #window: Size | undefined;
 
   constructor(
     private readonly step: QTOneStateModel,
@@ -61,7 +64,6 @@ export class QTDynamicState extends AState implements Gate {
       for (const name of namesIn(commandPass)) this.#answer(name, (args) => this.#pass(args));
       for (const name of namesIn(commandName)) this.#answer(TAPS[name] ?? name, (args) => this.#act(args));
     }
-    this.#show();
     lightButton(step, mapVC.p);
     mapVC.needsRender();
     this.signal.addEventListener(
@@ -95,6 +97,9 @@ export class QTDynamicState extends AState implements Gate {
   /** Panels slide in, topics move and windows change: the hole goes with what it shows. */
   #follow(): void {
     if (this.#isDone) return;
+    const { windowSize } = this.map.screen;
+    if (!this.#window?.equals(windowSize)) this.#show();
+    this.#window = windowSize;
     const hole = holeOf(this.step, this.guide);
     if (hole) this.#draw(hole);
     else this.guide.retrace();

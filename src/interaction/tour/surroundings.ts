@@ -17,7 +17,7 @@ export interface TourPage {
   closePanels(): void;
   /** Lifts the page's text box above the veil. */
   userInputOnTop(up: boolean): void;
-  /** What the balloon says, for the page and for those who cannot see it; null when the tour is over. */
+  /** What the balloon says, for those who do not see it; null when the tour is over. */
   tell(text: string | null): void;
   /** Asks whether the tour shall not be offered again. */
   askWhetherToEnd(): Promise<boolean>;

@@ -1,21 +1,15 @@
 /** What a step of the guided tour frames, and where that is now: in page pixels, since the veil lies over the page. */
-import { type PagePoint, Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/point.ts';
 import { padMe, RectF } from '../../foundation/rect.ts';
 import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PQuickMenuActionEnum } from '../../model/properties/viewEnums.ts';
 import { getQuickMenuActionGeometry } from '../../view2d/menus/quickMenu.ts';
-import { itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts';
+import type { Hole } from '../../view2d/tour/balloon.ts';
+import { firstTopic, itemOnPage, quickMenuZoneOnPage } from '../screenPlaces.ts';
 import { isTimer, type QTOneStateModel } from './step.ts';
 import type { TourParts } from './surroundings.ts';
-
-export interface Hole {
-  readonly rect: RectF | null;
-  readonly center: PagePoint | null;
-  readonly radius: number;
-}
 
 type Guide = Pick<TourParts, 'machina' | 'mapVC' | 'page'>;
 
@@ -28,19 +22,16 @@ const TOOLS = 76;
 /** What can still be seen, and what a finger can still hit. */
 const LEAST = { mouse: 16, finger: 44 };
 
-export const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
-
-/** A map without a central topic has floating ones. */
-const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
+const NO_HOLE: Hole = { rect: null, center: null, radius: NO_CIRCLE };
 
 /** The items that zones are named after. */
 const ITEMS: Readonly<Record<string, (map: PMapDocument, text?: string) => MapItem | null | undefined>> = {
   item: ({ lastSelected }) => (isMapItem(lastSelected) ? lastSelected : null),
   central: firstTopic,
   main: (map) => firstTopic(map)?.children.at(-1),
-  topic: (map, text = '') => [...map.topics].find((topic) => (topic.text.getValue() ?? '') === text),
-  relation: ({ relationships }) => [...relationships].at(-1),
-  boundary: ({ boundaries }) => [...boundaries].at(-1),
+  topic: (map, text = '') => map.topics.find((topic) => topic.text.getValue() === text),
+  relation: ({ relationships }) => relationships.at(-1),
+  boundary: ({ boundaries }) => boundaries.at(-1),
 };
 
 const BUTTONS: Readonly<Record<string, PQuickMenuActionEnum>> = {

@@ -45,7 +45,7 @@ export abstract class IMapItem implements CellOwner {
 
   /** To be told before anything changes that can be seen on the map; only there while somebody takes notes. */
   get notes(): Notes | undefined {
-    return this.map?.journal.notes;
+    return this.map?.journal.listening;
   }
 
   get recorder(): ChangeRecorder | null {

@@ -13,11 +13,39 @@ export interface NotedChanges extends Changes {
   readonly notes: Notes;
 }
 
+/** Changes that wait for somebody to look. */
+const MOST_KEPT = 100;
+
 export class MapJournal implements Journal {
   /** What is noted at the moment. */
   notes: Notes | undefined;
+  /** What has changed besides, as when a hand moves a topic; only while somebody wants to know. */
+  #besides: Notes | undefined;
+  #latest: Notes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
+
+  /** For whatever is about to change. */
+  get listening(): Notes | undefined {
+    return this.notes ?? this.#besides;
+  }
+
+  /** All that has changed since this was asked last, in edits and besides. Nothing when nobody has kept count. */
+  takeLatest(): readonly Notes[] | undefined {
+    const latest = this.#besides && [...this.#latest, this.#besides];
+    this.#latest = [];
+    this.#besides = new Notes();
+    return latest;
+  }
+
+  #keep(notes: Notes): void {
+    if (!this.#besides) return;
+    this.#latest.push(notes);
+    if (this.#latest.length <= MOST_KEPT) return;
+    // Nobody looks at the map any more.
+    this.#latest = [];
+    this.#besides = undefined;
+  }
 
   get open(): Changes | undefined {
     return this.notes && this.#underWay && changesOf(this.notes, this.#underWay.kind, this.#underWay.cause);
@@ -39,6 +67,7 @@ export class MapJournal implements Journal {
     } finally {
       this.notes = undefined;
       this.#underWay = undefined;
+      this.#keep(notes);
       if (this.#listeners.size > 0) {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);

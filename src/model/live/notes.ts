@@ -43,6 +43,11 @@ export class Notes implements CellNotes {
     if (!this.#fields.has(owner)) this.#fields.set(owner, before);
   }
 
+  /** Whose fields have changed. */
+  get owners(): Iterable<object> {
+    return this.#fields.keys();
+  }
+
   create(item: MapItem): void {
     this.created.add(item);
   }

@@ -33,8 +33,8 @@ export class MapOverlays {
   quickMenuAction = PQuickMenuActionEnum.none;
   /** The dot that takes a topic off its parent. */
   tieMenu: MapPoint | null = null;
-  /** The menu of web content stands above this point, the middle of a topic's top edge. */
-  alternateMenu: MapPoint | null = null;
+  /** The topic that carries the menu of web content, wherever it goes. */
+  alternateMenu: PTopic | null = null;
   alternateMenuAction = PAlternateMenuActionEnum.none;
   /** The toolbar of the viewer is shown. */
   readerMenu = false;

@@ -202,6 +202,9 @@ export const getTRMethodType = (kind: number): TRMethodTypeEnum =>
 /** The word shown beside an item that somebody else has just edited. */
 export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(kind)?.word;
 
+/** In all other edits, topics that move only make room. */
+export const isAboutPlaces = (kind: number): boolean => lastUserAction(kind) === 'position';
+
 export function showingOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): Showing {
   const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;
   if (cause === 'others') return others;

@@ -1,7 +1,6 @@
-import { HexBase } from 'vanilla-colorful/lib/entrypoints/hex';
-import { HexAlphaBase } from 'vanilla-colorful/lib/entrypoints/hex-alpha';
 import { isComposing } from '../../foundation/composing.ts';
 import { make } from '../dom.ts';
+import type { colourArea } from './colourArea.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';
 import { PALETTE } from './palette.ts';
@@ -11,7 +10,7 @@ import { recentColours } from './recent.ts';
 const PALETTE_NEEDS = 704;
 const PUREST = PALETTE.slice(1, 2);
 
-const AREAS = { 'colour-area': HexBase, 'colour-area-with-opacity': HexAlphaBase };
+const NO_AREA = 'More colours could not be loaded. One can still be typed.';
 
 /** The drop-down in which a colour is picked; it lives as long as it is open. */
 export function colourPanel(
@@ -49,10 +48,11 @@ export function colourPanel(
   return panel;
 }
 
-/** Any colour, by an area or as text; only the button or Enter chooses it. */
+/** Any colour, by an area or as text; only the button or Enter chooses it. The area comes with the first panel. */
 function freeChoice(colour: string, withOpacity: boolean, choose: (colour: string) => void): HTMLElement[] {
   let current = colour;
-  const area = colourArea(withOpacity);
+  const place = make('div', withOpacity ? 'colour-area with-opacity' : 'colour-area');
+  let area: ReturnType<typeof colourArea> | undefined;
   const shown = (digits: string) => `#${withOpacity ? digits : digits.slice(0, 6)}`;
   const text = make('input', 'field');
   text.ariaLabel = 'Hex';
@@ -67,17 +67,25 @@ function freeChoice(colour: string, withOpacity: boolean, choose: (colour: strin
     text.ariaInvalid = 'false';
   };
   take(colour);
-  area.color = shown(colour);
   text.value = shown(colour);
-  area.addEventListener('color-changed', (event) => {
-    take(readColour(event.detail.value) ?? current);
-    text.value = shown(current);
-  });
+  const showArea = (loaded: ReturnType<typeof colourArea>) => {
+    area = loaded;
+    area.color = shown(current);
+    area.addEventListener('color-changed', (event) => {
+      take(readColour(event.detail.value) ?? current);
+      text.value = shown(current);
+    });
+    place.append(area);
+  };
+  import('./colourArea.ts').then(
+    (module) => showArea(module.colourArea(withOpacity)),
+    () => place.append(make('p', 'problem', NO_AREA)),
+  );
   text.addEventListener('input', () => {
     const typed = readColour(text.value);
     if (typed) {
       take(typed);
-      area.color = shown(current);
+      if (area) area.color = shown(current);
     }
     text.ariaInvalid = String(!typed);
   });
@@ -90,14 +98,5 @@ function freeChoice(colour: string, withOpacity: boolean, choose: (colour: strin
   });
   const done = make('button', 'button main', 'Choose');
   done.addEventListener('click', choice);
-  return [
-    make('div', withOpacity ? 'colour-area with-opacity' : 'colour-area', area),
-    make('div', 'colour-entry', make('span', 'colour-pair', before, now), text, done),
-  ];
-}
-
-function colourArea(withOpacity: boolean): HexBase | HexAlphaBase {
-  const name = withOpacity ? 'colour-area-with-opacity' : 'colour-area';
-  if (!customElements.get(name)) customElements.define(name, AREAS[name]);
-  return withOpacity ? new HexAlphaBase() : new HexBase();
+  return [place, make('div', 'colour-entry', make('span', 'colour-pair', before, now), text, done)];
 }

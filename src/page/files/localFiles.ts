@@ -43,7 +43,7 @@ export async function readText(file: File): Promise<string> {
   return read((reader) => reader.readAsText(file, encoding));
 }
 
-export const readDataUrl = (file: File): Promise<string> => read((reader) => reader.readAsDataURL(file));
+export const readDataUrl = (file: Blob): Promise<string> => read((reader) => reader.readAsDataURL(file));
 
 /** The Base64 text of a file; the header before it differs from browser to browser. */
 export async function readBase64(file: File): Promise<string> {

@@ -37,10 +37,10 @@ export async function importFile(page: Page, file: File | undefined): Promise<vo
   try {
     const { type, asText } = page.importing;
     const content = await (asText ? readText(file) : readDataUrl(file));
+    // The core ends the progress when the map is there.
     backend.coreImport(type, backend.getActiveMapKey() ?? '', withoutEnding(file.name), content);
   } catch {
-    page.warn(NOT_READ);
-  } finally {
     page.progress.end();
+    page.warn(NOT_READ);
   }
 }

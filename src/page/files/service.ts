@@ -1,7 +1,9 @@
 /** The page's own calls to the hosting service. */
+import type { UploadFolder } from '../../foundation/uploadAddress.ts';
+import { backend } from '../backend.ts';
 
 /** A request that takes longer has failed; the layer over the page must not stay. */
-const PATIENCE = 60_000;
+export const PATIENCE = 60_000;
 
 export async function post(path: string, body: string, mapKey?: string | null): Promise<Response> {
   const query = mapKey === undefined ? '' : `?mapKey=${encodeURIComponent(mapKey ?? '')}`;
@@ -15,3 +17,11 @@ export async function post(path: string, body: string, mapKey?: string | null): 
   if (!reply.ok) throw new Error(`${path} answered ${reply.status}`);
   return reply;
 }
+
+/** Tells the service where to keep a new picture of the open map. */
+export const pictureQuery = (folder: UploadFolder, id: string): URLSearchParams =>
+  new URLSearchParams({
+    mapKey: backend.getActiveMapKey() ?? '',
+    anonymous: String(backend.isAnonymousUser()),
+    path: `resources\\${folder}\\${id}`,
+  });

@@ -1,15 +1,17 @@
 /** Pictures from the user's machine, for the selected topics or the map. */
 import { smallerPicture } from '../../foundation/smallerPicture.ts';
+import type { UploadFolder } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
 import { onClick } from '../dom.ts';
 import type { Page } from '../page.ts';
 import { fileChooser } from './localFiles.ts';
+import { PATIENCE, pictureQuery } from './service.ts';
 
 interface Place {
   readonly button: string;
   readonly chooser: string;
   /** Of the hosting service. */
-  readonly folder: string;
+  readonly folder: UploadFolder;
   readonly mostBytes: number;
   show(id: string, ending: string): void;
 }
@@ -55,20 +57,12 @@ const NOT_STORED = [
   'Your map is unchanged. Please try again later.',
 ];
 
-/** A request that takes longer has failed; the layer over the page must not stay. */
-const PATIENCE = 60_000;
-
 /** Sends the picture; the address on which the answer ends tells why it was refused. */
-async function send(picture: Blob, folder: string, id: string): Promise<readonly string[] | undefined> {
-  const query = new URLSearchParams({
-    mapKey: backend.getActiveMapKey() ?? '',
-    anonymous: String(backend.isAnonymousUser()),
-    path: `resources\\${folder}\\${id}`,
-  });
+async function send(picture: Blob, folder: UploadFolder, id: string): Promise<readonly string[] | undefined> {
   const body = new FormData();
   body.append('file', picture, 'picture');
   try {
-    const { ok, url } = await fetch(`/Editor/UploadImage?${query}`, {
+    const { ok, url } = await fetch(`/Editor/UploadImage?${pictureQuery(folder, id)}`, {
       method: 'POST',
       body,
       signal: AbortSignal.timeout(PATIENCE),

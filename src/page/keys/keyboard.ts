@@ -4,7 +4,8 @@
  */
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { keyName } from '../../interaction/input/keyNames.ts';
-import { PAGE_KEYS, rowOf } from '../../interaction/keyTable.ts';
+import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
+import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
 import { enter, followArrow, isSeen, TEXT } from './focus.ts';
@@ -76,9 +77,17 @@ export function shareKeyboard({
     true,
   );
 
+  undoBesidePanels(openPanel, isHere);
   goRound(controls, openPanel, mapGetsKeys);
   stayOnMap(isHere);
 }
+
+const heldIn = ({ ctrlKey, shiftKey, metaKey }: KeyboardEvent) => ({
+  ctrl: ctrlKey,
+  shift: shiftKey,
+  super: metaKey,
+  space: false,
+});
 
 /** The browser's own answer to these keys would puzzle: it saves the web page. */
 function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['does'], () => void>>): void {
@@ -86,12 +95,31 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
     'keydown',
     (event) => {
       const key = keyName(event);
-      const { ctrlKey: ctrl, shiftKey: shift, metaKey } = event;
-      const row = key && rowOf(PAGE_KEYS, key, { ctrl, shift, super: metaKey, space: false });
+      const row = key && rowOf(PAGE_KEYS, key, heldIn(event));
       if (!row) return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (!event.repeat && !openedLayer() && !isMapAlone) answers[row.does]();
+    },
+    true,
+  );
+}
+
+/** Some panels keep all keys from the map; what was chosen there can be undone at once all the same. */
+function undoBesidePanels(openPanel: () => HTMLElement | null, isHere: (event: Event) => boolean): void {
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (isMapAlone || !openPanel() || openedLayer()) return;
+      const control = isHere(event) ? (event.target as Element) : null;
+      // A text has an undo of its own.
+      if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
+      const key = keyName(event);
+      const command = key && shortcutOf(key, heldIn(event))?.does;
+      if (command !== 'undo' && command !== 'redo') return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      find(command)?.click();
     },
     true,
   );

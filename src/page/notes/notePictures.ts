@@ -2,19 +2,17 @@ import { GuidD } from '../../foundation/guid.ts';
 import { smallerPicture } from '../../foundation/smallerPicture.ts';
 import { uploadAddress } from '../../foundation/uploadAddress.ts';
 import { backend } from '../backend.ts';
-import { post } from '../files/service.ts';
+import { readDataUrl } from '../files/localFiles.ts';
+import { pictureQuery, post } from '../files/service.ts';
 import type { Page } from '../page.ts';
 
 const NOT_KEPT = ['Sorry, but the picture could not be stored, so the note stays without it.'];
 const MOST_BYTES = 500_000;
 
-function dataAddress(picture: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader();
-    reader.addEventListener('load', () => resolve(String(reader.result)));
-    reader.addEventListener('error', () => reject(reader.error));
-    reader.readAsDataURL(picture);
-  });
+/** A picture as it stands in a note itself, where no service keeps it. Nothing comes of a file that is none. */
+export async function embeddedPicture(file: Blob): Promise<string | undefined> {
+  const picture = await smallerPicture(file, MOST_BYTES);
+  return picture && readDataUrl(picture);
 }
 
 /**
@@ -24,9 +22,8 @@ function dataAddress(picture: Blob): Promise<string> {
 export async function keepPicture(page: Page, file: Blob): Promise<string | undefined> {
   page.progress.begin('uploading');
   try {
-    const picture = await smallerPicture(file, MOST_BYTES);
-    if (!picture) throw new Error('The file is no picture');
-    const data = await dataAddress(picture);
+    const data = await embeddedPicture(file);
+    if (!data) throw new Error('The file is no picture');
     const { isInWebView, standsAlone } = page.settings;
     return isInWebView || standsAlone ? data : await upload(data);
   } catch (error) {
@@ -40,15 +37,11 @@ export async function keepPicture(page: Page, file: Blob): Promise<string | unde
 
 async function upload(data: string): Promise<string> {
   const id = GuidD.create();
+  // A map gets another key when it is stored for the first time.
   const owner = { mapKey: backend.getActiveMapKey() ?? '', isAnonymousUser: backend.isAnonymousUser() };
-  const path = `resources\\images\\${id}`;
-  const query = new URLSearchParams({
-    mapKey: owner.mapKey,
-    anonymous: String(owner.isAnonymousUser),
-    path,
-  });
   const image64 = data.slice(data.indexOf(',') + 1);
-  const reply = await post(`/Editor/UploadImageWithData?${query}`, JSON.stringify({ image64 }));
+  const address = `/Editor/UploadImageWithData?${pictureQuery('images', id)}`;
+  const reply = await post(address, JSON.stringify({ image64 }));
   const { error }: { error?: number } = await reply.json();
   if (error !== 0) throw new Error('The service refused the picture');
   return uploadAddress(owner, 'images', id, id);

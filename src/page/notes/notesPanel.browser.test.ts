@@ -64,7 +64,7 @@ test('a map that is only read shows its notes without anything that can act', as
   core.values.notes = '<p>Read<img src="x:" onerror="hit()"></p>';
   core.select({ topics: 1 });
   frontEnd.triggerStartNotes();
-  expect(byId('notes_holder').textContent).toBe('Read');
+  await expect.poll(() => byId('notes_holder').textContent).toBe('Read');
   expect(byId('notes_holder').offsetHeight).toBeGreaterThan(20);
   expect(byId('notes_holder').innerHTML).not.toContain('hit');
   expect(text()).toBeNull();

@@ -1,4 +1,3 @@
-import { cleanHtml } from '../../foundation/cleanHtml.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
@@ -9,6 +8,17 @@ import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
 const NO_EDITOR = 'The note can only be read: its editor could not be loaded.';
+
+/** What cleans the HTML comes with the first note. Without it, the note shows as plain text. */
+async function fill(element: HTMLElement, note: string): Promise<void> {
+  try {
+    const { cleanHtml } = await import('../../foundation/cleanHtml.ts');
+    element.innerHTML = cleanHtml(note);
+  } catch (error) {
+    console.error(error);
+    element.textContent = new DOMParser().parseFromString(note, 'text/html').body.textContent;
+  }
+}
 
 /**
  * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes, or
@@ -57,7 +67,7 @@ export class NotesPanel {
     this.topic = backend.getLastSelectedTopicID() ?? '';
     const text = make('div', 'note_text');
     text.tabIndex = 0;
-    text.innerHTML = cleanHtml(this.note);
+    void fill(text, this.note);
     this.holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);

@@ -29,6 +29,7 @@ export function letLayersKeepKeys(): void {
 export function openLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
   const layer = make('dialog', className, ...content);
   layer.id = `overlay-${name}`;
+  layer.ariaLabel = layer.querySelector('h2')?.textContent ?? 'Message';
   // Each layer decides itself what Escape means.
   layer.addEventListener('cancel', (event) => event.preventDefault());
   // Browsers close a dialog all the same when Escape is pressed again.

@@ -38,6 +38,17 @@ test('a topic gets an image, which is marked, placed and removed again', async (
   expect(marked('topic_image_library_tab')).toEqual([]);
 });
 
+test('what was chosen in a panel is undone by keys, although the panel keeps them from the map', async () => {
+  core.select({ topics: 1 });
+  await click('icon_library');
+  await userEvent.click(byId('btn-img-12'));
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  sent();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(sent()).toEqual(['undo']);
+  expect(isOpen('topic_image_library_panel')).toBe(true);
+});
+
 test('the last icon can be taken off a single topic, and all icons off several', async () => {
   core.values.icons = '2';
   core.select({ topics: 2 });

@@ -2,6 +2,7 @@ import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import type { Page } from '../page.ts';
+import { speak } from '../spoken.ts';
 import { leaveModes } from './modes.ts';
 
 /** At most one of them stands at the left edge. */
@@ -58,6 +59,13 @@ export function exchange(gone: string, come: string): void {
   show(come, true);
   if (hadKeyboard) find(come)?.focus();
   show(gone, false);
+}
+
+/** Nothing changes on the map, so the button itself shows that it has done its work. */
+export function flash(id: string): void {
+  const button = find(id);
+  button?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
+  speak(`${button?.ariaLabel}: done`);
 }
 
 export function present(): void {

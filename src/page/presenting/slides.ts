@@ -1,7 +1,7 @@
 /** The bar that records views of the map and plays them as slides. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
-import { exchange, showBar } from './bars.ts';
+import { exchange, flash, showBar } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
 const [PLAY, STOP] = ['icon_play_presentation_2d', 'icon_stop_presentation_2d'];
@@ -23,10 +23,6 @@ const afterStop = (command: () => void) => (): void => {
   stopSlides();
   command();
 };
-
-/** Nothing changes on the map, so the button itself shows that it has done its work. */
-const flash = (id: string) =>
-  find(id)?.animate([{ background: 'var(--accent-deep)', color: '#fff' }, {}], 600);
 
 export function openSlides(): void {
   leaveModes();

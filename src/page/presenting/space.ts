@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { exchange, rememberBars, showBar } from './bars.ts';
+import { exchange, flash, rememberBars, showBar } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
 /** What page and core share on the host's configuration object. */
@@ -25,8 +25,12 @@ function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): voi
   const flags = { global_The3DStereo: isStereo, global_The3DLoop: false, global_The3DAugmented: isAugmented };
   Object.assign(shared(), flags);
   leaveModes();
+  opener = document.activeElement?.closest<HTMLElement>('.tool') ?? undefined;
   backend.presentation3DEnter(steering);
 }
+
+/** Whoever works by keys alone finds them here again: in 3D they steer. */
+let opener: HTMLElement | undefined;
 
 const BY_KEYS =
   'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging.';
@@ -75,8 +79,14 @@ export const enterAR = (page: Page): void => void enterHeadset(page, true);
 const [PLAY, STOP] = ['icon_play_presentation_3d', 'icon_stop_presentation_3d'];
 
 export function showFlight(isFlying: boolean): void {
+  if (isFlying) tellHowToSteer('');
   if (isFlying) exchange(PLAY, STOP);
   else exchange(STOP, PLAY);
+}
+
+/** Also for the keys that do the same. */
+export function showPlaces(wasRecorded: boolean): void {
+  flash(wasRecorded ? 'icon_capture_presentation_3d' : 'icon_clear_presentation_3d');
 }
 
 function stopFlight(): void {
@@ -107,6 +117,8 @@ export function show3Dmenus(isIn3D: boolean): void {
   }
   bringBack?.();
   bringBack = undefined;
+  opener?.focus();
+  opener = undefined;
   tellHowToSteer('');
   showFlight(false);
   if (document.fullscreenElement) shared().core?.toggleFullScreen?.();

@@ -47,7 +47,7 @@ test('searches for what is selected, and asks for each page of results once', as
   await vi.waitFor(() => expect(element('#research_content a')?.title).toBe('<b>Design</b>'));
   expect(element('#research_content b')).toBeNull();
   expect(element('#research_content a').getAttribute('href')).toBe('https://a.test/<b>Design</b>.jpg');
-  element('#research_content').dispatchEvent(new Event('scroll'));
+  for (let i = 0; i < 3; i++) element('#research_content').dispatchEvent(new Event('scroll'));
   await vi.waitFor(() => expect(element('#research_content').children).toHaveLength(2));
   field().value = 'Too early';
   element('#btn_researchImage').click();

@@ -38,6 +38,7 @@ export class SearchPanel {
   private readonly found = new Map<string, FoundPhotos>();
   /** Late answers to an earlier question are kept, but not shown. */
   private asked = '';
+  private isWaiting = false;
 
   constructor(private readonly host: PanelHost) {}
 
@@ -116,8 +117,9 @@ export class SearchPanel {
     void this.fetch();
   }
 
+  /** A list that scrolls on says many times that it is near its end. */
   private fetchNext(): void {
-    if (this.page >= this.pages) return;
+    if (this.isWaiting || this.page >= this.pages) return;
     this.page += 1;
     void this.fetch();
   }
@@ -128,14 +130,20 @@ export class SearchPanel {
     const provider = this.host.provider(name);
     if (isEmpty(word) || !provider) {
       this.pages = 0;
+      this.asked = '';
+      this.isWaiting = false;
       return;
     }
     const key = [name, PAGE_SIZE, this.page, word].join('|');
     this.asked = key;
+    this.isWaiting = true;
     const model = this.found.get(key) ?? (await ask(provider, this.page, word));
-    if (!model) return;
-    this.found.set(key, model);
-    if (this.asked !== key || !this.isShown) return;
+    if (model) this.found.set(key, model);
+    if (this.asked !== key) return;
+    this.isWaiting = false;
+    // The same page is asked for again at the next turn.
+    if (!model && this.page > 0) this.page -= 1;
+    if (!model || !this.isShown) return;
     this.pages = model.pages;
     find('research_content')?.append(...model.photos.map(thumbnail));
   }

@@ -1,4 +1,5 @@
 import { make } from '../dom.ts';
+import { speak } from '../spoken.ts';
 
 const PAUSE = 200;
 const SHORTEST = 2;
@@ -25,6 +26,7 @@ export class Suggestions {
     clearTimeout(this.timer);
     this.request.abort();
     this.list.remove();
+    this.area.removeAttribute('aria-activedescendant');
   }
 
   /** Handles the keys that belong to an open list; answers whether this was one. */
@@ -38,6 +40,8 @@ export class Suggestions {
         entry.ariaSelected = String(index === next);
       });
       entries[next]?.scrollIntoView({ block: 'nearest' });
+      // The keyboard stays in the text, and this is what is read.
+      this.area.setAttribute('aria-activedescendant', entries[next]?.id ?? '');
       return true;
     }
     if (key === 'Escape') this.close();
@@ -71,14 +75,16 @@ export class Suggestions {
   private show(texts: readonly string[]): void {
     if (texts.length === 0) return;
     this.list.replaceChildren(
-      ...texts.map((text) => {
+      ...texts.map((text, index) => {
         // The core knows a press on an entry by the class of its parent.
         const entry = make('li', 'ui-menu-item', make('div', '', text));
         entry.role = 'option';
+        entry.id = `suggestion${index}`;
         entry.addEventListener('click', () => this.take(text));
         return entry;
       }),
     );
     this.area.after(this.list);
+    speak(texts.length === 1 ? '1 suggestion' : `${texts.length} suggestions`);
   }
 }

@@ -23,6 +23,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [!settings.textToSpeech, 'icon_speaker'],
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],
+    [device.isMobile, 'hamb_keys'],
     [isForReading(settings), 'undo', 'redo'],
     // Others find it among the ways of presenting.
     [!isForReading(settings), 'play_creation'],

@@ -1,6 +1,7 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
 import { personColor } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
+import { speak } from '../spoken.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = 'No connection: you are working alone. Your changes follow later.';
@@ -14,15 +15,16 @@ function toggleNames(isShown: boolean): void {
 
 export const hideNames = (): void => toggleNames(false);
 
-function showNames(): void {
+function fillNames(): void {
   const rows = names.map((name) => {
     const row = make('li', '', name);
     row.style.setProperty('--person', personColor(name).replace('0x', '#'));
     return row;
   });
   find('collab_menu')?.replaceChildren(...rows);
-  toggleNames(true);
 }
+
+const showNames = (): void => toggleNames(true);
 
 /** The indicators tell names while the pointer or the keyboard is on them, or after a press. */
 export function bindCompany(): void {
@@ -39,7 +41,11 @@ export function bindCompany(): void {
 
 /** None when nobody else is there. */
 export function showCompany(present: readonly string[] | null): void {
-  if (present) names = present;
+  if (present && present.join() !== names.join()) {
+    names = present;
+    fillNames();
+    if (names.length > 1) speak(`Here now: ${names.join(', ')}`);
+  }
   show('collab_many', present !== null && present.length > 1);
   show('collab_one', present !== null && present.length <= 1);
   hideNames();

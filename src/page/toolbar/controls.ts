@@ -196,6 +196,7 @@ export const CONTROLS = {
   hamb_import: { name: 'Import', icon: 'import_file', opens: 'hamb_imports_panel', inside: true },
   hamb_export: { name: 'Export To', opens: 'hamb_exports_panel', inside: true },
   hamb_save_and_back: { name: 'Save and Close', does: saveAndClose, closes: 'panel' },
+  hamb_keys: { name: 'Keys', opens: 'keys_panel', inside: true },
   importTxt: { name: 'Text (.txt)', icon: 'exportTxt', does: chooseImport('txt'), closes: 'panel' },
   importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', does: chooseImport('opml'), closes: 'panel' },
   importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', does: chooseImport('free'), closes: 'panel' },

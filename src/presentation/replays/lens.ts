@@ -43,7 +43,10 @@ function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
 const overshooting = (from: Point, to: Point, t: number) =>
   new Point(backEaseOut(t, from.x, to.x - from.x, HALF_MS), backEaseOut(t, from.y, to.y - from.y, HALF_MS));
 
-/** Whatever cuts the flight short finds it at its end. People who want less motion see nothing but that. */
+/**
+ * Whatever cuts the flight short finds it at its end. What others select in its second half stays selected. People who want
+ * less motion see nothing but the end.
+ */
 export function flyLens(
   from: PTopic,
   to: PTopic,
@@ -65,7 +68,7 @@ export function flyLens(
     overlays.focusLensCenter = null;
     overlays.focusLensSize = null;
     screen.setMatrix(end.matrix);
-    select(to);
+    map.needsRender();
   };
   const show = (center: MapPoint, size: Size, matrix: MatrixF) => {
     overlays.focusLensCenter = center;
@@ -81,7 +84,10 @@ export function flyLens(
         interpolatedS(start.size, middle.size, t, HALF_MS),
         interpolated(start.matrix, middle.matrix, cubicEaseOut(t, 0, 1, HALF_MS)),
       ),
-    end: (wasCut) => (wasCut ? arrive() : select(to)),
+    end(wasCut) {
+      select(to);
+      if (wasCut) arrive();
+    },
   };
   const back: ChainStep = {
     ...half,
@@ -93,7 +99,7 @@ export function flyLens(
       ),
     end: arrive,
   };
+  select(wantsLessMotion ? to : from);
   if (wantsLessMotion) arrive();
-  else select(from);
   return runChain(ports.frames.animation, wantsLessMotion ? [] : [out, back], onEnd);
 }

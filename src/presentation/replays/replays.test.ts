@@ -152,6 +152,21 @@ test('flies through the recorded views and back, whatever is recorded meanwhile'
   expect([x(), told]).toEqual([200, ['slides']]);
 });
 
+test('a view that still glides is recorded and played from where it comes to rest', () => {
+  const { map, modes, frames, viewport } = present('C');
+  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.resetMatrix();
+  frames.run(200, 20);
+  recMatrix(map);
+  expect(map.viewPresentations[0]?.matrices.at(-1)?.matrix.m11).toBe(1);
+  viewport.setMatrix(new MatrixF(3, 0, 0, 3, 0, 0));
+  viewport.resetMatrix();
+  frames.run(200, 20);
+  modes.playMatrices();
+  frames.run(4100, 20);
+  expect(viewport.scaleXY).toBe(1);
+});
+
 test('a recorded view has the same middle in a window of any size', () => {
   const window = new Size(1000, 800);
   const matrix = new MatrixF(2, 0, 0, 2, -300, -100);
@@ -161,7 +176,7 @@ test('a recorded view has the same middle in a window of any size', () => {
   expect(viewIn(new Size(500, 1000), { matrix })).toBe(matrix);
 });
 
-test('the lens flies to what is tapped or lies on the way of an arrow, and drops what is asked meanwhile', () => {
+test('the lens flies to what is tapped or lies on the way of an arrow, and makes no other flight meanwhile', () => {
   const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
   const { x, y } = topic('A').box.center;
   const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.startPoint);
@@ -173,9 +188,14 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and drops
   expect(map.lastSelected).toBe(topic('C'));
   frames.run(200, 20);
   expect([map.lastSelected, map.overlays.focusLensCenter === null]).toEqual([topic('A'), false]);
+  key('kb_left_down');
   frames.run(300, 20);
   expect([isInMiddle('A'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
+  expect(map.lastSelected).toBe(topic('C'));
 
+  key('kb_right_down');
+  frames.run(700, 20);
+  expect([isInMiddle('A'), map.lastSelected]).toEqual([true, topic('A')]);
   key('kb_left_down');
   frames.run(100, 20);
   expect(replays.isPlaying).toBe(true);

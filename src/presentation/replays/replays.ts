@@ -60,6 +60,8 @@ export class Replays {
     const { view, page } = this.#parts;
     const { animation } = map.ports.frames;
     const onEnd = telling(() => page.onEndedPresentation());
+    // The flight comes back to where it begins, which must not be on the way to somewhere else.
+    animation.maybeFlushOnGoingAnimation();
     this.#play((isCalm) => playSlides(animation, recordedMatrices(map), view.viewportOf(map), isCalm, onEnd));
   }
 

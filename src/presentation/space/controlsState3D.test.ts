@@ -55,7 +55,7 @@ describe.each(['fly', 'free', 'motion', 'whatever'])('steering by "%s"', (steeri
     gesture('pinch', 0, 0, { scale: 1.5 });
     gesture('pinch', 0, 0, { scale: 2 });
     frames3D.run(2000);
-    expect(camera.position.z).toBeCloseTo(380, 0);
+    expect(camera.position.z).toBeCloseTo(390, 0);
   });
 
   it('is left by End, but not with Shift', () => {

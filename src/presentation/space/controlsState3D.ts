@@ -2,7 +2,6 @@ import type { PagePoint } from '../../foundation/point.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
 import type { GestureArgs, KeyArgs, WheelArgs } from '../../interaction/machine/events.ts';
 import { AState } from '../../interaction/machine/state.ts';
-import { clearCamera3DFrames } from '../../model/live/items/presentations.ts';
 import {
   type Camera,
   type CameraState,
@@ -18,9 +17,10 @@ import type { Stage } from './stage.ts';
 const MOVES = { x: ['d', 'a'], y: ['r', 'f'], z: ['s', 'w'] } as const;
 const TURNS = { x: ['up', 'down'], y: ['left', 'right'], z: ['q', 'e'] } as const;
 
-/** Units along the view, for each notch of the wheel and for fingers that spread to the double. */
+/** Units along the view for each notch of the wheel. */
 const NOTCH = 10;
-const SPREAD = 400;
+/** Fingers that spread go through the map too, when it is nearer than this. */
+const NEAR = 100;
 /** How much of that way is left after a sixtieth of a second. */
 const APPROACH_LEFT = 0.8;
 
@@ -76,9 +76,10 @@ export abstract class ControlsState3D extends AState {
     this.wake();
   }
 
-  /** What the wheel does, for fingers. */
+  /** What the wheel does, for fingers: the map grows as they spread. */
   pinch({ gesture: { scale } }: GestureArgs): void {
-    this.#ahead += SPREAD * Math.log2(scale / this.#spread);
+    const distance = Math.max(NEAR, Math.abs(this.stage.camera.position.z) - this.#ahead);
+    this.#ahead += distance * (1 - this.#spread / scale);
     this.#spread = scale;
     this.wake();
   }
@@ -111,7 +112,7 @@ export abstract class ControlsState3D extends AState {
   }
 
   kb_k(): void {
-    clearCamera3DFrames(this.mapVC.p);
+    this.space.clear(this.mapVC.p);
   }
 
   kb_end(): void {

@@ -2,7 +2,11 @@ import { Object3DFrame } from '../../foundation/frame3d.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { LaterStates } from '../../interaction/machine/laterStates.ts';
 import type { AState } from '../../interaction/machine/state.ts';
-import { recCamera3DFrame, recordedCamera3DFrames } from '../../model/live/items/presentations.ts';
+import {
+  clearCamera3DFrames,
+  recCamera3DFrame,
+  recordedCamera3DFrames,
+} from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { FrameLoop } from '../liveliness/frameLoop.ts';
@@ -36,6 +40,8 @@ export interface SpaceParts {
     show3Dmenus(goIn3D: boolean): void;
     /** A flight has begun, by a key or a button. */
     onStartedPresentation3D(): void;
+    /** A place was recorded, or all are gone, by a key or a button. */
+    onChangedPlaces3D(change: 'recorded' | 'cleared'): void;
     onEndedPresentation3D(): void;
     warn(message: string): void;
   };
@@ -71,7 +77,14 @@ export class Space {
 
   /** Remembers where the camera is. */
   record(map: PMapDocument): void {
-    if (this.#stage?.isShown) recCamera3DFrame(map, Object3DFrame.of(this.#stage.camera));
+    if (!this.#stage?.isShown) return;
+    recCamera3DFrame(map, Object3DFrame.of(this.#stage.camera));
+    this.parts.page.onChangedPlaces3D('recorded');
+  }
+
+  clear(map: PMapDocument): void {
+    clearCamera3DFrames(map);
+    this.parts.page.onChangedPlaces3D('cleared');
   }
 
   /** Flies through all places that were remembered, and back. */

@@ -1,11 +1,11 @@
-import { exportTable, type TextExporter } from '../../exchange/foreignFormats.ts';
 import { speechOfMap, speechOfSelected } from '../../exchange/speechText.ts';
-import { HTMLExporterModeEnum } from '../../exchange/viewerPages/htmlExporter.ts';
+import { HTMLExporterModeEnum } from '../../exchange/viewerPages/modes.ts';
 import { base64 } from '../../foundation/codecs.ts';
 import { fileName, saveAs } from '../../foundation/saveAs.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Area } from '../../view2d/surface.ts';
 import type { Editor } from '../editor.ts';
+import { NOT_LOADED } from '../fileFormats.ts';
 import type { Commands } from './commandTypes.ts';
 
 /** Exports that are pages of their own. */
@@ -14,22 +14,29 @@ const PAGES = new Map([
   ['html_free', HTMLExporterModeEnum.free],
 ]);
 
-/** Whatever is no other format is written as an outline. */
-function textExporter(type: string): TextExporter | null {
-  const row = Object.entries(exportTable).find(([word]) => word === type);
-  return row ? row[1] : exportTable.txt;
-}
-
-export const exportCommands = ({ png, photos, imageEditor, viewerPages }: Editor) => {
+export const exportCommands = ({ formats, frontEnd, png, photos, imageEditor, viewerPages }: Editor) => {
   /** The PNG that a type asks for, as Base64; nothing for any other type. */
   const pictureOf = (map: PMapDocument, type: string, size: Area): string | undefined => {
     if (type === 'image') return png.getBase64(map, size);
     return type === 'thumb' ? png.getBase64(map) : undefined;
   };
+  const saveText = async (map: PMapDocument, type: string) => {
+    try {
+      if (!formats.isAtHand(type)) await formats.load();
+    } catch (error) {
+      console.error(error);
+      frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
+      return;
+    }
+    const { ending, mediaType, write } = formats.exporter(type);
+    saveAs(fileName(map.name.getValue(), ending), mediaType, write(map));
+  };
   return {
+    /** Answers at once, so a page that is no host's gets nothing of a format that it has not used yet. */
     coreExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
-      return pictureOf(map, type, { width, height }) ?? textExporter(type)?.write(map) ?? null;
+      const picture = pictureOf(map, type, { width, height });
+      return picture ?? (formats.isAtHand(type) ? formats.exporter(type).write(map) : null);
     },
     /** Whatever is no other page is one to read. */
     coreExportAsync(map, type = '', id = '', html64) {
@@ -42,7 +49,7 @@ export const exportCommands = ({ png, photos, imageEditor, viewerPages }: Editor
       const mode = PAGES.get(type);
       if (mode || type === 'html_clone') {
         if (mode) void viewerPages.save(map, mode);
-        else viewerPages.saveClone(map);
+        else void viewerPages.saveClone(map);
         return;
       }
       const name = map.name.getValue();
@@ -55,8 +62,7 @@ export const exportCommands = ({ png, photos, imageEditor, viewerPages }: Editor
       if (bytes && type === 'aviary') photos.open(`data:image/png;base64,${picture}`, save);
       else if (bytes) saveAs(fileName(name, '.png'), 'image/png', new Uint8Array(bytes));
       if (picture === '') alert('The map cannot be drawn as a picture of this size.');
-      const exporter = picture === undefined ? textExporter(type) : null;
-      if (exporter) saveAs(fileName(name, exporter.ending), exporter.mediaType, exporter.write(map));
+      if (picture === undefined) void saveText(map, type);
     },
     /** What a voice shall read: the whole map, or what is selected. */
     playAudio: (map, isWhole) => (isWhole ? speechOfMap(map) : speechOfSelected(map)),

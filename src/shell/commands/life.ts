@@ -38,7 +38,7 @@ export const lifeCommands = ({
       hostMaps.clientLoadMap(guid, json);
     },
     coreLoadFileToLoad: () => hostMaps.clientLoadFileToLoad(),
-    coreImport: (type, _mapKey, name, data) => importing.clientImportMap(type, name, data),
+    coreImport: (type, _mapKey, name, data) => void importing.clientImportMap(type, name, data),
     coreOpenAsMap: (name = '', mapKey = '', file = '') => void webMaps.webOpenAsMap(name, mapKey, file),
     coreSaveMap: (map) => textOf(map),
     coreSaveMapJSON: (map) => JSON.parse(textOf(map)),

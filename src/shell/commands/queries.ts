@@ -3,12 +3,11 @@ import { GuidD } from '../../foundation/guid.ts';
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { collapseSignOnPage, itemOnPage } from '../../interaction/screenPlaces.ts';
+import { collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
 import { type IMapItem, isRelationship } from '../../model/live/item.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
@@ -30,8 +29,6 @@ const NONE = { id: GuidD.empty };
 const idOf = (item: IMapItem | null) => item && { id: item.guID };
 
 const rectOf = (rect: RectF | null) => rect && { x: rect.x, y: rect.y, w: rect.width, h: rect.height };
-
-const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => central ?? floats[0] ?? null;
 
 function placeOf({ mapVC }: Guide, point: MapPoint): { x: number; y: number } {
   const { x, y } = mapVC.transform(point);

@@ -1,10 +1,10 @@
 /** Where the map is seen from, how it is drawn, and who may touch it. */
 import { Math2 } from '../../foundation/numbers.ts';
-import { clearCamera3DFrames, clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { Editor } from '../editor.ts';
 import type { Commands } from './commandTypes.ts';
 
-export const viewCommands = ({ controller, hands, ports: { frames }, space, view }: Editor) =>
+export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) =>
   ({
     viewCenter: (map) => view.viewportOf(map).resetMatrix(),
     viewReset(map) {
@@ -26,7 +26,7 @@ export const viewCommands = ({ controller, hands, ports: { frames }, space, view
     },
     render() {
       frames.animation.stop();
-      controller.activeMap?.needsRender();
+      view.redraw();
     },
     skipShadows(isOn) {
       frames.skipShadow = isOn;
@@ -55,5 +55,5 @@ export const viewCommands = ({ controller, hands, ports: { frames }, space, view
     presentation3DCapture: (map) => space.record(map),
     presentation3DPlay: (map) => space.play(map),
     presentation3DStop: () => space.stop(),
-    presentation3DClear: clearCamera3DFrames,
+    presentation3DClear: (map) => space.clear(map),
   }) satisfies Partial<Commands>;

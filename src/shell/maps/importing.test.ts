@@ -31,7 +31,7 @@ beforeEach(() => {
 test('an imported file is a new document: it is never saved over the stored map of the page', async () => {
   const shell = open(EDIT);
   await shell.web.beginFromQuery();
-  shell.importing.clientImportMap('opml', 'Lines', 'One\nTwo');
+  await shell.importing.clientImportMap('opml', 'Lines', 'One\nTwo');
   expect(textsOf(shell)).toEqual(['One', 'Two']);
   expect(shell.controller.activeMap?.name.getValue()).toBe('Lines');
   expect(shell.page.document.title).toBe('Lines');
@@ -46,7 +46,7 @@ test('in a native host the import keeps the key of the map', async () => {
   const shell = open(EDIT);
   await shell.web.beginFromQuery();
   shell.settings.isInWebView = true;
-  shell.importing.clientImportMap('opml', 'Lines', 'One');
+  await shell.importing.clientImportMap('opml', 'Lines', 'One');
   expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: shell.controller.activeMap?.guID });
   expect(shell.released).toEqual([]);
 });
@@ -59,7 +59,7 @@ test.each([
 ])('a file of type %s that holds %o changes nothing, and the user is told', async (type, data) => {
   const shell = open(EDIT);
   await shell.web.beginFromQuery();
-  shell.importing.clientImportMap(type, 'Lines', data);
+  await shell.importing.clientImportMap(type, 'Lines', data);
   expect(textsOf(shell)).toEqual(['Plan']);
   expect(shell.identity.mapKey).toBe('k1');
   expect(shell.settings.defaultMapWithCentral).toBe(true);

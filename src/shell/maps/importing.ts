@@ -1,18 +1,19 @@
 /** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
 
-import { type FillMap, type ImportType, importers } from '../../exchange/foreignFormats.ts';
+import type { FillMap } from '../../exchange/foreignFormats.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { newMap } from '../../model/live/storage/loadMap.ts';
 import type { PageHooks } from '../../page/hooks.ts';
+import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { MainController } from './mainController.ts';
 import type { PageWindow } from './navigator.ts';
 
 const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
 
 /** The numbers by which the service names the format of a stored file. */
-const STORED_TYPES: Readonly<Record<number, ImportType>> = { 1: 'mind', 2: 'opml', 3: 'free', 7: 'txt' };
+const STORED_TYPES: Readonly<Record<number, string>> = { 1: 'mind', 2: 'opml', 3: 'free', 7: 'txt' };
 
 export const isForeign = (type: unknown): type is number => typeof type === 'number' && type in STORED_TYPES;
 
@@ -21,16 +22,17 @@ export interface ImportingParts {
   readonly ports: MapPorts;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   readonly page: Pick<PageWindow, 'document'>;
-  /** Those of the editor unless a test brings others. */
-  readonly importers?: Partial<typeof importers>;
+  readonly formats: Pick<FileFormats, 'isAtHand' | 'load' | 'importer'>;
 }
 
 export class Importing {
   constructor(private readonly parts: ImportingParts) {}
 
-  clientImportMap(type = '', name = '', data = ''): void {
-    const importer = Object.entries(this.#importers).find(([word]) => word === type)?.[1];
-    const map = this.#read(name, () => importer?.read(data));
+  async clientImportMap(type = '', name = '', data = ''): Promise<void> {
+    const { formats } = this.parts;
+    // Hosts go on with the new map as soon as the call returns.
+    if (!formats.isAtHand(type) && !(await this.#load())) return;
+    const map = this.#read(name, () => formats.importer(type)?.read(data));
     if (map) {
       this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
       this.parts.page.document.title = name;
@@ -39,8 +41,9 @@ export class Importing {
   }
 
   /** A file as the service has stored it; it stays the same document there. Answers whether it became the open map. */
-  webImportMap(type: number, name: string, reply: object): boolean {
-    const importer = this.#importers[STORED_TYPES[type] ?? 'txt'];
+  async webImportMap(type: number, name: string, reply: object): Promise<boolean> {
+    if (!(await this.#load())) return false;
+    const importer = this.parts.formats.importer(STORED_TYPES[type] ?? 'txt');
     const text = String(Reflect.get(reply, 'xml') ?? '');
     const map = this.#read(name, () => importer?.readReply?.(reply) ?? importer?.read(text));
     if (map) this.parts.controller.open(() => map);
@@ -48,8 +51,15 @@ export class Importing {
     return map !== undefined;
   }
 
-  get #importers(): Partial<typeof importers> {
-    return this.parts.importers ?? importers;
+  async #load(): Promise<boolean> {
+    try {
+      await this.parts.formats.load();
+      return true;
+    } catch (error) {
+      console.error(error);
+      this.#finish(undefined, [NOT_LOADED]);
+      return false;
+    }
   }
 
   #read(name: string, read: () => FillMap | undefined): PMapDocument | undefined {
@@ -72,9 +82,9 @@ export class Importing {
     return undefined;
   }
 
-  #finish(map: PMapDocument | undefined): void {
+  #finish(map: PMapDocument | undefined, problem = NOT_READ): void {
     const { frontEnd } = this.parts;
     frontEnd.onProgressFinishing('loading', true);
-    if (!map) frontEnd.showConstraintWarning({ message: NOT_READ });
+    if (!map) frontEnd.showConstraintWarning({ message: problem });
   }
 }

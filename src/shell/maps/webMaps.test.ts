@@ -107,6 +107,16 @@ test('a new map is stored at once, and takes the name that the service has given
   expect(shell.visited).toEqual([LIST]);
 });
 
+test.each([
+  [CREATE, { mapKey: 'k9', mapInstanceId: 'i9' }, 1],
+  [CREATE, 'lost', 0],
+  ['/Editor/Demo', {}, 0],
+] as const)('the guided tour may begin when a new map is stored (%s, %o)', async (path, FirstSave, times) => {
+  const shell = openShell(path, { FirstSave });
+  await shell.web.beginFromQuery();
+  expect(shell.toursBegun()).toBe(times);
+});
+
 test('two first saves at once store one map', async () => {
   const shell = openShell('/', { FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
   await shell.web.beginFromQuery();

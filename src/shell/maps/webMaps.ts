@@ -150,7 +150,7 @@ export class WebMaps {
   /** What another program wrote is stored again as a map; what could not be read stays as it is. */
   async #import(type: number, record: ReplyRecord): Promise<void> {
     const { controller, frontEnd, importing, page, settings } = this.parts;
-    if (!importing.webImportMap(type, page.document.title, record)) return;
+    if (!(await importing.webImportMap(type, page.document.title, record))) return;
     page.name = controller.identity.mapInstanceId;
     if (settings.glassen === 1) return;
     frontEnd.onProgressStarting('saving', false);

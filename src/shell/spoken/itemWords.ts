@@ -4,6 +4,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { siblingsOf } from '../../model/live/placeInTree.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { isShared } from '../../view2d/items/notice.ts';
 
 type Item = Parameters<typeof isTopic>[0];
 
@@ -39,9 +40,10 @@ function placeOf(topic: PTopic): string {
 }
 
 /** What the marks on a topic tell those who see them. */
-const marksOf = ({ collapsed, children, box }: PTopic): string[] => [
+const marksOf = ({ collapsed, children, box, lastUser, lastUserAction, showsNotice }: PTopic): string[] => [
   ...(collapsed.getValue() && children.length > 0 ? ['folded'] : []),
   ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
+  ...(showsNotice && isShared() ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),
 ];
 
 /** "Soil, under Garden, 1 of 3" */

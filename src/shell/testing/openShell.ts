@@ -90,7 +90,11 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     ports,
     frontEnd,
     page,
-    ...(importer && { importers: { opml: importer } }),
+    formats: {
+      isAtHand: () => true,
+      load: async () => {},
+      importer: (type) => (type === 'opml' ? importer : undefined),
+    },
   });
   const saved = new SavedMaps(parts);
   let toursBegun = 0;

@@ -1,20 +1,15 @@
-import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
-import { SELECTION } from './selection.ts';
+import { markSelectedBoundary } from './selection.ts';
 
 /** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: PBoundary): void {
-  const { alphas, outline, isSelected, lineThick, figure: path } = boundary;
+  const { alphas, isSelected, lineThick, figure: path } = boundary;
   if (!path) return;
-  if (isSelected) {
-    const selected = boundaryPath(outline, lineThick + 2 + SELECTION.extraWidth / 2) ?? path;
-    pen.fade(alphas[ITEM_LAYER.selection]);
-    pen.strokePath(selected, SELECTION.color, 2 * lineThick + SELECTION.extraWidth);
-  }
+  if (isSelected) markSelectedBoundary(pen, boundary);
   // A boundary has no tie: that layer fades only when the whole boundary comes or goes, and the line casts the shadow then.
   const lineCastsShadow = alphas[ITEM_LAYER.tie] != null;
 

@@ -6,7 +6,7 @@ import type { Pen } from '../pen.ts';
 const FONT = '10px Arial';
 
 /** Set by the page while the map is shared with others. */
-const isShared = () =>
+export const isShared = () =>
   (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella
     ?.global_CollaborationOngoing === true;
 

@@ -1,12 +1,11 @@
+import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
 import { contrast, rgbOf } from '../../foundation/contrast.ts';
+import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
-
-/** Boundaries that are selected have a line a little wider than their own. */
-export const SELECTION = { color: '#6A76FF', extraWidth: 3 } as const;
 
 const SELECTED = '0x6a76ff';
 const TARGET = '0x009444';
@@ -24,6 +23,16 @@ function rimOf(color: string, map: PMapDocument): string {
 export function markSelected(pen: Pen, { map, box, alphas }: PTopic): void {
   pen.fade(alphas[ITEM_LAYER.selection]);
   pen.frame(box.rect, inkOf(SELECTED).web, rimOf(SELECTED, map));
+}
+
+/** Boundaries that are selected have a line a little wider than their own. */
+const EXTRA_WIDTH = 3;
+
+export function markSelectedBoundary(pen: Pen, { map, outline, lineThick, alphas }: PBoundary): void {
+  const path = boundaryPath(outline, lineThick + 2 + EXTRA_WIDTH / 2);
+  if (!path) return;
+  pen.fade(alphas[ITEM_LAYER.selection]);
+  pen.mark(path, inkOf(SELECTED).web, rimOf(SELECTED, map), 2 * lineThick + EXTRA_WIDTH);
 }
 
 /** Marks what a dragged topic would be dropped on. */

@@ -54,7 +54,7 @@ function pathOf(topic: PTopic, tie: TopicTie, width: number): BBPath | null {
   return path;
 }
 
-const isSameLine = (a: TopicTie, b: TopicTie) =>
+export const isSameLine = (a: TopicTie, b: TopicTie) =>
   a === b ||
   (a.from.equals(b.from) &&
     a.to.equals(b.to) &&

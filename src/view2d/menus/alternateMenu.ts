@@ -26,6 +26,8 @@ function layout({ x, y }: MapPoint, scale: number): [Button, Button] {
   ];
 }
 
+const anchorOn = ({ box: { rect } }: PTopic): MapPoint => new Point((rect.left + rect.right) / 2, rect.top);
+
 const isOffered = ({ ports, surroundings }: PMapDocument) =>
   ports.settings.isAnonymousUser && surroundings.enrichmentIsOn();
 
@@ -35,9 +37,8 @@ export function maybePositionAlternateMenu(
   action: PAlternateMenuActionEnum,
 ): PTopic | null {
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
-  const { rect } = topic?.box ?? {};
-  map.overlays.alternateMenu = rect ? new Point((rect.left + rect.right) / 2, rect.top) : null;
-  map.overlays.alternateMenuAction = rect ? action : none;
+  map.overlays.alternateMenu = topic;
+  map.overlays.alternateMenuAction = topic ? action : none;
   map.needsRender();
   return topic;
 }
@@ -53,7 +54,7 @@ export function hitTestAlternateMenu(map: PMapDocument, point: MapPoint): PAlter
   const { alternateMenu } = map.overlays;
   if (!alternateMenu) return none;
   const scale = map.screen.scaleXY;
-  const button = layout(alternateMenu, scale).find(
+  const button = layout(anchorOn(alternateMenu), scale).find(
     ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
   );
   map.overlays.alternateMenuAction = button?.action ?? none;
@@ -62,8 +63,9 @@ export function hitTestAlternateMenu(map: PMapDocument, point: MapPoint): PAlter
 }
 
 export function drawAlternateMenu(pen: Pen, map: PMapDocument): void {
-  const { alternateMenu: anchor, alternateMenuAction } = map.overlays;
-  if (!anchor) return;
+  const { alternateMenu, alternateMenuAction } = map.overlays;
+  if (!alternateMenu) return;
+  const anchor = anchorOn(alternateMenu);
   const scale = map.screen.scaleXY;
   const buttons = layout(anchor, scale);
   const start = Math.min(25, 25 / scale);

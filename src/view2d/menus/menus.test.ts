@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
@@ -125,9 +125,13 @@ it('offers web content to visitors only, and lights the button under the pointer
   settings.isAnonymousUser = true;
   map.surroundings.enrichmentIsOn = () => true;
   expect(maybePositionAlternateMenu(map, 0) === topic('C')).toBe(true);
-  const anchor = map.overlays.alternateMenu ?? new Point();
-  const hit = (dx: number, dy: number) => hitTestAlternateMenu(map, anchor.plus(new Point(dx, dy)));
+  const { box } = topic('C');
+  const hit = (dx: number, dy: number) =>
+    hitTestAlternateMenu(map, new Point(box.center.x + dx, box.rect.top + dy));
   expect([hit(-50, -60), hit(50, -20), hit(0, -40)]).toEqual([100, 1, 0]);
+  // An undo may take the topic elsewhere.
+  box.setPosition(new Point(300, 200));
+  expect(hit(50, -20)).toBe(1);
 });
 
 it('shows the toolbar of the viewer, with words for its buttons', () => {
@@ -153,4 +157,9 @@ it('shows the toolbar of the viewer, with words for its buttons', () => {
     expect(point(x, y)).toEqual([0, '']);
     expect(tip.position).toBeNull();
   }
+  // Fingers have the page's own buttons.
+  vi.stubGlobal('matchMedia', () => ({ matches: true }));
+  maybePositionReaderMenu(map);
+  vi.unstubAllGlobals();
+  expect(map.overlays.readerMenu).toBe(false);
 });

@@ -23,8 +23,13 @@ export const hasReaderMenu = ({ glassen }: Pick<Settings, 'glassen'>): boolean =
 const buttonsOf = ({ ports: { settings } }: PMapDocument) =>
   BUTTONS.filter((button) => button !== Tessaly || !settings.standsAlone || settings.gettingStartedUrl);
 
+/** Fingers have larger buttons for the same on the page, unless a host brings its own. */
+const isForFingers = ({ hideBottomMenus }: Settings): boolean =>
+  !hideBottomMenus && globalThis.matchMedia?.('(pointer: coarse)').matches;
+
 export function maybePositionReaderMenu(map: PMapDocument): void {
-  show(map, hasReaderMenu(map.ports.settings));
+  const { settings } = map.ports;
+  show(map, hasReaderMenu(settings) && !isForFingers(settings));
 }
 
 export function hideReaderMenu(map: PMapDocument): void {

@@ -12,6 +12,8 @@ import type { PassingFrame } from '../passing.ts';
  * everything back but opacities and ends of growing lines: those nobody reads but the drawing, and `clear` resets them.
  */
 export class PassingValues implements PassingFrame {
+  /** Whatever is drawn otherwise, as far as the map's notes cannot tell it. */
+  readonly shown = new Set<object>();
   readonly #faded = new Set<Alpha[]>();
   readonly #growing = new Set<PRelationship | PTopic>();
 
@@ -21,10 +23,13 @@ export class PassingValues implements PassingFrame {
 
   fade(item: IAlphaville, rest: Alpha, tie: Alpha): void {
     setAlphas(item, rest, tie);
+    this.shown.add(item);
     this.#faded.add(item.alphas);
   }
 
-  fadeLayer({ alphas }: IAlphaville, layer: number, alpha: Alpha): void {
+  fadeLayer(item: IAlphaville, layer: number, alpha: Alpha): void {
+    const { alphas } = item;
+    this.shown.add(item);
     alphas[layer] = alpha;
     this.#faded.add(alphas);
   }
@@ -47,6 +52,7 @@ export class PassingValues implements PassingFrame {
   reach(item: PRelationship | PTopic, end: MapPoint): void {
     setEnd(item, end);
     this.#growing.add(item);
+    this.shown.add(item);
   }
 
   value<T>(cell: Property<T>, value: T): void {

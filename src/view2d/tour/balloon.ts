@@ -13,6 +13,7 @@ export interface Balloon {
   readonly box: RectF;
 }
 
+/** A rectangle, a circle, both, or none. */
 export interface Hole {
   readonly rect: RectF | null;
   readonly center: Point | null;

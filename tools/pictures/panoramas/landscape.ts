@@ -79,13 +79,14 @@ export function landscape({ seed, high, low, sun, clouds, hills, isLake = false 
     const lifted: Direction = [direction[0], direction[1] + DROP, direction[2]];
     const length = Math.hypot(...lifted);
     const [x, y, z] = [lifted[0] / length, lifted[1] / length, lifted[2] / length];
-    if (isLake && y < 0) return lakeAt([x, y, z]);
+    const wet = isLake ? smooth(SOFT, -SOFT, y) : 0;
+    if (wet === 1) return lakeAt([x, y, z]);
     // No hill is that high.
     if (y > 0.25) return skyAt([x, y, z]);
     const level = Math.hypot(x, z);
     const [u, v] = [MIDDLE + (4 * x) / level, MIDDLE + (4 * z) / level];
     // From the farthest to the nearest.
-    return ranges.reduceRight(
+    const land = ranges.reduceRight(
       (behind: Rgb, { color, line, height }, i) => {
         const edge = height * (1 + 0.9 * line(u, v));
         const covered = smooth(edge + SOFT, edge - SOFT, y);
@@ -97,5 +98,6 @@ export function landscape({ seed, high, low, sun, clouds, hills, isLake = false 
       },
       skyAt([x, y, z]),
     );
+    return wet > 0 ? mix(land, lakeAt([x, y, z]), wet) : land;
   };
 }

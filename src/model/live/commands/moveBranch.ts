@@ -89,6 +89,11 @@ export function turnWithHand(
   if (!pTarent || !isNormalTopic || !topic.children.every((child) => moving.includes(child))) return;
   const { x } = pTarent.box.center;
   if (oldPoint.x <= x === box.center.x <= x) return;
+  turnRound(step, topic, moving);
+}
+
+/** What stands on the side from which the topic is reached goes to the other one, where its lines cross no text. */
+export function turnRound(step: OpenStep, topic: PTopic, moving = branchWithCallouts(topic)): void {
   const centers = moving.map((each) => [each, each.box.center] as const);
   turnAway(topic);
   for (const [each, center] of centers) recordShift(step, each, center);

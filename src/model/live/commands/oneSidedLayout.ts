@@ -2,10 +2,12 @@
  * Gives topics places when a map has none worth keeping: beside each topic stands a column of its callouts and
  * subtopics, and a whole tree grows to one side. Only moves topics; callers record what shall be undone.
  */
+
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { growsLeft } from '../room/growsLeft.ts';
 import { branchWithCallouts, rootsOf } from '../walks.ts';
 
 /** Between a topic and its column. */
@@ -22,10 +24,6 @@ interface Growth {
   readonly toLeft: boolean;
   readonly extraGapX?: number;
 }
-
-/** Away from its parent; what has no parent grows to the right. */
-export const growsLeft = ({ box, pTarent }: PTopic): boolean =>
-  pTarent !== null && box.center.x <= pTarent.box.center.x;
 
 /** On maps with stored places each side of the origin grows away from it. */
 const awayFromOrigin = ({ box }: PTopic): Growth => ({ toLeft: box.rect.left < 0 });

@@ -54,8 +54,10 @@ function change(map: PMapDocument, work: (presentation: PViewPresentation) => vo
   presentation.changes += 1;
 }
 
+/** A view that still glides is recorded as it comes to rest. */
 export function recMatrix(map: PMapDocument): void {
-  const { screen } = map;
+  const { screen, ports } = map;
+  ports.frames.animation.maybeFlushOnGoingAnimation();
   const view = { matrix: screen.getCurrentMatrix().getCopy(), window: screen.windowSize };
   change(map, ({ matrices }) => matrices.push(view));
 }

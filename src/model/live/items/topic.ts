@@ -147,8 +147,12 @@ export class PTopic extends TopicNode implements IBalloonable {
   override set lastUserAction(word: string | undefined) {
     super.lastUserAction = word;
     this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
+    this.notes?.box(this);
     // Nothing else may ask for the frame without the notice.
-    TimeStuff.later(NOTICE_MS, () => this.map.needsRender());
+    TimeStuff.later(NOTICE_MS, () => {
+      this.notes?.box(this);
+      this.map.needsRender();
+    });
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
@@ -258,6 +262,7 @@ export class PTopic extends TopicNode implements IBalloonable {
 
   /** Icons with the same address share a picture. */
   iconLoadedAndReady(address: string, picture: Picture): void {
+    this.notes?.box(this);
     for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
     this.map.needsRender();
   }

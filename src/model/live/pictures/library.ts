@@ -3,6 +3,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { Math2 } from '../../../foundation/numbers.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { EImageType } from '../../properties/enums.ts';
+import type { ForeignIcons } from '../../properties/library/foreignIcons.ts';
 import type { PictureLibraries } from '../../properties/library/libraries.ts';
 import { imageExtension } from '../../properties/pictureTypes.ts';
 import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
@@ -97,19 +98,35 @@ export class GlobalLibrary {
   private readonly backgrounds: PictureSet<DImage>;
   private readonly icons: PictureSet<DIcon>;
   /** Those of two other programs, for maps that come from there. */
-  private readonly iconsMM: PictureSet<DIcon>;
-  private readonly iconsFM: PictureSet<DIcon>;
+  private iconsMM: PictureSet<DIcon>;
+  private iconsFM: PictureSet<DIcon>;
 
-  /** A set that the page does not have is empty. */
+  /** A set that the page does not have is empty, unless `bring` gets the icons of other programs later. */
   constructor(
     page: { readonly [Name in keyof PictureLibraries]?: unknown },
     private readonly settings: Settings,
+    private bring?: () => Promise<ForeignIcons>,
   ) {
     this.images = imageSet('images', page.ovglobal_ImagesLibrary);
     this.backgrounds = imageSet('backgroundImages', page.ovglobal_BackgroundImagesLibrary);
     this.icons = iconSet('icons', page.ovglobal_IconsLibrary);
     this.iconsMM = iconSet('iconsmm', page.ovglobal_IconsMMLibrary);
     this.iconsFM = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
+    if (page.ovglobal_IconsMMLibrary && page.ovglobal_IconsFMLibrary) this.bring = undefined;
+  }
+
+  /** False while the icons of other programs have not been needed yet. */
+  get isComplete(): boolean {
+    return this.bring === undefined;
+  }
+
+  /** Fails when they cannot be loaded; the next who needs them tries again. */
+  async complete(): Promise<void> {
+    const sets = await this.bring?.();
+    if (!sets || this.isComplete) return;
+    this.iconsMM = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
+    this.iconsFM = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
+    this.bring = undefined;
   }
 
   /** The address of a built-in picture of any set. */

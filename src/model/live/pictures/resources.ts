@@ -49,10 +49,13 @@ export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
   }
 
   getUrlForResource(): string {
-    this.address ??= pictureAddress(this, 'icons', () =>
+    if (this.address) return this.address;
+    const address = pictureAddress(this, 'icons', () =>
       this.map.mapIcons.getIconPath(this.guID, this.name.getValue()),
     );
-    return this.address;
+    // An icon of another program gets its address when its set has come.
+    if (this.map.ports.library.isComplete) this.address = address;
+    return address;
   }
 
   override getDB(dataOf?: DataOf): DIcon {

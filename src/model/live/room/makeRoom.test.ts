@@ -108,11 +108,17 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
 
 const IMAGES = pictureLibraries().ovglobal_ImagesLibrary.images.map(({ guid }) => GuidD.from(guid));
 
-/** What makes topics larger, brings them elsewhere or to light. */
-const CHANGES: readonly ((map: PMapDocument, draw: Draw) => unknown)[] = [
+type MapChange = (map: PMapDocument, draw: Draw) => unknown;
+
+const SIZES: readonly MapChange[] = [
   (map, draw) => formats.changeFontSize(map, 8 + draw.below(30)),
   (map, draw) => formats.changeTopicShape(map, draw.below(27)),
   (map, draw) => changeTopicImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+];
+
+/** What makes topics larger, brings them elsewhere or to light. */
+const CHANGES: readonly MapChange[] = [
+  ...SIZES,
   ({ lastSelectedTopic }) => lastSelectedTopic && changeCollapseTopic(lastSelectedTopic),
   ({ lastSelectedTopic, topics }, draw) => {
     const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
@@ -132,8 +138,11 @@ test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: 
   typeMap(opened, draw);
   for (let i = 0; i < 20; i++) {
     selectOnly(map, draw.oneOf(map.topics.filter((topic) => topic.isVisible && !topic.isCentral)) ?? null);
-    draw.oneOf(CHANGES)?.(map, draw);
+    const columns = columnsOf(map);
+    const change = draw.oneOf(CHANGES);
+    change?.(map, draw);
     settle();
+    if (change && SIZES.includes(change)) expect(disorderedColumns(columns)).toEqual([]);
     // Pictures come later, and move nothing.
     await new Promise((resolve) => setTimeout(resolve, 0));
     expect(coveredTopics(map)).toEqual([]);

@@ -23,6 +23,11 @@ export class Room {
     this.#held.add(topic);
   }
 
+  /** Somebody who does not know the whole map has given these topics their places: they count as new there. */
+  settle(topics: Iterable<PTopic>): void {
+    for (const topic of topics) this.#needing.set(topic, undefined);
+  }
+
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
   makeFor(step: OpenStep): void {
     this.#noteNeeds();

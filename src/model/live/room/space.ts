@@ -77,32 +77,31 @@ export class Space {
     const isUp = direction === 'up';
     const near = others
       .filter(({ around }) => areAbove(around, this.around))
-      .map(({ boxes, margin }) => ({
+      .map(({ around, boxes, margin }) => ({
+        around,
         boxes: boxes.filter((box) => areAbove(box, this.around)),
         distance: apart ?? Math.max(this.margin, margin),
       }));
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
-      for (const { boxes, distance } of near) way = this.wayPast(boxes, way, isUp, distance);
+      for (const { around, boxes, distance } of near) {
+        // Most are far from here, with all their boxes.
+        if (past(this.around, around, way, isUp, distance) === way) continue;
+        for (const mine of this.boxes) for (const box of boxes) way = past(mine, box, way, isUp, distance);
+      }
     }
     return new Point(0, isUp ? -way : way);
   }
+}
 
-  private wayPast(boxes: readonly RectF[], start: number, isUp: boolean, distance: number): number {
-    let way = start;
-    for (const mine of this.boxes) {
-      for (const { top, bottom, left, right } of boxes) {
-        if (left >= mine.right + NEAR || right <= mine.left - NEAR) continue;
-        const [ahead, behind] = isUp
-          ? [mine.bottom - top + distance, mine.top - bottom - distance]
-          : [bottom - mine.top + distance, top - mine.bottom - distance];
-        // In the way at this point, so all the way past it is needed.
-        if (behind < way && way < ahead) way = Math.ceil(ahead);
-      }
-    }
-    return way;
-  }
+/** How far a box has to go that has gone some way already: past the other one if that is in the way there. */
+function past(mine: RectF, other: RectF, way: number, isUp: boolean, distance: number): number {
+  if (!areAbove(mine, other)) return way;
+  const [ahead, behind] = isUp
+    ? [mine.bottom - other.top + distance, mine.top - other.bottom - distance]
+    : [other.bottom - mine.top + distance, other.top - mine.bottom - distance];
+  return behind < way && way < ahead ? Math.ceil(ahead) : way;
 }
 
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;

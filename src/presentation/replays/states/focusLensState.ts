@@ -1,9 +1,10 @@
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import { keyboardMove, MoveDirection } from '../../../model/live/keyboardMove.ts';
+import { selectOnly } from '../../../model/live/selection.ts';
 import { PresentingState } from './presentingState.ts';
 
-/** A magnifying glass flies from topic to topic. What is asked for during a flight is dropped. */
+/** A magnifying glass flies from topic to topic. What is chosen during a flight is only selected: the next one starts there. */
 export class FocusLensState extends PresentingState {
   protected readonly flag = 'isFocusLensShown';
 
@@ -20,7 +21,10 @@ export class FocusLensState extends PresentingState {
 
   tap({ center }: GestureArgs): void {
     const topic = this.mapVC.getTopic(center);
-    if (topic) this.#fly(this.map.lastSelectedTopic ?? topic, topic);
+    if (!topic) return;
+    const from = this.map.lastSelectedTopic ?? topic;
+    selectOnly(this.map, topic);
+    this.#fly(from, topic);
   }
 
   override wheel(args: WheelArgs): void {
@@ -45,7 +49,7 @@ export class FocusLensState extends PresentingState {
 
   #move(direction: MoveDirection): void {
     const from = this.map.lastSelectedTopic;
-    if (!from || this.replays.isPlaying) return;
+    if (!from) return;
     keyboardMove(this.map, direction);
     this.#fly(from, this.map.lastSelectedTopic);
   }

@@ -1,7 +1,9 @@
 import {
+  BufferGeometry,
   type Camera,
   Color,
   ExtrudeGeometry,
+  Float32BufferAttribute,
   Group,
   InstancedMesh,
   Matrix4,
@@ -35,7 +37,7 @@ export function turnLetters(scene: Object3D, { position }: Camera): void {
 
 /** Each figure is made once, and placed wherever it is needed. */
 export function lettersOf(letters: readonly Letter[]): Object3D[] {
-  const figures = new Map<string, ExtrudeGeometry>();
+  const figures = new Map<string, BufferGeometry>();
   const sides = { front: new Lettering('front'), behind: new Lettering('behind') };
   const places = new Map<string, Letter[]>();
   for (const letter of letters) {
@@ -54,7 +56,7 @@ export function lettersOf(letters: readonly Letter[]): Object3D[] {
   return Object.values(sides);
 }
 
-function placed(figure: ExtrudeGeometry, letters: [Letter, ...Letter[]]): InstancedMesh {
+function placed(figure: BufferGeometry, letters: [Letter, ...Letter[]]): InstancedMesh {
   const [{ paint, seenFrom }] = letters;
   const isClear = paint.alpha < 1;
   const material = new MeshLambertMaterial({ opacity: paint.alpha, transparent: isClear });
@@ -70,7 +72,7 @@ function placed(figure: ExtrudeGeometry, letters: [Letter, ...Letter[]]): Instan
 }
 
 /** Of a font of size 1, and 1 deep. */
-function geometryOf({ commands, unitsPerEm }: Glyph): ExtrudeGeometry {
+function geometryOf({ commands, unitsPerEm }: Glyph): BufferGeometry {
   const path = new ShapePath();
   for (const command of commands) {
     switch (command.type) {
@@ -93,5 +95,18 @@ function geometryOf({ commands, unitsPerEm }: Glyph): ExtrudeGeometry {
     bevelEnabled: false,
     curveSegments: CURVE_SEGMENTS,
   });
-  return geometry.scale(1 / unitsPerEm, 1 / unitsPerEm, 1);
+  return withoutBack(geometry).scale(1 / unitsPerEm, 1 / unitsPerEm, 1);
+}
+
+/** Nobody ever sees it, and a large map has millions of its triangles. */
+function withoutBack(geometry: BufferGeometry): BufferGeometry {
+  const { position, normal } = geometry.attributes;
+  const seen = new BufferGeometry();
+  if (!position || !normal) return seen;
+  const kept = Array.from({ length: position.count }, (_, i) => i).filter((i) => normal.getZ(i) > -0.5);
+  for (const [name, { array }] of Object.entries({ position, normal })) {
+    const numbers = kept.flatMap((i) => [...array.subarray(3 * i, 3 * i + 3)]);
+    seen.setAttribute(name, new Float32BufferAttribute(numbers, 3));
+  }
+  return seen;
 }

@@ -1,6 +1,7 @@
 /** Who has the map open, as the engine's messages tell it. */
+import { fromBase64 } from 'lib0/buffer';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
-import type { Doc } from 'yjs';
+import { type Doc, decodeStateVector } from 'yjs';
 
 export interface Person {
   /** Signs what the page changes. */
@@ -12,11 +13,19 @@ export interface Person {
 
 const LONGEST_NAME = 40;
 
+function isState(text: unknown): text is string {
+  try {
+    return typeof text === 'string' && decodeStateVector(fromBase64(text)).size >= 0;
+  } catch {
+    return false;
+  }
+}
+
 /** What others say of themselves is read with care. */
 function readPerson(state: Readonly<Record<string, unknown>>): Person | undefined {
   const { page, name, saved } = state;
   if (typeof page !== 'string' || typeof name !== 'string') return undefined;
-  return { page, name: name.slice(0, LONGEST_NAME), ...(typeof saved === 'string' && { saved }) };
+  return { page, name: name.slice(0, LONGEST_NAME), ...(isState(saved) && { saved }) };
 }
 
 export class Company {

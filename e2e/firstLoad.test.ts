@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest';
+import { openNewMap, ready } from './testing/editor.ts';
+import { useProduct } from './testing/service.ts';
+
+const product = useProduct();
+
+/** For all scripts that come before a map shows, as they are sent. What is opened later brings its own. */
+const MOST_BYTES = 250_000;
+
+test('a map shows after few scripts', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.reload();
+  await ready(page);
+  const scripts = await page.evaluate(() =>
+    (performance.getEntriesByType('resource') as PerformanceResourceTiming[])
+      .filter(({ name }) => new URL(name).pathname.endsWith('.js'))
+      .map(({ name, encodedBodySize }) => ({ name, size: encodedBodySize })),
+  );
+  const sum = scripts.reduce((all, { size }) => all + size, 0);
+  // Less would mean that not all were seen.
+  expect(sum).toBeGreaterThan(MOST_BYTES / 2);
+  expect(sum, scripts.map(({ name, size }) => `${size} ${name}`).join('\n')).toBeLessThan(MOST_BYTES);
+});

@@ -1,0 +1,9 @@
+/** The numbers are those of the viewer modes in the settings. */
+export enum HTMLExporterModeEnum {
+  none = 0,
+  readOnly = 1,
+  minimalRead = 2,
+  minimal = 3,
+  free = 4,
+  social = 5,
+}

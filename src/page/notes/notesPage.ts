@@ -1,0 +1,44 @@
+/** The editor of notes on a page of its own, for native hosts, which drive it by these functions. */
+import { byId } from '../dom.ts';
+import { setLook } from '../dress.ts';
+import { embeddedPicture } from './notePictures.ts';
+import { toStored } from './noteText.ts';
+import type { RichText } from './richText.ts';
+
+let editor: RichText | undefined;
+/** Stands for the editor from the moment it is asked for. */
+let wish: symbol | undefined;
+
+setLook(document.documentElement);
+
+Object.assign(globalThis, {
+  /** Puts the editor in the place of the text area, and tells when it is there. */
+  async orvella_notes_create(onReady?: () => void): Promise<void> {
+    if (wish) return;
+    const own = Symbol('editor');
+    wish = own;
+    const { RichText } = await import('./richText.ts');
+    if (wish !== own) return;
+    const area = byId('editor1') as HTMLTextAreaElement;
+    editor = new RichText({ area, popups: document.body, keepPicture: embeddedPicture });
+    onReady?.();
+  },
+
+  /** Shows a note, ready for typing after it. */
+  orvella_notes_startNotes(html: string): void {
+    if (!editor) return;
+    editor.html = html;
+    editor.focusEnd();
+  },
+
+  /** The note as topics keep it. */
+  orvella_notes_getNotes: (): string => (editor ? toStored(editor.html) : ''),
+
+  /** The text area comes back as it was. */
+  orvella_notes_destroy(): void {
+    wish = undefined;
+    editor?.destroy();
+    editor = undefined;
+    (byId('editor1') as HTMLTextAreaElement).value = '';
+  },
+});

@@ -1,0 +1,42 @@
+/** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when needed. */
+import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
+import { textFiles } from '../exchange/textFiles.ts';
+import type { GlobalLibrary } from '../model/live/pictures/library.ts';
+
+type Foreign = typeof import('../exchange/foreignFormats.ts');
+
+const FOREIGN: ReadonlySet<string> = new Set(['opml', 'mind', 'free']);
+
+/** For the user, when they cannot be loaded. */
+export const NOT_LOADED = 'What this format needs could not be loaded. Please try again later.';
+
+const rowOf = <T>(table: Readonly<Record<string, T>> | undefined, type: string): T | undefined =>
+  table && Object.hasOwn(table, type) ? table[type] : undefined;
+
+export class FileFormats {
+  #foreign: Foreign | undefined;
+
+  constructor(private readonly library: Pick<GlobalLibrary, 'complete'>) {}
+
+  /** Fails when they cannot be loaded. Hosts get texts at once, so they wait for this before they begin. */
+  async load(): Promise<void> {
+    if (this.#foreign) return;
+    // Their icons are found by name.
+    const [foreign] = await Promise.all([import('../exchange/foreignFormats.ts'), this.library.complete()]);
+    this.#foreign = foreign;
+  }
+
+  isAtHand(type: string): boolean {
+    return this.#foreign !== undefined || !FOREIGN.has(type);
+  }
+
+  /** Nothing for an unknown type. */
+  importer(type: string): Importer | undefined {
+    return type === 'txt' ? textFiles : rowOf<Importer>(this.#foreign?.importers, type);
+  }
+
+  /** Whatever is no other format is written as an outline. */
+  exporter(type: string): TextExporter {
+    return rowOf<TextExporter>(this.#foreign?.exportTable, type) ?? textFiles;
+  }
+}

@@ -1,0 +1,49 @@
+import type { RectF } from '../foundation/rect.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { MapPicture } from './mapPicture.ts';
+import { pictureOf } from './painter.ts';
+import { Touched } from './touched.ts';
+
+export interface Renewed {
+  readonly picture: MapPicture;
+  /** Where it looks otherwise than in the last frame, in map units; nothing when that may be everywhere. */
+  readonly areas: readonly RectF[] | undefined;
+}
+
+/** The picture of the map that is shown. It follows what the map's journal tells, and is made anew where that can't tell. */
+export class CurrentPicture {
+  #picture: MapPicture | undefined;
+  #map: PMapDocument | undefined;
+  #hadShadows = false;
+  /** What the last frame showed otherwise than the map had it. */
+  #passed = new Touched();
+
+  /** Something may look otherwise that no journal tells of. */
+  forget(): void {
+    this.#picture = undefined;
+  }
+
+  /** `shown` is what this frame shows otherwise than the map has it. */
+  of(map: PMapDocument, shown: Touched): Renewed {
+    const hasShadows = !map.ports.frames.skipShadow;
+    const isSame = this.#map === map && this.#hadShadows === hasShadows;
+    const latest = map.journal.takeLatest();
+    const touched = new Touched(latest);
+    touched.join(this.#passed);
+    touched.join(shown);
+    this.#passed = shown;
+    const picture = isSame && latest ? this.#picture : undefined;
+    const areas = picture?.renew(touched);
+    if (!picture || !areas) this.#picture = pictureOf(map);
+    this.#map = map;
+    this.#hadShadows = hasShadows;
+    // Lines and outlines have been brought up to date meanwhile.
+    map.journal.takeLatest();
+    return { picture: this.#picture ?? pictureOf(map), areas };
+  }
+
+  /** While only the view moves, nobody needs to look at the map. */
+  asItIs(map: PMapDocument): Renewed | undefined {
+    return this.#map === map && this.#picture ? { picture: this.#picture, areas: [] } : undefined;
+  }
+}

@@ -1,0 +1,79 @@
+/** What has to be drawn anew with the items that have changed, since its place or look hangs on theirs. */
+import { isBoundary, isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
+import type { PBoundary } from '../model/live/items/boundary.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
+
+export interface Following {
+  /** Topics, relationships and boundaries themselves. */
+  readonly items: ReadonlySet<MapItem>;
+  /** Topics whose tie to the parent runs or looks otherwise. */
+  readonly ties: ReadonlySet<PTopic>;
+}
+
+/** How things were when they were drawn last. */
+export interface Drawn {
+  isSameTie(topic: PTopic): boolean;
+  isSameOutline(boundary: PBoundary): boolean;
+}
+
+/** Also brings boundaries and relationships up to date, but only those that the changed items can have moved. */
+export function whatFollows(map: PMapDocument, changed: ReadonlySet<MapItem>, drawn: Drawn): Following {
+  const items = new Set(changed);
+  const enclosing = boundariesAround(changed);
+  if (enclosing.size > 0) {
+    calcBoundaries(map);
+    for (const boundary of enclosing) if (!drawn.isSameOutline(boundary)) items.add(boundary);
+  }
+  // The set goes on to what is added while it is gone through: lines end on other lines.
+  for (const item of items) for (const line of item.relationships) items.add(line);
+  if ([...items].some(isRelationship)) {
+    for (const line of map.relationships) if (items.has(line) && line.isVisible) line.reCalc();
+  }
+  const ties = tiesAt(items, drawn);
+  for (const topic of ties) {
+    // The sign that folds subtopics away stands where their ties leave.
+    if (topic.pTarent?.box.getCollapseRect()) items.add(topic.pTarent);
+  }
+  return { items, ties };
+}
+
+function boundariesAround(changed: ReadonlySet<MapItem>): Set<PBoundary> {
+  const found = new Set<PBoundary>();
+  const passed = new Set<PTopic>();
+  for (const item of changed) {
+    if (!isTopic(item)) {
+      if (isBoundary(item)) found.add(item);
+      continue;
+    }
+    for (let topic: PTopic | null = item; topic && !passed.has(topic); topic = topic.pTarent) {
+      passed.add(topic);
+      for (const boundary of topic.boundaries) found.add(boundary);
+    }
+  }
+  return found;
+}
+
+function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
+  const ties = new Set<PTopic>();
+  const passed = new Set<PTopic>();
+  const addNewOnes = (topics: readonly PTopic[]) => {
+    for (const topic of topics) if (!ties.has(topic) && !drawn.isSameTie(topic)) ties.add(topic);
+  };
+  for (const item of items) {
+    for (const callout of item.callouts) ties.add(callout);
+    if (!isTopic(item)) continue;
+    ties.add(item);
+    for (const child of item.children) ties.add(child);
+    const { pTarent } = item;
+    if (!pTarent || passed.has(pTarent)) continue;
+    passed.add(pTarent);
+    // Straight ties leave their parent in a place that hangs on all its subtopics.
+    addNewOnes(pTarent.children);
+    addNewOnes(pTarent.callouts);
+  }
+  // A topic that is entered from the other side sends its own ties to the other side, too.
+  for (const topic of ties) addNewOnes(topic.children);
+  return ties;
+}

@@ -1,0 +1,48 @@
+/** What shows on items without being a change of the map: selected, under the pointer, in the hand. */
+import type { IMapItem } from '../model/live/item.ts';
+import { isRelationship } from '../model/live/item.ts';
+import { PTopic } from '../model/live/items/topic.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { Touched } from './touched.ts';
+
+export interface Marks {
+  readonly selected: readonly IMapItem[];
+  readonly hovered: number;
+  readonly inHand: ReadonlySet<PTopic>;
+  readonly dropTarget: PTopic | null;
+}
+
+export const marksOn = ({ selectedItems, overlays: { inHand, dropTarget } }: PMapDocument): Marks => ({
+  selected: [...selectedItems],
+  hovered: PTopic.hoveredTopic,
+  inHand,
+  dropTarget,
+});
+
+/** Adds the items that look otherwise because of a mark that has come or gone. */
+export function addNewMarks(touched: Touched, map: PMapDocument, before: Marks, now: Marks): void {
+  addNewlySelected(touched, before.selected, now.selected);
+  if (before.hovered !== now.hovered) {
+    for (const topic of map.topics) {
+      if (topic.int_UID === before.hovered || topic.int_UID === now.hovered) touched.add(topic);
+    }
+  }
+  const isOtherTarget = before.dropTarget !== now.dropTarget;
+  if (isOtherTarget || (before.inHand !== now.inHand && before.inHand.size + now.inHand.size > 0)) {
+    for (const topic of [...before.inHand, ...now.inHand]) touched.add(topic);
+    touched.add(before.dropTarget);
+    touched.add(now.dropTarget);
+    touched.isReordered = true;
+  }
+}
+
+function addNewlySelected(touched: Touched, before: readonly IMapItem[], now: readonly IMapItem[]): void {
+  if (before.length === now.length && before.every((item, i) => item === now[i])) return;
+  const gone = new Set(before);
+  const come = now.filter((item) => !gone.delete(item));
+  for (const item of [...gone, ...come]) {
+    touched.add(item);
+    // Selected ones lie over the topics.
+    if (isRelationship(item)) touched.isReordered = true;
+  }
+}

@@ -1,0 +1,57 @@
+import { IMapItem, isBoundary, type MapItem } from '../model/live/item.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import type { Notes } from '../model/live/notes.ts';
+import { isMapItem } from '../model/live/walks.ts';
+import type { CellOwner } from '../model/properties/property.ts';
+
+/** Cells of the map that show behind the items only. */
+const BEHIND_ITEMS = /^(bg|fg)(?!Color$)|^name$/;
+
+/** What may look otherwise than in the last frame. What follows these items is not among them. */
+export class Touched {
+  readonly items = new Set<MapItem>();
+  /** Items have come or gone, or lie over each other in another order. */
+  isReordered = false;
+  /** Nobody can tell what it is: everything counts as touched. */
+  isAll = false;
+
+  constructor(notes: Iterable<Notes> = []) {
+    for (const each of notes) this.addNotes(each);
+  }
+
+  add(item: object | null): void {
+    if (item instanceof IMapItem && isMapItem(item)) this.items.add(item);
+  }
+
+  join({ items, isReordered, isAll }: Touched): void {
+    for (const item of items) this.items.add(item);
+    this.isReordered ||= isReordered;
+    this.isAll ||= isAll;
+  }
+
+  addNotes(notes: Notes): void {
+    for (const { owner, name } of notes.cells.keys()) {
+      this.#addOwner(owner.ancestor ?? owner, name);
+      if (name === 'visible') this.isReordered = true;
+    }
+    for (const topic of notes.boxes.keys()) this.items.add(topic);
+    for (const [topic, parent] of notes.parents) {
+      this.items.add(topic);
+      this.add(parent);
+    }
+    for (const item of [...notes.created, ...notes.deleted]) this.items.add(item);
+    for (const owner of notes.owners) {
+      this.add(owner);
+      if (isBoundary(owner as IMapItem)) this.isReordered = true;
+    }
+    if (notes.lists.size + notes.parents.size + notes.created.size + notes.deleted.size > 0)
+      this.isReordered = true;
+  }
+
+  #addOwner(owner: CellOwner, name: string): void {
+    if (owner instanceof IMapItem && isMapItem(owner)) this.items.add(owner);
+    else if (!isMap(owner) || !BEHIND_ITEMS.test(name)) this.isAll = true;
+  }
+}
+
+const isMap = (owner: CellOwner): owner is PMapDocument => 'journal' in owner;
