@@ -15,7 +15,6 @@ export function createHistory(map: PMapDocument, { alert, channel = notShared }:
   const order = new SiblingOrder(map);
   const applier = new Materializer(map, order, channel);
   return new UndoRedoStack({
-    animation: map.ports.frames.animation,
     channel,
     user: () => map.ports.user(),
     alert,

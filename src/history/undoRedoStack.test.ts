@@ -1,11 +1,7 @@
 import { describe, expect, it, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { IMapItem } from '../model/live/item.ts';
 import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
-import type { FrameLoop } from '../presentation/liveliness/frameLoop.ts';
-import { fakeLoop } from '../presentation/liveliness/testing/fakeFrames.ts';
-import { animatePointFlickOutBack } from '../presentation/liveliness/tweens.ts';
 import type { TRMain } from './changeRecords.ts';
 import { inverseOf } from './inversion.ts';
 import { UndoRedoEnum, UndoRedoStack } from './undoRedoStack.ts';
@@ -25,7 +21,6 @@ const CHANGE = {
 };
 
 function history() {
-  const { loop } = fakeLoop();
   const sent: unknown[] = [];
   const applied: [UndoRedoEnum, number | undefined][] = [];
   const alert = vi.fn();
@@ -37,7 +32,6 @@ function history() {
     clearAfterSave: () => {},
   };
   const stack = new UndoRedoStack({
-    animation: loop.animation,
     channel,
     user: () => ({ id: GuidD.empty, name: 'Ann', color: 'green' }),
     alert,
@@ -50,12 +44,8 @@ function history() {
   const edit = (...kinds: number[]) => {
     for (const kind of kinds) stack.begin(kind).flush();
   };
-  return { loop, stack, edit, sent, applied, alert };
+  return { stack, edit, sent, applied, alert };
 }
-
-/** What a swipe has let go flies on, and something follows its end. */
-const fly = (loop: FrameLoop, onEnd: () => void) =>
-  animatePointFlickOutBack(loop, new Point(), new Point(), () => {}, onEnd);
 
 describe('the edit history', () => {
   it('goes back and forth, and forgets what was undone when a new edit comes', () => {
@@ -163,31 +153,15 @@ describe('the edit history', () => {
     ]);
   });
 
-  it('undo takes back the edit that is still gliding or waiting', () => {
-    const { loop, stack, edit, applied } = history();
+  it('undo takes back the edit that is still waiting', () => {
+    const { stack, edit, applied } = history();
     edit(1001);
-    const gliding = stack.begin(144);
-    fly(loop, gliding.flush);
-    stack.undo();
     stack.begin(1018);
     stack.undo();
     stack.redo();
     expect(applied).toEqual([
-      [1, 144],
       [1, 1018],
       [2, 1018],
     ]);
-  });
-
-  it('an end that is an edit itself neither recurses nor gets lost', () => {
-    const { loop, stack, applied } = history();
-    // A topic let go in a swipe: its move becomes a step when the swipe ends.
-    fly(loop, () => {
-      loop.animation.maybeFlushOnGoingAnimation();
-      stack.begin(195).flush();
-    });
-    expect(stack.isOnZero).toBe(false);
-    stack.undo();
-    expect(applied).toEqual([[1, 195]]);
   });
 });

@@ -2,7 +2,6 @@ import { IMapItem } from '../model/live/item.ts';
 import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
 import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
-import type { AnimationSlot } from '../presentation/liveliness/animationSlot.ts';
 import { isMethod, newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import { Grouper, type SharingChannel } from './channel.ts';
 
@@ -14,7 +13,6 @@ export enum UndoRedoEnum {
 }
 
 export interface HistoryParts {
-  readonly animation: Pick<AnimationSlot, 'maybeFlushOnGoingAnimation'>;
   readonly channel: SharingChannel;
   user(): MapUser;
   /** Shows a plain message. */
@@ -48,14 +46,11 @@ export class UndoRedoStack implements EditStack {
     return this.#parts.channel;
   }
 
-  /** Settles the running animation first, since its end may be an edit. */
   get isOnZero(): boolean {
-    this.#parts.animation.maybeFlushOnGoingAnimation();
     return this.#index === 0 && !this.#open;
   }
 
   get lastStep(): object | undefined {
-    this.#parts.animation.maybeFlushOnGoingAnimation();
     return this.#open ?? this.#records[this.#index - 1];
   }
 
@@ -78,7 +73,7 @@ export class UndoRedoStack implements EditStack {
 
   /** Closes the step that is still open, if any. */
   begin(kind: number): OpenStep {
-    this.#closeOpenStep();
+    this.#flush();
     const record = newMain(kind, this.#parts.user());
     this.#open = { record, onClosed: this.#parts.watch(record) };
     this.#reach = undefined;
@@ -107,14 +102,14 @@ export class UndoRedoStack implements EditStack {
 
   startBigGlue(earlier?: object): void {
     this.endBigGlue();
-    this.#closeOpenStep();
+    this.#flush();
     this.#groupStart = this.#index;
     this.#groupGoesOn = earlier !== undefined && this.#records[this.#index - 1] === earlier;
   }
 
   endBigGlue(): number {
     if (this.#groupStart === undefined) return 0;
-    this.#closeOpenStep();
+    this.#flush();
     const before = this.#groupGoesOn ? this.#records[this.#groupStart - 1] : undefined;
     const group = this.#records.slice(this.#groupStart, this.#index);
     this.#groupStart = undefined;
@@ -143,7 +138,7 @@ export class UndoRedoStack implements EditStack {
     const isUndo = mode === UndoRedoEnum.undo;
     let isGlued: boolean | undefined = true;
     while (isGlued) {
-      this.#settle();
+      this.#flush();
       const record = this.#records[isUndo ? this.#index - 1 : this.#index];
       if (!record) return;
       this.#index += isUndo ? -1 : 1;
@@ -160,16 +155,6 @@ export class UndoRedoStack implements EditStack {
     } finally {
       this.#mode = UndoRedoEnum.NO;
     }
-  }
-
-  /** A step that waits for more than its animation, for a picture perhaps, is closed as it stands. */
-  #settle(): void {
-    this.#parts.animation.maybeFlushOnGoingAnimation();
-    if (this.#open) this.#flush();
-  }
-
-  #closeOpenStep(): void {
-    if (this.#open) this.#settle();
   }
 
   #isOpen(record: TRMain): boolean {

@@ -1,11 +1,15 @@
 import { expect, test, vi } from 'vitest';
+import { EasingEquations } from '../foundation/easing.ts';
+import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { Draw } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { createRelation } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { land } from '../model/live/edit.ts';
 import { selectAll } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import type { CanvasPen } from './canvasPen.ts';
@@ -59,4 +63,35 @@ test('what a frame is the first to ask for is still there after it', () => {
   const saved = getDB(map);
   display.draw(() => map.topics.map(({ font, note }) => [font.size.getValue(), note.html.getValue()]));
   expect(getDB(map)).toEqual(saved);
+});
+
+test('what is thrown is seen on its way from the hand, while the map has it where it lands', () => {
+  const { map, frames, topic } = openWithHistory('C\n  A\n  B');
+  const display = new MapDisplay(map);
+  const line = createRelation(map, topic('A'), topic('B'));
+  if (!line) throw new Error('No relationship was made');
+  const placeOfA = () => topic('A').box.center.x;
+  const placeOfHandle = () => {
+    line.reCalc();
+    return line.bezier.getCP(1).x;
+  };
+  const moveA = (x: number) => topic('A').box.setCenter(new Point(x, 0));
+  const moveHandle = (x: number) => {
+    line.setCP(1, new Point(x, 500));
+    line.setCPAutomatic(1, false);
+  };
+  for (const [moveTo, place] of [
+    [moveA, placeOfA],
+    [moveHandle, placeOfHandle],
+  ] as const) {
+    moveTo(1000);
+    land(map, { duration: 100, ease: EasingEquations.linear }, () => moveTo(2000));
+    const seen: number[] = [];
+    for (let t = 0; t < 4; t++) {
+      expect(Math.round(place())).toBe(2000);
+      display.draw(() => seen.push(Math.round(place() / 100)));
+      frames.run(30, 30);
+    }
+    expect(seen).toEqual([10, 13, 16, 19]);
+  }
 });

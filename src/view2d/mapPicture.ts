@@ -30,8 +30,8 @@ const NOTICE_MARGIN = 200;
 /** So many items are drawn alone when they have changed, besides a part of a large map. */
 const MOST_ALONE = 50;
 
-/** How strongly a dragged topic shows over the one that it would be dropped on. */
-const OVER_TARGET = 0.7;
+/** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
+const OVER_TARGET = 0.3;
 
 /** Draws one item, or its tie. */
 class Part {
@@ -118,6 +118,7 @@ export class MapPicture {
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
   #parts: readonly Part[];
   #marks: Marks;
+  #target: Part | undefined;
 
   /** Boundaries and relationships have to be up to date. */
   constructor(map: PMapDocument) {
@@ -125,16 +126,23 @@ export class MapPicture {
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#marks = marksOn(map);
     this.#parts = this.#inOrder();
+    this.#markTarget();
+  }
+
+  /** What is held over another topic lets that one be seen. */
+  #markTarget(): void {
+    const { inHand, dropTarget } = this.#marks;
+    for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    this.#target = dropTarget ? new Part(targetLook(dropTarget)) : undefined;
   }
 
   #inOrder(): readonly Part[] {
     const map = this.#map;
-    const { inHand, dropTarget } = map.overlays;
+    const { inHand } = map.overlays;
     const topics = topicsFromBottom(map);
     const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
     const held = inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : [];
     const relationships = map.relationships.filter(({ isVisible }) => isVisible);
-    for (const topic of held) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
     const lines = (isSelected: boolean) =>
       relationships
         .filter((line) => line.isSelected === isSelected)
@@ -148,7 +156,6 @@ export class MapPicture {
       ...lying.map((topic) => this.#topics.of(topic)),
       ...lines(true),
       ...held.map((topic) => this.#topics.of(topic)),
-      ...(dropTarget ? [new Part(targetLook(dropTarget))] : []),
     ];
   }
 
@@ -179,6 +186,8 @@ export class MapPicture {
       if (isTopic(item)) this.#ties.forget(item);
     }
     if (all.isReordered) areas.push(...this.#arrange());
+    for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
+    this.#markTarget();
     return areas;
   }
 
@@ -209,6 +218,7 @@ export class MapPicture {
     for (const part of this.#parts) {
       if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows);
     }
+    this.#target?.draw(pen, this.#castsShadows);
     pen.setStrength(1);
   }
 }

@@ -120,6 +120,7 @@ export class Viewport implements MapScreen {
   }
 
   randomPointOnScreenInWorld(): MapPoint {
+    this.#map.ports.frames.animation.maybeFlushOnGoingAnimation();
     const { left, top, width, height } = this.visibleArea;
     const within = (start: number, length: number) => start + length * (0.05 + 0.9 * random.next());
     return new Point(within(left, width), within(top, height));

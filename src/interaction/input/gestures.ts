@@ -174,8 +174,7 @@ export class Gestures {
 
   #drag(press: Press, time: number): void {
     const at = middleOf(press.pointers);
-    press.trail = press.trail.filter((step) => time - step.time <= THRESHOLDS.lastMoments);
-    press.trail.push({ at, time });
+    press.trail = [...lastMoments(press.trail, time), { at, time }];
     if (press.phase !== 'dragging') {
       const least = press.isFinger ? THRESHOLDS.fingerDrag : THRESHOLDS.mouseDrag;
       if (at.distanceTo(press.start) <= least) return;
@@ -240,6 +239,12 @@ function scaleOf(press: Press): number {
 }
 
 function isSwipe({ trail, pointers }: Press, time: number): boolean {
-  const recent = trail.find((step) => time - step.time <= THRESHOLDS.lastMoments);
-  return recent !== undefined && middleOf(pointers).distanceTo(recent.at) >= THRESHOLDS.swipe;
+  const [before] = lastMoments(trail, time);
+  return before !== undefined && middleOf(pointers).distanceTo(before.at) >= THRESHOLDS.swipe;
+}
+
+/** Begins with where the pointer was so long ago: a busy device tells of few places in between. */
+function lastMoments(trail: Press['trail'], time: number): Press['trail'] {
+  const before = trail.findLastIndex((step) => time - step.time >= THRESHOLDS.lastMoments);
+  return trail.slice(Math.max(0, before));
 }

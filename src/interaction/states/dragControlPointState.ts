@@ -1,13 +1,14 @@
+import { EasingEquations } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { RelationshipHandle } from '../../model/live/hitTests.ts';
 import { isAlive } from '../../model/live/item.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
-import { animatePointFlickOutElastic } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
+/** How far a swipe throws it, in page pixels. It swings about the target until it rests. */
 const FLIGHT = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
@@ -35,7 +36,9 @@ export class DragControlPointState extends MovingState {
   }
 
   protected begin(): void {
+    const { relationship, controlPoint } = this.handle;
     this.#before = { offset: this.#offset, isAuto: this.#cell.isAutomatic() };
+    relationship.setCPAutomatic(controlPoint, false);
   }
 
   readonly #bendTo = (place: MapPoint): void => {
@@ -51,7 +54,7 @@ export class DragControlPointState extends MovingState {
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, animatePointFlickOutElastic, this.#bendTo);
+    this.fly(args, FLIGHT, EasingEquations.elasticEaseOut, this.#bendTo);
   }
 
   doubletap(): void {
@@ -61,10 +64,10 @@ export class DragControlPointState extends MovingState {
     this.finish();
   }
 
-  /** All that does not fly on by now ends here: drags, taps, and presses that only rested. */
+  /** All but throws ends here: drags, taps, and presses that only rested. */
   override release(args: GestureArgs): void {
     super.release(args);
-    if (!this.isGliding) this.finish();
+    this.finish();
   }
 
   wheel(args: WheelArgs): void {

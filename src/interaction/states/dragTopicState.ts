@@ -1,9 +1,9 @@
+import { EasingEquations } from '../../foundation/easing.ts';
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
 import { backupBeforeMove, type DragTopicValues, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
-import { animatePointFlickOutBack } from '../../presentation/liveliness/tweens.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
 import { Formation } from './formation.ts';
@@ -11,6 +11,7 @@ import { TopicMoveState } from './topicMoveState.ts';
 
 /** A topic that is pressed longer, in milliseconds, moves without its branch. */
 const LONG_PRESS = 1250;
+/** How far a swipe throws it, in page pixels. It flies a tenth too far and settles back. */
 const FLIGHT = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
@@ -58,7 +59,6 @@ export class DragTopicState extends TopicMoveState {
   }
 
   drag({ center }: GestureArgs): void {
-    if (this.isGliding) return;
     this.mapVC.tryAutoPanMap(center);
     this.#moveTo(center);
     this.map.overlays.dropTarget = this.#targetAt(center);
@@ -72,11 +72,10 @@ export class DragTopicState extends TopicMoveState {
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, animatePointFlickOutBack, (point) => this.#formation?.moveTo(point));
+    this.fly(args, FLIGHT, EasingEquations.backEaseOut, (point) => this.#formation?.moveTo(point));
   }
 
   dragend({ center }: GestureArgs): void {
-    if (this.isGliding) return;
     this.#moveTo(center);
     const target = this.#targetAt(center);
     if (!this.values || !target) this.finish();

@@ -69,15 +69,13 @@ describe('a control point of a relationship', () => {
     expect([isAuto(), offset(), isPressed(), steps]).toEqual([true, before, false, [[3001], [3001]]]);
   });
 
-  it('swings on after a swipe, and keeps its bend when others end that', () => {
-    const { press, gesture, machina, distanceTo, steps } = open();
+  it('swings on after a swipe; the map has it where it comes to rest', () => {
+    const { press, gesture, distanceTo, steps } = open();
     press();
     gesture('drag', 450, 450);
     gesture('swipe', 450, 450, { deltaTime: 100, angle: 90 });
     gesture('dragend', 450, 450);
     gesture('release', 450, 450);
-    expect(steps).toEqual([]);
-    machina.setStateIdle();
     expect(distanceTo(450, 650)).toBeLessThan(1);
     expect(steps).toEqual([[3001]]);
   });

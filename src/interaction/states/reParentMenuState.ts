@@ -43,7 +43,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   /** Others go on while the question stands: only what it is about has to stay. */
   override holds(item?: IMapItem): boolean {
-    return this.isGliding || item === this.target || this.#moving.has(item);
+    return item === this.target || this.#moving.has(item);
   }
 
   /** Each ring says what it does. */
@@ -55,7 +55,6 @@ export class ReParentMenuState extends TopicMoveState {
   override onPressLost(): void {}
 
   tap({ center }: GestureArgs): void {
-    if (this.isGliding) return;
     const isWanted = this.mapVC.hitTestReParentMenu(center);
     // Somebody else may have hung the one on the other meanwhile.
     if (isWanted && canHangOn(this.values.lastSelected, this.target)) this.reParent(this.values, this.target);
@@ -63,12 +62,11 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   override quit(): void {
-    if (!this.isGliding) this.finish();
+    this.finish();
   }
 
   /** Takes the drop back. */
   kb_esc_down(): void {
-    if (this.isGliding) return;
     const { lastSelected, oldPoint, moveType, deltas } = this.values;
     move(lastSelected, oldPoint, moveType, deltas);
     this.handMoveOver();
@@ -76,9 +74,7 @@ export class ReParentMenuState extends TopicMoveState {
   }
 
   /** Any other key answers the question first, as if the topic had been left where it is. */
-  override shortcut(args: ShortcutArgs): void {
-    super.shortcut(args);
-    if (this.signal.aborted) return;
+  shortcut(args: ShortcutArgs): void {
     this.finish();
     this.machina.handOn('shortcut', args);
   }

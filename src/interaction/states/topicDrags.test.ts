@@ -207,16 +207,13 @@ describe('a topic that is dropped on another one', () => {
   });
 });
 
-it('flies on when it is let go in a swipe, and is at its place when the next press comes', () => {
-  const { press, drag, gesture, centerOf, steps, frames, machina, movedAfterUndo } = open();
+it('flies on when it is let go in a swipe; the map has it where it lands', () => {
+  const { press, drag, gesture, centerOf, steps, machina, movedAfterUndo } = open();
   press('F');
   drag(FREE);
   gesture('swipe', FREE.x, FREE.y, { deltaTime: 100, angle: 180 });
   gesture('dragend', FREE.x, FREE.y);
   gesture('release', FREE.x, FREE.y);
-  frames.run(100);
-  expect(steps).toEqual([]);
-  gesture('touch', 10, 10);
   expect(machina.isIt('DragTopicState')).toBe(false);
   expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
   expect(steps).toEqual([[195]]);

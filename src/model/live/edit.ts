@@ -1,16 +1,11 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
 import { TRMainNameEnum } from '../properties/edits.ts';
+import type { Flight } from './journal.ts';
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
 
-/** What still flies on after a swipe comes to its place, and into the history: edits and saved maps find it there. */
-export function settle(map: PMapDocument): void {
-  map.ports.frames.animation.maybeFlushOnGoingAnimation();
-}
-
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
-  settle(map);
   const isPart = map.journal.notes !== undefined;
   return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);
@@ -25,16 +20,19 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
   });
 }
 
+/** For what a hand lets go in flight: the work brings it to where it lands, and records that. */
+export function land(map: PMapDocument, flight: Flight, work: () => void): void {
+  map.journal.during(TRMainNameEnum.method_Switch_Topic_Position, 'edit', work, flight);
+}
+
 /** Joins all steps of the work into one undo. They also show as one when it is told as what kind of edit. */
 export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
-  settle(map);
   if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
   return join(map, work);
 }
 
 /** A group that goes on with what was done before a wait, and is undone with it, unless another step has come since. */
 export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, work: () => T): T {
-  settle(map);
   return join(map, work, earlier);
 }
 

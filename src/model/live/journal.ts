@@ -1,4 +1,5 @@
 /** What a change of the map has touched: an edit, an undo or redo, or what somebody else has changed. */
+import type { Easing } from '../../foundation/easing.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { Property } from '../properties/property.ts';
 import type { IBalloonable, MapItem } from './item.ts';
@@ -9,11 +10,19 @@ export interface CellBefore {
   readonly isAutomatic: boolean;
 }
 
+/** How what a hand has thrown is seen on its way; the map has it at the place already where it lands. */
+export interface Flight {
+  /** Milliseconds. */
+  readonly duration: number;
+  readonly ease: Easing;
+}
+
 /** Everything as it was before; the map itself holds how it is now. Only what ended up different stands here. */
 export interface Changes {
   /** The kind of edit. */
   readonly kind: number;
   readonly cause: 'edit' | 'undo' | 'redo' | 'others';
+  readonly flight?: Flight | undefined;
   /** Also automatic values that have followed others. */
   readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */

@@ -2,7 +2,7 @@ import { RectF } from '../../foundation/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';
-import type { CellBefore, Changes, Journal } from './journal.ts';
+import type { CellBefore, Changes, Flight, Journal } from './journal.ts';
 import { Notes } from './notes.ts';
 import { isMapItem } from './walks.ts';
 
@@ -57,7 +57,7 @@ export class MapJournal implements Journal {
   }
 
   /** Notes what the work changes. An edit within another belongs to that one. */
-  during<T>(kind: number, cause: Cause, work: () => T): T {
+  during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
     if (this.#underWay) return work();
     const notes = new Notes();
     this.notes = notes;
@@ -69,7 +69,7 @@ export class MapJournal implements Journal {
       this.#underWay = undefined;
       this.#keep(notes);
       if (this.#listeners.size > 0) {
-        const changes = changesOf(notes, kind, cause);
+        const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
       }
     }

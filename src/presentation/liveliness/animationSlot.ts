@@ -26,7 +26,7 @@ interface SlotOwner {
 
 /**
  * Holds the one running animation of a frame loop. Whoever starts another or stops it finds the running one
- * settled on its end state when the call returns, so edits always work on a map at rest.
+ * settled on its end state when the call returns, so whatever comes next finds it at rest.
  */
 export class AnimationSlot {
   readonly #owner: SlotOwner;
@@ -85,7 +85,7 @@ export class AnimationSlot {
     this.#tellSettled();
   }
 
-  /** Brings a running animation to its end, so that an edit meets a settled map; costs nothing at rest. */
+  /** Brings the view to where it is going, for who needs to know what will be on the screen. */
   maybeFlushOnGoingAnimation(): void {
     if (this.#tween && !this.#tween.isForShow) this.stop();
   }

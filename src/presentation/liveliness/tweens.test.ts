@@ -1,10 +1,11 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { HSLColor } from '../../foundation/colors.ts';
+import { EasingEquations } from '../../foundation/easing.ts';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { Point } from '../../foundation/point.ts';
 import { interpolatedColor } from './colorTween.ts';
 import { fakeLoop } from './testing/fakeFrames.ts';
-import { animatePointFlickOutBack, animatePointFlickOutElastic } from './tweens.ts';
+import { pointBy } from './tweens.ts';
 import {
   animateMatrix,
   extract,
@@ -16,34 +17,14 @@ import {
   scaledAt,
 } from './viewMatrix.ts';
 
-describe('value tweens', () => {
-  it('ends on the very target and runs the end action once, also when cut short', () => {
-    const { loop, frames } = fakeLoop();
-    const target = new Point(100, 0);
-    const onEnd = vi.fn();
-    const points: Point[] = [];
-    const run = () => animatePointFlickOutBack(loop, new Point(), target, (p) => points.push(p), onEnd);
-    run();
-    frames.run(150, 15);
-    run();
-    expect(points.at(-1)).toBe(target);
-    expect(onEnd).toHaveBeenCalledTimes(1);
-    frames.run(304);
-    expect(points.at(-1)).toBe(target);
-    expect(onEnd).toHaveBeenCalledTimes(2);
-  });
-
-  it.each([
-    ['back', animatePointFlickOutBack, 110],
-    ['elastic', animatePointFlickOutElastic, 137],
-  ])('flicks %s beyond the target and rests on it', (_name, flick, farthest) => {
-    const { loop, frames } = fakeLoop();
-    const xs: number[] = [];
-    flick(loop, new Point(), new Point(100, 0), (p) => xs.push(p.x), undefined, 100);
-    frames.run(101, 1);
-    expect(Math.round(Math.max(...xs))).toBe(farthest);
-    expect(xs.at(-1)).toBe(100);
-  });
+it.each([
+  ['back', EasingEquations.backEaseOut, 110],
+  ['elastic', EasingEquations.elasticEaseOut, 137],
+])('flicks %s beyond the target and rests on it', (_name, ease, farthest) => {
+  const between = pointBy(ease);
+  const xs = Array.from({ length: 101 }, (_, ms) => between(new Point(), new Point(100, 0), ms, 100).x);
+  expect(Math.round(Math.max(...xs))).toBe(farthest);
+  expect(xs.at(-1)).toBeCloseTo(100);
 });
 
 describe('colours', () => {

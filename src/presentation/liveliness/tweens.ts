@@ -1,6 +1,5 @@
 import { type Easing, EasingEquations } from '../../foundation/easing.ts';
 import { Point, PolarPoint, Size } from '../../foundation/point.ts';
-import type { FrameLoop } from './frameLoop.ts';
 
 /** How long the map's own changes take, in milliseconds. */
 export const CHANGE_MS = 300;
@@ -10,7 +9,7 @@ const { quadEaseInOut } = EasingEquations;
 /** The value `elapsed` milliseconds into a change that takes `duration`. */
 type Interpolation<T> = (from: T, to: T, elapsed: number, duration: number) => T;
 
-const pointBy =
+export const pointBy =
   (ease: Easing): Interpolation<Point> =>
   (from, to, t, d) =>
     new Point(ease(t, from.x, to.x - from.x, d), ease(t, from.y, to.y - from.y, d));
@@ -28,28 +27,3 @@ export const interpolatedPP: Interpolation<PolarPoint> = (from, to, t, d) =>
 
 export const interpolatedS: Interpolation<Size> = (from, to, t, d) =>
   new Size(interpolatedNumber(from.width, to.width, t, d), interpolatedNumber(from.height, to.height, t, d));
-
-/** What a swipe has let go flies on; its last place is the very target that was handed in. */
-const flickBy =
-  (ease: Easing) =>
-  (
-    loop: FrameLoop,
-    from: Point,
-    to: Point,
-    update: (value: Point) => void,
-    onEnd?: () => void,
-    duration = CHANGE_MS,
-  ): void =>
-    loop.animation.start({
-      duration,
-      frame: (elapsed) => update(pointBy(ease)(from, to, elapsed, duration)),
-      end: () => {
-        update(to);
-        onEnd?.();
-      },
-    });
-
-/** Runs a tenth too far and settles back: a topic or the map. */
-export const animatePointFlickOutBack = flickBy(EasingEquations.backEaseOut);
-/** Swings about the target until it rests: a control point. */
-export const animatePointFlickOutElastic = flickBy(EasingEquations.elasticEaseOut);

@@ -1,7 +1,8 @@
 /** What has another place, colour or other measurable value gets there little by little. */
 import { Bezier } from '../../foundation/bezier.ts';
 import { HSLColor } from '../../foundation/colors.ts';
-import { PolarPoint } from '../../foundation/point.ts';
+import { EasingEquations } from '../../foundation/easing.ts';
+import { type MapPoint, PolarPoint } from '../../foundation/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -12,8 +13,8 @@ import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
 import {
   CHANGE_MS,
   interpolatedNumber,
-  interpolatedP,
   interpolatedPP,
+  pointBy,
 } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, Stage } from './motion.ts';
@@ -23,27 +24,34 @@ const duration = CHANGE_MS;
 /** Shows one thing on its way. */
 type Step = Stage['show'];
 
-const allTogether = (steps: readonly Step[]): readonly Stage[] =>
+const allTogether = (steps: readonly Step[], inAll = duration): readonly Stage[] =>
   steps.length === 0
     ? []
     : [
         {
-          duration,
+          duration: inAll,
           show(values, elapsed) {
             for (const step of steps) step(values, elapsed);
           },
         },
       ];
 
-export const glide: Motion = (changes, map) =>
-  allTogether([...topicSteps(changes), ...handleSteps(changes), ...transparencySteps(changes, map)]);
+/** What somebody has thrown flies to its place in a way of its own. */
+export const glide: Motion = (changes, map) => {
+  const way = changes.flight ?? { ease: EasingEquations.quadEaseInOut, duration };
+  const between: Between = (from, to, elapsed) => pointBy(way.ease)(from, to, elapsed, way.duration);
+  const steps = [...topicSteps(changes, between), ...handleSteps(changes, between)];
+  return allTogether([...steps, ...transparencySteps(changes, map)], way.duration);
+};
 
-function topicSteps({ boxes, hidden }: NotedChanges): Step[] {
+type Between = (from: MapPoint, to: MapPoint, elapsed: number) => MapPoint;
+
+function topicSteps({ boxes, hidden }: NotedChanges, between: Between): Step[] {
   const steps = Array.from(boxes, ([topic, before]): Step => {
     const [from, to] = [before.getCenter(), topic.box.center];
     return (values, elapsed) => {
       // Somebody may have taken hold of it meanwhile.
-      if (topic.box.center.equals(to)) values.place(topic, interpolatedP(from, to, elapsed, duration));
+      if (topic.box.center.equals(to)) values.place(topic, between(from, to, elapsed));
     };
   });
   // Whoever is moved to a place where nobody is seen is seen until then.
@@ -56,7 +64,7 @@ function topicSteps({ boxes, hidden }: NotedChanges): Step[] {
   return [...steps, ...shown];
 }
 
-function handleSteps(changes: NotedChanges): Step[] {
+function handleSteps(changes: NotedChanges, between: Between): Step[] {
   return [...changedItems(changes)].filter(isRelationship).flatMap((line) => {
     return ([1, 2] as const).flatMap((cp): Step[] => {
       const cell = cp === 1 ? line.control1polar : line.control2polar;
@@ -65,7 +73,8 @@ function handleSteps(changes: NotedChanges): Step[] {
       if (!before || before.value === cell.getValue()) return [];
       const from = before.isAutomatic ? null : PolarPoint.parseN(String(before.value));
       const way = line.getLine(cp, from ?? null, line.bezier.getCPP(cp));
-      return [(_, elapsed) => line.setCP(cp, interpolatedP(way.p1, way.p2, elapsed, duration))];
+      const end = cell.getValue();
+      return [(_, elapsed) => cell.getValue() === end && line.setCP(cp, between(way.p1, way.p2, elapsed))];
     });
   });
 }

@@ -148,6 +148,10 @@ test('a label on a curve runs from left to right and keeps its characters whole'
   const { points } = line.label.curve();
   expect(points.map(({ x }) => x)).toEqual(points.map(({ x }) => x).sort((a, b) => a - b));
   expect(line.label.line()).toMatchObject({ align: 'center', baseline: 'top' });
+  expect([line, relate(A, B, { textNode: { text: 'שלום' } })].map(({ label }) => label.isCurved)).toEqual([
+    true,
+    false,
+  ]);
   expect(line.getDB().textNode).toMatchObject({ text: 'to 👍🏽' });
   expect(canEditText([line])).toBe(true);
   expect(canEditText([line, relate(A, B)])).toBe(false);

@@ -1,6 +1,7 @@
 import { SplineCurvedText } from '../../../foundation/curvedText.ts';
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { hasRightToLeft } from '../../../foundation/textDirection.ts';
 import { TextRect } from '../../../foundation/textRect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -70,8 +71,10 @@ export class RelationshipLabel {
     return { font, height: textNode.font.size.getValue(), width: widthOf(this.text), characters, widths };
   }
 
+  /** Hebrew and Arabic letters don't come from left to right one by one, and many are joined: they stay in one line. */
   get isCurved(): boolean {
-    return this.relationship.relationshipShape.getValue() === ERelationshipShape.bezierLineShape;
+    const shape = this.relationship.relationshipShape.getValue();
+    return shape === ERelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
   }
 
   /** Where the text stands. Of a label along a curve only alignment and baseline count, for each character. */
@@ -87,12 +90,15 @@ export class RelationshipLabel {
     if (shape === ERelationshipShape.normalAngledLineShape)
       return above(...levelPiece(relationship.getPolyLine()));
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
-    const baseline = middlePoint25.x > middlePoint75.x ? 'top' : 'bottom';
+    const isBelow = this.isCurved
+      ? middlePoint25.x > middlePoint75.x
+      : // On the outer side of the bend, where the curve does not run through a straight text.
+        2 * middlePoint50.y > middlePoint25.y + middlePoint75.y;
     return {
       anchor: middlePoint50,
       angle: readingAngle(middlePoint25, middlePoint75),
       align: 'center',
-      baseline,
+      baseline: isBelow ? 'top' : 'bottom',
     };
   }
 

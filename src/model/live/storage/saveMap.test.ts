@@ -3,7 +3,7 @@ import type { GuidD } from '../../../foundation/guid.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../records/schema.ts';
-import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { fullMap } from '../../records/testing/fullMap.ts';
 import { PTopic } from '../items/topic.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { getDB } from './saveMap.ts';
@@ -47,12 +47,6 @@ test('a central topic made on a map without one is still there after saving', ()
   expect(opened.topics.length).toBe(1);
   const central = new PTopic(opened, { topicType: ETopicType.centralElement });
   expect(reopened(getDB(opened)).map.central?.guID).toBe(central.guID);
-});
-
-test('a running animation ends before the map is written', () => {
-  const { map, topic, loop } = openTestMap('C\n  A');
-  loop.animation.start({ duration: 300, frame: () => {}, end: () => topic('A').delete() });
-  expect(getDB(map).topics.map(({ guid }) => guid)).toEqual([idOf('C')]);
 });
 
 test('pictures and a thumbnail go along on request', async () => {

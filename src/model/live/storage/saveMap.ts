@@ -3,7 +3,6 @@ import { userValues } from '../../properties/property.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { addHiddenCentral } from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';
-import { settle } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { DataOf } from '../pictures/resources.ts';
@@ -17,7 +16,6 @@ export interface SavedAlong {
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
 export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {}): DMapDocument {
-  settle(map);
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.
