@@ -141,7 +141,12 @@ export class MapPicture {
     const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
     const held = inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : [];
     const relationships = map.relationships.filter(({ isVisible }) => isVisible);
-    for (const topic of held) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    const topicParts = (drawn: readonly PTopic[], strength: number) =>
+      drawn.map((topic) => {
+        const part = this.#topics.of(topic);
+        part.strength = strength;
+        return part;
+      });
     const lines = (isSelected: boolean) =>
       relationships
         .filter((line) => line.isSelected === isSelected)
@@ -152,9 +157,9 @@ export class MapPicture {
         .map((boundary) => this.#boundaries.of(boundary)),
       ...topics.filter(({ parent }) => parent !== null).map((topic) => this.#ties.of(topic)),
       ...lines(false),
-      ...lying.map((topic) => this.#topics.of(topic)),
+      ...topicParts(lying, 1),
       ...lines(true),
-      ...held.map((topic) => this.#topics.of(topic)),
+      ...topicParts(held, dropTarget ? OVER_TARGET : 1),
       ...(dropTarget ? [new Part(targetLook(dropTarget))] : []),
     ];
   }
