@@ -119,3 +119,22 @@ test('straight ties leave elsewhere when one of the subtopics is dragged to the 
     expectSound(map);
   }
 });
+
+test('a topic that was held over another one is there again when it is let go', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0));
+  view.activate(map);
+  const { overlays } = map;
+  for (const [held, target] of [
+    [[], null],
+    [[topic('C')], topic('D')],
+    [[], null],
+  ] as const) {
+    overlays.inHand = new Set(held);
+    overlays.dropTarget = target;
+    map.needsRender();
+    frames.run(16);
+    view.draw();
+    expectSound(map);
+  }
+});
