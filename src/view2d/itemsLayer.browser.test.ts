@@ -42,6 +42,9 @@ async function somePicture(): Promise<HTMLImageElement> {
 /** As a hand does it, which no edit tells of before it lets go. */
 function drag(topic: PTopic | undefined, way: Point): void {
   if (!topic) return;
+  const { overlays } = topic.map;
+  if (!overlays.inHand.has(topic)) overlays.inHand = new Set([topic]);
+  overlays.dropTarget = way.x > 0 ? topic.pTarent : null;
   topic.box.setCenter(topic.box.center.plus(way));
   topic.map.needsRender();
 }
@@ -111,6 +114,25 @@ test('straight ties leave elsewhere when one of the subtopics is dragged to the 
   view.activate(map);
   for (const way of [0, -400, -200, 500]) {
     drag(topic('D'), new Point(way, 0));
+    frames.run(16);
+    view.draw();
+    expectSound(map);
+  }
+});
+
+test('a topic that was held over another one is there again when it is let go', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0));
+  view.activate(map);
+  const { overlays } = map;
+  for (const [held, target] of [
+    [[], null],
+    [[topic('C')], topic('D')],
+    [[], null],
+  ] as const) {
+    overlays.inHand = new Set(held);
+    overlays.dropTarget = target;
+    map.needsRender();
     frames.run(16);
     view.draw();
     expectSound(map);

@@ -1,4 +1,5 @@
 /** The picture of a map's items: their parts in the order in which they are drawn. */
+import { isPointInPolygon } from '../foundation/hull.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -11,7 +12,7 @@ import { topicsFromBottom } from '../model/live/walks.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { type Drawn, whatFollows } from './following.ts';
-import { drawBoundary } from './items/boundary.ts';
+import { drawBoundary, drawInside } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
 import { markTarget } from './items/selection.ts';
 import { drawTie, isSameLine } from './items/tie.ts';
@@ -57,9 +58,13 @@ class Part {
   }
 
   /** The second time it remembers how, and from then on the item is not asked any more. */
-  draw(pen: CanvasPen, castsShadows: boolean): void {
+  draw(pen: CanvasPen, castsShadows: boolean, seen: RectF): void {
     if (!canBeSeen(this.#look.item)) return;
     pen.setStrength(this.strength);
+    if (this.#look.drawInside?.(pen, seen)) {
+      this.madeFrom = this.#look.madeFrom?.();
+      return;
+    }
     if (this.#isDrawn) {
       this.#sketch ??= this.#makeSketch(castsShadows);
       this.#sketch.drawAgain(pen);
@@ -81,6 +86,8 @@ interface Look {
   readonly item: IAlphaville;
   area(): RectF;
   draw(pen: Pen): void;
+  /** Draws less, and says so, where all that is seen lies well inside the item. */
+  drawInside?(pen: Pen, seen: RectF): boolean;
   madeFrom?(): unknown;
 }
 
@@ -118,6 +125,7 @@ export class MapPicture {
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
   #parts: readonly Part[];
   #marks: Marks;
+  #target: Part | undefined;
 
   /** Boundaries and relationships have to be up to date. */
   constructor(map: PMapDocument) {
@@ -125,16 +133,23 @@ export class MapPicture {
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#marks = marksOn(map);
     this.#parts = this.#inOrder();
+    this.#markTarget();
+  }
+
+  /** What is held over another topic lets that one be seen. */
+  #markTarget(): void {
+    const { inHand, dropTarget } = this.#marks;
+    for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    this.#target = dropTarget ? new Part(targetLook(dropTarget)) : undefined;
   }
 
   #inOrder(): readonly Part[] {
     const map = this.#map;
-    const { inHand, dropTarget } = map.overlays;
+    const { inHand } = map.overlays;
     const topics = topicsFromBottom(map);
     const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
     const held = inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : [];
     const relationships = map.relationships.filter(({ isVisible }) => isVisible);
-    for (const topic of held) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
     const lines = (isSelected: boolean) =>
       relationships
         .filter((line) => line.isSelected === isSelected)
@@ -148,7 +163,6 @@ export class MapPicture {
       ...lying.map((topic) => this.#topics.of(topic)),
       ...lines(true),
       ...held.map((topic) => this.#topics.of(topic)),
-      ...(dropTarget ? [new Part(targetLook(dropTarget))] : []),
     ];
   }
 
@@ -179,6 +193,8 @@ export class MapPicture {
       if (isTopic(item)) this.#ties.forget(item);
     }
     if (all.isReordered) areas.push(...this.#arrange());
+    for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
+    this.#markTarget();
     return areas;
   }
 
@@ -207,8 +223,9 @@ export class MapPicture {
   /** Draws what can be seen of an area of the map. */
   draw(pen: CanvasPen, seen: RectF): void {
     for (const part of this.#parts) {
-      if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows);
+      if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
+    this.#target?.draw(pen, this.#castsShadows, seen);
     pen.setStrength(1);
   }
 }
@@ -220,6 +237,12 @@ const boundaryLook = (boundary: PBoundary): Look => ({
   item: boundary,
   area: () => RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
   draw: (pen) => drawBoundary(pen, boundary),
+  drawInside(pen, seen) {
+    const { polygon } = boundary.outline;
+    const isInside = seen.grownBy(MARGIN).allPoints.every((corner) => isPointInPolygon(polygon, corner));
+    if (isInside) drawInside(pen, boundary);
+    return isInside;
+  },
   madeFrom: () => boundary.outline,
 });
 

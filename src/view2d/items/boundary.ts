@@ -21,11 +21,18 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
   pen.setDash();
   if (lineCastsShadow) pen.endShadow();
 
-  const fill = inkOf(boundary.fillColor.getValue());
   if (!lineCastsShadow) pen.castShadow();
-  pen.fade(alphas[ITEM_LAYER.fill], fill.alpha);
-  pen.fillPath(path, fill.web);
+  drawInside(pen, boundary);
   if (!lineCastsShadow) pen.endShadow();
+  pen.resetAlpha();
+}
+
+/** All that is seen of a boundary whose line and shadow run elsewhere. */
+export function drawInside(pen: Pen, { alphas, fillColor, figure }: PBoundary): void {
+  const { web, alpha } = inkOf(fillColor.getValue());
+  if (!figure || alpha === 0) return;
+  pen.fade(alphas[ITEM_LAYER.fill], alpha);
+  pen.fillPath(figure, web);
   pen.resetAlpha();
 }
 
