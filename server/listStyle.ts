@@ -78,5 +78,9 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
   .starts { gap: 0 }
   .starts button { padding: 0 9px }
 }
+@media (forced-colors: active) {
+  button, .field input, li, .menu, #news { border: 1px solid CanvasText }
+  .more svg { fill: ButtonText }
+}
 @media (prefers-reduced-motion: reduce) { * { transition: none !important } }
 `;

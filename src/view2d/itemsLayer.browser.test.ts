@@ -42,6 +42,9 @@ async function somePicture(): Promise<HTMLImageElement> {
 /** As a hand does it, which no edit tells of before it lets go. */
 function drag(topic: PTopic | undefined, way: Point): void {
   if (!topic) return;
+  const { overlays } = topic.map;
+  if (!overlays.inHand.has(topic)) overlays.inHand = new Set([topic]);
+  overlays.dropTarget = way.x > 0 ? topic.pTarent : null;
   topic.box.setCenter(topic.box.center.plus(way));
   topic.map.needsRender();
 }

@@ -125,6 +125,7 @@ export class MapPicture {
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
   #parts: readonly Part[];
   #marks: Marks;
+  #target: Part | undefined;
 
   /** Boundaries and relationships have to be up to date. */
   constructor(map: PMapDocument) {
@@ -132,21 +133,23 @@ export class MapPicture {
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#marks = marksOn(map);
     this.#parts = this.#inOrder();
+    this.#markTarget();
+  }
+
+  /** What is held over another topic lets that one be seen. */
+  #markTarget(): void {
+    const { inHand, dropTarget } = this.#marks;
+    for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
+    this.#target = dropTarget ? new Part(targetLook(dropTarget)) : undefined;
   }
 
   #inOrder(): readonly Part[] {
     const map = this.#map;
-    const { inHand, dropTarget } = map.overlays;
+    const { inHand } = map.overlays;
     const topics = topicsFromBottom(map);
     const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
     const held = inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : [];
     const relationships = map.relationships.filter(({ isVisible }) => isVisible);
-    const topicParts = (drawn: readonly PTopic[], strength: number) =>
-      drawn.map((topic) => {
-        const part = this.#topics.of(topic);
-        part.strength = strength;
-        return part;
-      });
     const lines = (isSelected: boolean) =>
       relationships
         .filter((line) => line.isSelected === isSelected)
@@ -157,10 +160,9 @@ export class MapPicture {
         .map((boundary) => this.#boundaries.of(boundary)),
       ...topics.filter(({ parent }) => parent !== null).map((topic) => this.#ties.of(topic)),
       ...lines(false),
-      ...topicParts(lying, 1),
+      ...lying.map((topic) => this.#topics.of(topic)),
       ...lines(true),
-      ...topicParts(held, dropTarget ? OVER_TARGET : 1),
-      ...(dropTarget ? [new Part(targetLook(dropTarget))] : []),
+      ...held.map((topic) => this.#topics.of(topic)),
     ];
   }
 
@@ -191,6 +193,8 @@ export class MapPicture {
       if (isTopic(item)) this.#ties.forget(item);
     }
     if (all.isReordered) areas.push(...this.#arrange());
+    for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
+    this.#markTarget();
     return areas;
   }
 
@@ -221,6 +225,7 @@ export class MapPicture {
     for (const part of this.#parts) {
       if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
+    this.#target?.draw(pen, this.#castsShadows);
     pen.setStrength(1);
   }
 }

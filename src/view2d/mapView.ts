@@ -60,6 +60,8 @@ export class MindMapView {
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
     document.fonts.addEventListener('loadingdone', () => this.redraw());
+    // The page's own pictures, such as those of notes and links, may come after the map.
+    window.addEventListener('load', () => this.redraw());
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) this.#items.release();
     });

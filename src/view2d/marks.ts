@@ -27,13 +27,13 @@ export function addNewMarks(touched: Touched, map: PMapDocument, before: Marks, 
       if (topic.int_UID === before.hovered || topic.int_UID === now.hovered) touched.add(topic);
     }
   }
-  const isOtherTarget = before.dropTarget !== now.dropTarget;
-  if (isOtherTarget || (before.inHand !== now.inHand && before.inHand.size + now.inHand.size > 0)) {
-    for (const topic of [...before.inHand, ...now.inHand]) touched.add(topic);
-    touched.add(before.dropTarget);
-    touched.add(now.dropTarget);
-    touched.isReordered = true;
+  const isOtherHand = before.inHand !== now.inHand && before.inHand.size + now.inHand.size > 0;
+  if (isOtherHand || before.dropTarget !== now.dropTarget) {
+    for (const topic of [...before.inHand, ...now.inHand, before.dropTarget, now.dropTarget])
+      touched.add(topic);
   }
+  // What is held lies over all others.
+  if (isOtherHand) touched.isReordered = true;
 }
 
 function addNewlySelected(touched: Touched, before: readonly IMapItem[], now: readonly IMapItem[]): void {

@@ -3,6 +3,7 @@ import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
 import { FELT, measureFelt } from './felt.ts';
+import { measureLoad } from './load.ts';
 import { measureTogether } from './together.ts';
 
 const TOGETHER = `
@@ -58,13 +59,19 @@ export async function main(args: string[]): Promise<void> {
       );
     }
     if (args.length > 0) return;
+    console.log('\nThe page with a map of 1,000 topics\n');
+    printList(await measureLoad(browser));
     console.log(TOGETHER);
-    for (const [name, time] of Object.entries(await measureTogether(browser))) {
-      console.log(`${name.padEnd(26)} ${time.toFixed(0).padStart(5)}`);
-    }
+    printList(await measureTogether(browser));
   } finally {
     await browser.close();
     await server.close();
+  }
+}
+
+function printList(figures: Record<string, number>): void {
+  for (const [name, figure] of Object.entries(figures)) {
+    console.log(`${name.padEnd(26)} ${figure.toFixed(0).padStart(5)}`);
   }
 }
 

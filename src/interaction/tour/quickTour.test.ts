@@ -151,6 +151,26 @@ test('a topic is drawn out, and a press that is lost begins anew', () => {
   expect(map.lastSelected).toBe(topic('C').children.at(-1));
 });
 
+test('who leaves while drawing out a topic gets none', () => {
+  const { click, gesture, hover, key, machina, map, step, topic } = begin([
+    SELECT,
+    { zoneType: 'quickmenu', commandName: 'hovermove', description: 'hover' },
+    { zoneType: 'qmaddtopic', commandName: 'touch', commandPass: 'hovermove', description: 'press' },
+    { zoneType: 'right_screen', commandName: 'release', commandPass: 'drag,dragend', description: 'drag' },
+  ]);
+  click('C');
+  step();
+  const corner = machina.parts.mapVC.transform(topic('C').getQMenuPoint(true));
+  hover(corner.x + 5, corner.y - 5);
+  step();
+  gesture('touch', corner.x + 10, corner.y + 4);
+  expect([step(), machina.isIt('IdleState')]).toEqual(['drag', false]);
+  const before = map.topics.length;
+  key('kb_esc');
+  for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, 800, 400);
+  expect([machina.isIt('IdleState'), map.topics.length]).toEqual([true, before]);
+});
+
 test('a text is typed above the veil; giving it up goes on too', () => {
   const { click, machina, pageLog, press, step, topic } = begin([
     SELECT,

@@ -60,6 +60,8 @@ export class QuickTour {
     // First, so that a text that was being typed reaches its topic.
     machina.setGate();
     page.closePanels();
+    // Whoever leaves while drawing something out does not want it.
+    machina.losePress();
     page.tell(null);
   }
 

@@ -14,6 +14,7 @@ test.each([
     `${TOPIC};mailto:x@y.example;`,
   ],
   ['words that only look like a kind', 'topics.example', 'topics.example', 'http://topics.example;'],
+  ['one with a line break', 'http://a/\nb', 'a/b', 'http://a/b;'],
   ['empty parts', ';; ;http://a', 'a', 'http://a;'],
   ['an escaped separator', 'http://a/?x=1%3by', 'a/?x=1%3by', 'http://a/?x=1%3by;'],
 ])('%s: shown, and written back', (_, list, shown, written) => {

@@ -19,7 +19,11 @@ const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
 
 /** Takes an address over into a row, which keeps all else. */
 export function withAddress(row: LinkRow, address: string): LinkRow {
-  const text = address.replaceAll('\t', ' ').trim();
+  // A field shows one line: another text in it counts as typed.
+  const text = address
+    .replaceAll('\t', ' ')
+    .replace(/[\r\n]+/g, '')
+    .trim();
   const scheme = WEB.exec(text);
   if (!scheme) return { ...row, text };
   return { ...row, text: text.slice(scheme[0].length), isSecure: scheme[1] !== '' };

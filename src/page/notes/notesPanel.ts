@@ -7,6 +7,10 @@ import { keepPicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
+const BOTH_WROTE = [
+  'Somebody else has changed this note while you were writing. It holds your text now.',
+  'Undo brings back theirs.',
+];
 const NO_EDITOR = 'The note can only be read: its editor could not be loaded.';
 
 /** What cleans the HTML comes with the first note. Without it, the note shows as plain text. */
@@ -30,6 +34,8 @@ export class NotesPanel {
   /** The topic that the panel was opened for, and its note as the map has it. */
   private topic = '';
   private note = '';
+  /** The note with which the editor has begun. */
+  private begun = '';
   /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
   private unchanged: string | undefined;
 
@@ -104,6 +110,7 @@ export class NotesPanel {
 
   private load(editor: RichText): void {
     editor.html = this.note;
+    this.begun = this.note;
     this.unchanged = undefined;
   }
 
@@ -117,8 +124,11 @@ export class NotesPanel {
 
   private write(): void {
     if (!this.editor || !this.isChanged(this.editor)) return;
+    const hasReplaced = this.note !== this.begun;
     this.unchanged = this.editor.html;
     this.note = toStored(this.unchanged);
+    this.begun = this.note;
     backend.submitNotes(this.note, this.topic);
+    if (hasReplaced) this.page.warn(BOTH_WROTE);
   }
 }

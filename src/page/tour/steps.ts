@@ -102,16 +102,16 @@ export const TOUR_STEPS: readonly QTOneStateModel[] = [
     commandSelector: '|Is|userInput',
     commandHitAnywhere: true,
     direction: 'up',
-    description: 'Type a name, then press Enter;or any place beside the box',
+    description: 'Type a name, then press Enter;or anywhere beside the box',
   },
   {
-    ...pause('This is how a map grows:;one topic after the other', 'none'),
+    ...pause('This is how a map grows:;one topic after another', 'none'),
     zoneSelector: 'reset',
     direction: 'center-up',
   },
 
   // Its shape and its icon
-  press('#icon_topic_shapes', 'Open the topic styles'),
+  press('#icon_topic_shapes', 'Open the topic style'),
   choose('#topic_shape_holder', 'img_shape', 'Choose a shape;for your topic'),
   press('#icon_library', 'Pictures say a lot:;open images and icons'),
   {
@@ -121,7 +121,7 @@ export const TOUR_STEPS: readonly QTOneStateModel[] = [
     direction: 'up',
   },
   choose('#topic_icon_library_container', 'img_icons_library', 'Choose an icon', 'up'),
-  pause('Now nobody will overlook it'),
+  pause('Now nobody will miss it'),
 
   // A callout and a boundary
   press('#icon_submenu_topic', 'See what you can insert'),
@@ -149,7 +149,7 @@ export const TOUR_STEPS: readonly QTOneStateModel[] = [
   { ...select('relation', 'This is a relationship:;press its line'), commandSelector: 'only' },
   {
     title: 'Menu - Relation Shape Icon ',
-    ...press('#icon_relationship_shapes', 'Relationships, too,;can look as you like:;open their style'),
+    ...press('#icon_relationship_shapes', 'A relationship, too,;has a style of its own:;open it here'),
   },
   {
     title: 'Menu - Relations shape choice',

@@ -4,6 +4,7 @@ import { Size } from '../../foundation/point.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { recMatrix } from '../../model/live/items/presentations.ts';
+import { selectionClear } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { Replays } from './replays.ts';
@@ -201,6 +202,9 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and makes
   expect(replays.isPlaying).toBe(true);
   map.ports.frames.animation.stop();
   expect([isInMiddle('C'), map.lastSelected, replays.isPlaying]).toEqual([true, topic('C'), false]);
+  selectionClear(map);
+  key('kb_right_down');
+  expect([map.lastSelected, replays.isPlaying]).toEqual([topic('C'), false]);
   modes.focusLensLeave();
   frames.run(1100, 20);
   expect([viewport.scaleXY, map.overlays.focusLens]).toEqual([1, false]);

@@ -162,6 +162,7 @@ class Arrangement {
       const branch = this.branchOf(child);
       if (standing.some((other) => branch.isInTheWayOf(other))) {
         const from = branch.first.getCopy();
+        from.height = this.before(child).height;
         const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
         branch.moveBy(branch.wayOut(standing, height(child) < height(first) ? 'up' : 'down'));
         // What it has passed goes on before it, so that their order stays.

@@ -70,3 +70,17 @@ test('many edits make room once, as a part of the same undo', () => {
   stack.undo();
   expect([placesOf(map.topics), stack.reach.canUndo]).toEqual([before, false]);
 });
+
+test('a topic that has grown upwards leaves those below it where they are', () => {
+  const { map, topic } = openWithHistory('C');
+  const mains = ['A', 'B', 'D', 'E', 'F'].map((text, i) => {
+    const main = createSubtopic(topic('C'));
+    changeText(main, text);
+    main.box.setPosition(new Point(200, 60 * i - 90));
+    return main;
+  });
+  const below = placesOf(mains.slice(1));
+  if (mains[0]) changeText(mains[0], 'line\n'.repeat(20));
+  expect(coveredTopics(map)).toEqual([]);
+  expect(placesOf(mains.slice(1))).toEqual(below);
+});

@@ -1,7 +1,7 @@
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import { keyboardMove, MoveDirection } from '../../../model/live/keyboardMove.ts';
-import { selectOnly } from '../../../model/live/selection.ts';
+import { letSomeTopicBeSelected, selectOnly } from '../../../model/live/selection.ts';
 import { PresentingState } from './presentingState.ts';
 
 /** A magnifying glass flies from topic to topic. What is chosen during a flight is only selected: the next one starts there. */
@@ -49,7 +49,11 @@ export class FocusLensState extends PresentingState {
 
   #move(direction: MoveDirection): void {
     const from = this.map.lastSelectedTopic;
-    if (!from) return;
+    if (!from) {
+      // Somebody else has deleted what was under the glass: the next key leads on from here.
+      letSomeTopicBeSelected(this.map);
+      return;
+    }
     keyboardMove(this.map, direction);
     this.#fly(from, this.map.lastSelectedTopic);
   }
