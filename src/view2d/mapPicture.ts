@@ -225,7 +225,7 @@ export class MapPicture {
     for (const part of this.#parts) {
       if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
-    this.#target?.draw(pen, this.#castsShadows);
+    this.#target?.draw(pen, this.#castsShadows, seen);
     pen.setStrength(1);
   }
 }
