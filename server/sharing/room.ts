@@ -51,7 +51,7 @@ export class Room {
   readonly #people = new Awareness(this.#doc);
   /** With the pages that each has spoken for: one, unless a relay stands between. */
   readonly #members = new Map<Member, Set<number>>();
-  /** Pages that speak by calls, and when they last did. */
+  /** Pages that speak by calls, and when they last did; by a clock that nobody sets. */
   readonly #callers = new Map<string, number>();
   #added = 0;
   /** All messages are taken one after the other, so an answer tells that everything before it is on the disk. */
@@ -85,7 +85,7 @@ export class Room {
 
   /** All that have the map open. */
   get pages(): string[] {
-    const callers = [...this.#callers].filter(([, last]) => Date.now() - last < SILENCE);
+    const callers = [...this.#callers].filter(([, last]) => performance.now() - last < SILENCE);
     return [...Array.from(this.#members.keys(), ({ page }) => page), ...callers.map(([page]) => page)];
   }
 
@@ -105,7 +105,7 @@ export class Room {
 
   /** The page has no line, and will call again. */
   noteCall(page: string): void {
-    this.#callers.set(page, Date.now());
+    this.#callers.set(page, performance.now());
   }
 
   enter(member: Member): void {
@@ -161,7 +161,9 @@ export class Room {
       await this.file.replace({ id: this.id, updates: [all, values] });
       this.#added = 0;
     } catch (error) {
-      // A full disk must not part the people: their pages have all values as well.
+      // A full disk must not part the people: their pages have all values as well. What comes later makes no sense
+      // without this one, so the file is written anew as soon as that can be done.
+      this.#added = Number.POSITIVE_INFINITY;
       console.error('Shared values could not be written:', error);
     }
   }

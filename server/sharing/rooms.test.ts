@@ -1,13 +1,14 @@
 import { appendFile, readdir } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Map as SharedValuesMap } from 'yjs';
 import { question, readMessage, update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
+import { RoomFile } from './roomFile.ts';
 
 let service: RunningService;
 beforeEach(async () => {
@@ -229,6 +230,20 @@ test.each([
   await write('after');
   await restartAfterCrash();
   expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('after') });
+});
+
+test('what was shared while the disk was full is on it once there is room again', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  const full = Object.assign(new Error('full'), { code: 'ENOSPC' });
+  const add = vi.spyOn(RoomFile.prototype, 'add').mockRejectedValueOnce(full);
+  for (const text of ['while it was full', 'after it']) {
+    ada.document.write(new Map([[KEY, textFor(text)]]));
+    await ada.catchUp();
+  }
+  add.mockRestore();
+  await restartAfterCrash();
+  expect(await opened(ids)).toMatchObject({ value: textFor('after it') });
 });
 
 const roomFileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'room.values');

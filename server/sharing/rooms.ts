@@ -14,7 +14,7 @@ const PATIENCE = 10 * 60_000;
 
 interface OpenRoom {
   readonly room: Room;
-  /** Whose line broke may come back, and has undo only in the same room. */
+  /** Whose line broke may come back, and has undo only in the same room. By a clock that nobody sets. */
   waitsUntil: number;
 }
 
@@ -38,7 +38,7 @@ export class Rooms {
     const file = this.#fileOf(key);
     const stored = await file.read();
     // After a restart everybody comes back.
-    return stored && this.#keep(key, new Room(file, stored), Date.now() + PATIENCE);
+    return stored && this.#keep(key, new Room(file, stored), performance.now() + PATIENCE);
   }
 
   #keep(key: string, room: Room, waitsUntil = 0): OpenRoom {
@@ -66,7 +66,7 @@ export class Rooms {
     if (open?.room !== room || room.size > 0) return;
     const end = () => this.turns.take(key, () => this.#endWhenDone(key)).catch(console.error);
     if (isLost) {
-      open.waitsUntil = Date.now() + PATIENCE;
+      open.waitsUntil = performance.now() + PATIENCE;
       setTimeout(end, PATIENCE).unref();
     } else void end();
   }
@@ -92,7 +92,7 @@ export class Rooms {
   /** Nobody is in the room, or expected, and the stored map holds everything. */
   async #endWhenDone(key: string): Promise<void> {
     const open = await this.#find(key);
-    if (!open || open.room.size > 0 || Date.now() < open.waitsUntil) return;
+    if (!open || open.room.size > 0 || performance.now() < open.waitsUntil) return;
     if (knows(await this.savedState(key, open.room), open.room.state)) await this.end(key);
   }
 
