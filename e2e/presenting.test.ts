@@ -32,6 +32,8 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
     await window.goto(`/UserSpace/Open/${mapKey}`);
     await ready(window);
   }
+  // The first picture may come a moment after the map.
+  await expect.poll(() => inkOn(page)).toBeGreaterThan(0);
   const all = await inkOn(page);
   await tool(page, 'Present').click();
   await tool(page, 'Replay the creation').click();

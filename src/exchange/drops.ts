@@ -55,7 +55,6 @@ export function dropHandlers(around: DropSurroundings) {
       if (!map) return undefined;
       const place = event.type === 'dragover' ? around.pointOn(map, event) : null;
       setPlaceHolder(map, place && !getIntersectedPTopic(map, place) ? RectF.at(place, SIGN) : null);
-      map.needsRender();
       return true;
     },
 
@@ -74,7 +73,6 @@ export function dropHandlers(around: DropSurroundings) {
       }
       const place = around.pointOn(map, event);
       setPlaceHolder(map, null);
-      map.needsRender();
       const target = getIntersectedPTopic(map, place);
       void takeIn(map, all, target, place, around);
       return true;
@@ -100,7 +98,6 @@ async function takeIn(
   if (target && isAlive(target) && first && !first.isNewTopic) {
     group(map, () => first.fill(new ImportingContext(map).with(target)));
   } else addTopics(map, contents, place);
-  map.needsRender();
   const notices = contents.flatMap(({ notice }) => notice ?? []);
   if (wanted.length < all.length) notices.push('A topic has one picture: only the first one was taken.');
   if (notices.length > 0) tell(notices);

@@ -21,7 +21,6 @@ export abstract class DrawOutState extends AState {
   drag({ center }: GestureArgs): void {
     this.mapVC.tryAutoPanMap(center);
     this.preview(center);
-    this.mapVC.needsRenderOfView();
   }
 
   dragend({ center }: GestureArgs): void {
@@ -41,6 +40,5 @@ export abstract class DrawOutState extends AState {
   override onExit(): void {
     this.preview(null);
     this.mapVC.setQuickMenuPos(null);
-    this.mapVC.needsRender();
   }
 }

@@ -25,7 +25,6 @@ export class HoverCreateRelationshipState extends AState {
   override onExit(): void {
     this.machina.parts.page.choosesEnd(false);
     this.mapVC.setRelationMover(null, null);
-    this.mapVC.needsRender();
   }
 
   /** Any number of presses may come before the one that picks. */
@@ -34,7 +33,6 @@ export class HoverCreateRelationshipState extends AState {
   hovermove({ center }: HoverArgs | GestureArgs): void {
     this.mapVC.tryAutoPanMap(center);
     this.mapVC.setRelationMover(this.#start, center);
-    this.mapVC.needsRenderOfView();
   }
 
   drag(args: GestureArgs): void {

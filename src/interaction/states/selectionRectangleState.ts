@@ -18,7 +18,6 @@ export class SelectionRectangleState extends AState {
 
   override onExit(): void {
     setSelectionRectangle(this.map, null);
-    this.mapVC.needsRender();
   }
 
   drag({ center }: GestureArgs): void {
@@ -26,7 +25,6 @@ export class SelectionRectangleState extends AState {
     const { x, y } = this.mapVC.inverseTransform(center);
     const { x: left, y: top } = this.#corner ?? { x, y };
     setSelectionRectangle(this.map, RectF.ofEdges(left, top, x, y));
-    this.mapVC.needsRender();
   }
 
   override release(args: GestureArgs): void {

@@ -54,18 +54,21 @@ export class MapOverlays {
 export function setLineMover(map: PMapDocument, start: IBalloonable | null, end: MapPoint | null): void {
   map.overlays.lineMover =
     start && end ? new QLineF(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
+  map.ports.frames.needsRenderOfView();
 }
 
 /** Shows the relationship that is being drawn out of an item. */
 export function setRelationMover(map: PMapDocument, start: IConnectable | null, end: MapPoint | null): void {
   map.overlays.relationMover =
     start && end ? new QLineF(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
+  map.ports.frames.needsRenderOfView();
 }
 
 /** Marks the place where the next floating topic would go, or no place. */
 export function setPlaceHolder(map: PMapDocument, place: RectF | null): void {
   map.overlays.placeHolder = place;
   if (place) map.overlays.lastPlaceHolder = place;
+  map.ports.frames.needsRenderOfView();
 }
 
 export const getPlaceHolder = (map: PMapDocument): RectF | null =>

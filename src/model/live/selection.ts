@@ -12,6 +12,7 @@ export function notifySelection(map: PMapDocument): void {
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();
+  map.needsRender();
 }
 
 /** The two silent ones are for changes of many steps, which are told once at the end. */
@@ -79,6 +80,7 @@ export function selectAll(
 /** Shows the rubber band and selects the topics that it touches. Without one the selection stays. */
 export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null): void {
   map.overlays.selectionRectangle = rectangle;
+  map.ports.frames.needsRenderOfView();
   if (!rectangle) return;
   clearSilently(map);
   for (const topic of map.topics) {

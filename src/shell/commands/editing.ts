@@ -56,10 +56,8 @@ export const editingCommands = ({ hands }: Editor) => {
     submitText: (_map, text) => submitText(text),
     changeText(map, text) {
       const item = map.lastSelected;
-      if (text !== undefined && (isTopic(item) || isRelationship(item))) {
+      if (text !== undefined && (isTopic(item) || isRelationship(item)))
         changeTopicText(item, text, hands().machina.parts);
-        map.needsRender();
-      }
     },
     enterUserInputMenuState: () => hands().editText(),
     submitTextThenAddTopicThenEnterUserInputMenuState(map, text, kind = '') {

@@ -45,7 +45,6 @@ const menuLength = (length: number, { settings }: Guide) =>
 
 function select({ mapVC }: Guide, item: IMapItem | null): object | null {
   selectOnly(mapVC.p, item);
-  mapVC.needsRender();
   return idOf(item);
 }
 
@@ -54,7 +53,6 @@ function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: bo
   selectOnly(mapVC.p, item);
   if (isNewTopic) machina.parts.page.maybeOpenKeyboardWhenUserCreatedTopic();
   mapVC.setQuickMenuPos(null);
-  mapVC.needsRender();
 }
 
 const QUERIES: Readonly<Record<string, Query>> = {
@@ -91,7 +89,6 @@ const QUERIES: Readonly<Record<string, Query>> = {
   selectItemByID: (map, id, guide) => select(guide, map.getMapItemByUID(GuidD.from(id))),
   unSelectAll(map) {
     selectionClear(map);
-    map.needsRender();
     return {};
   },
   /** Which kinds, as in "1,0,0": topics, relationships, boundaries. */
@@ -100,7 +97,6 @@ const QUERIES: Readonly<Record<string, Query>> = {
       .split(',')
       .map((flag) => flag === '1');
     selectAll(map, topics, relationships, boundaries);
-    map.needsRender();
     return {};
   },
   /** The map itself lies under everything. */
