@@ -1,4 +1,4 @@
-import type { MatrixF } from '../foundation/matrix.ts';
+import { MatrixF } from '../foundation/matrix.ts';
 import { type BBPath, roundedRectPath } from '../foundation/outlinePath.ts';
 import type { RectF } from '../foundation/rect.ts';
 import { isRightToLeft } from '../foundation/textDirection.ts';
@@ -306,10 +306,12 @@ export class CanvasPen extends PenShorthands implements Pen {
     if (sheet) this.#drawPart(sheet, cell.left, cell.top, cell.width, cell.height, rect);
   }
 
-  /** Lays another surface of the same size over all that is drawn. */
-  layer(canvas: HTMLCanvasElement): void {
+  /** Lays another surface of the same size over all that is drawn. A matrix moves and scales it, in page pixels. */
+  layer(canvas: HTMLCanvasElement, matrix = MatrixF.identity): void {
+    const { m11, m12, m21, m22, offsetX, offsetY } = matrix;
+    const ratio = this.#view?.ratio ?? 1;
     this.resetAlpha();
-    this.context.resetTransform();
+    this.context.setTransform(m11, m12, m21, m22, offsetX * ratio, offsetY * ratio);
     this.context.drawImage(canvas, 0, 0);
     this.inMap();
   }

@@ -7,6 +7,7 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { ETieShape } from '../model/properties/enums.ts';
 import { atWholePixels } from './itemsLayer.ts';
 import { MindMapView } from './mapView.ts';
@@ -49,6 +50,12 @@ function drag(topic: PTopic | undefined, way: Point): void {
   topic.map.needsRender();
 }
 
+/** Each look at the clock takes a millisecond, so that a frame has time for a few items only. */
+function slowDown({ ports: { surroundings } }: PMapDocument): void {
+  let time = 0;
+  Object.assign(surroundings, { clock: { now: () => ++time } });
+}
+
 /** A view in the window, and what it should look like. */
 async function openView(ratio: number) {
   await browserPage.viewport(900, 700);
@@ -81,6 +88,7 @@ test.each([0, 2, 3, 4, 5])(
         const opened = openWithHistory(styledMap(seed % 28));
         const { map, frames, loop } = opened;
         loop.skipShadow = seed % 2 === 0;
+        if (seed > 3) slowDown(map);
         opened.pictures.picture = picture;
         view.activate(map);
         const viewport = view.viewportOf(map);
@@ -99,6 +107,9 @@ test.each([0, 2, 3, 4, 5])(
               drag(draw.oneOf(map.topics), new Point(draw.below(60) - 30, draw.below(60) - 30));
             frames.run(80, 80);
             view.draw();
+            // A zoomed view gets sharp in several frames, and the next turn may come in between.
+            if (loop.isUnfinished && draw.below(2)) continue;
+            while (loop.isUnfinished) view.draw();
             expectSound(map);
           }
         }
@@ -137,4 +148,38 @@ test('a topic that was held over another one is there again when it is let go', 
     view.draw();
     expectSound(map);
   }
+});
+
+test('a zoomed view shows the scaled picture at once, and the sharp one after some frames', async () => {
+  const { view, expectSound } = await openView(1.25);
+  const outline = ['C', ...Array.from({ length: 60 }, (_, i) => `T${i}`)].join('\n  ');
+  const { map, topic, frames, loop } = openTestMap(outline, { draw: () => view.draw() });
+  slowDown(map);
+  const { box, fillColor } = topic('C');
+  fillColor.setValue('0xff0000ff');
+  view.activate(map);
+  frames.run(16);
+  const viewport = view.viewportOf(map);
+  const colorInside = () => {
+    const { x, y } = viewport.transform(box.position.plus(new Point(6, 6))).times(view.ratio);
+    return [...(view.canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].join();
+  };
+  for (const steps of [4, 3, -5, -6]) {
+    viewport.zoomMap(steps, new Point(100, 50));
+    frames.run(16);
+    expect([loop.isUnfinished, colorInside()]).toEqual([true, '255,0,0,255']);
+    viewport.panMap(new Point(30, 20));
+    frames.run(16);
+    expect([loop.isUnfinished, colorInside()]).toEqual([true, '255,0,0,255']);
+    frames.run(3200);
+    expect(loop.isUnfinished).toBe(false);
+    expectSound(map);
+  }
+  viewport.zoomMap(3, Point.empty);
+  frames.run(16);
+  fillColor.setValue('0x00ff00ff');
+  map.needsRender();
+  frames.run(16);
+  expect([loop.isUnfinished, colorInside()]).toEqual([false, '0,255,0,255']);
+  expectSound(map);
 });

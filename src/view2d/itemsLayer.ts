@@ -1,5 +1,6 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import { RectF } from '../foundation/rect.ts';
+import type { Clock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
 import type { MapPicture } from './mapPicture.ts';
@@ -11,42 +12,117 @@ interface Shown {
   readonly view: PenView;
 }
 
+/** What is being drawn on the spare surface, a slice in each frame. */
+interface Draft extends Shown {
+  /** The part of the picture to go on with. */
+  next: number;
+  /** The view of the last frame, which showed the scaled picture. */
+  seenFrom: PenView;
+  /** How long it has taken so far, in milliseconds. */
+  spent: number;
+}
+
+/**
+ * How long a frame may draw on a sharper picture, in milliseconds. The browser takes several times as long to paint that.
+ * Large maps go on in short slices, and in longer ones when the view rests.
+ */
+const SLICE = { ordinary: 12, moving: 2, resting: 5 };
+/** A map that took less, in milliseconds, is drawn in one go, and so is sharp in every frame. */
+const ORDINARY_COST = 6;
+
 /**
  * Keeps the drawn items on a clear surface, and decides what of it must be drawn anew: all of it, or only the strips that
- * a moved view uncovers. The drawing of the items knows nothing of it.
+ * a moved view uncovers. A zoomed view shows what there is, scaled, until the sharp picture is ready. The drawing of the
+ * items knows nothing of it.
  */
 export class ItemsLayer {
-  /** The second one takes the moved picture: moving a surface onto itself is several times as slow. */
+  /**
+   * The second one takes the moved picture, since moving a surface onto itself is several times as slow, and the sharper
+   * one while that is being drawn.
+   */
   #surfaces: readonly [Surface, Surface] | undefined;
   #pane: Pane | undefined;
   #shown: Shown | undefined;
+  #draft: Draft | undefined;
+  /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
+  #costs: readonly [number, number] = [0, 0];
+
+  /** The last frame showed a scaled picture, and the next one goes on with the sharp one. */
+  get isUnfinished(): boolean {
+    return this.#draft !== undefined;
+  }
 
   /** Frees the surfaces; the next frame makes new ones. */
   release(): void {
     for (const { canvas } of this.#surfaces ?? []) canvas.width = canvas.height = 0;
     this.#surfaces = undefined;
     this.#shown = undefined;
+    this.#draft = undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
-  draw(pen: CanvasPen, { picture, areas }: Renewed, view: PenView, pane: Pane): void {
-    const surfaces = this.#surfacesFor(pane);
-    if (!surfaces) {
+  draw(pen: CanvasPen, { picture, areas }: Renewed, view: PenView, pane: Pane, clock: Clock): void {
+    if (!this.#surfacesFor(pane)) {
       picture.draw(pen, visibleArea(view.matrix, pane));
       return;
     }
-    const { width, height } = surfaces[0].canvas;
-    const whole = new RectF(0, 0, width, height);
+    const isSame = this.#shown?.picture === picture && areas?.length === 0;
+    const scaled = isSame ? this.#sharpen(view, pane, clock) : undefined;
+    if (!scaled) {
+      this.#draft = undefined;
+      this.#drawSharp({ picture, areas }, view);
+    }
+    if (this.#surfaces) pen.layer(this.#surfaces[0].canvas, scaled);
+  }
+
+  /**
+   * Draws on at the sharp picture of a view that is not just moved. Until that is ready, it answers how what there is has
+   * to be scaled. The picture of a view that has changed again meanwhile is finished too, as the next one to be scaled: else
+   * a long zoom would show nothing new before its end.
+   */
+  #sharpen(view: PenView, pane: Pane, clock: Clock): MatrixF | undefined {
+    const isResting = this.#draft?.seenFrom.matrix.equals(view.matrix);
+    while (this.#surfaces && this.#shown && !wayBetween(this.#shown.view, view)) {
+      const { picture, view: before } = this.#shown;
+      // Of a view that has jumped elsewhere there is nothing to show yet, nor of one that was flat in the middle of a turn.
+      const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(view.matrix, pane));
+      if (!isInSight || !before.matrix.hasInverse) return undefined;
+      const [shown, spare] = this.#surfaces;
+      this.#draft ??= { picture, view, next: 0, seenFrom: view, spent: 0 };
+      const draft = this.#draft;
+      const slow = isResting ? SLICE.resting : SLICE.moving;
+      const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
+      const start = clock.now();
+      const next = drawPart(spare, wholeOf(spare), draft, draft.next, () => clock.now() - start < slice);
+      draft.spent += clock.now() - start;
+      if (next !== undefined) {
+        draft.next = next;
+        draft.seenFrom = view;
+        return before.matrix.getCopy().invert().append(view.matrix);
+      }
+      this.#surfaces = [spare, shown];
+      this.#shown = draft;
+      this.#draft = undefined;
+      this.#costs = [this.#costs[1], draft.spent];
+      if (draft.view === view) break;
+    }
+    return undefined;
+  }
+
+  #drawSharp({ picture, areas }: Renewed, view: PenView): void {
+    const surfaces = this.#surfaces;
+    if (!surfaces) return;
+    const whole = wholeOf(surfaces[0]);
+    const { width, height } = whole;
     const way = this.#shown?.picture === picture ? wayBetween(this.#shown.view, view) : undefined;
     const changed = areas && way && partsOf(whole, areas, view);
     if (!changed || Math.abs(way.x) >= width || Math.abs(way.y) >= height) {
-      drawPart(surfaces[0], whole, picture, view);
+      drawPart(surfaces[0], whole, { picture, view });
     } else {
       const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
-      for (const part of changed) drawPart(surface, part, picture, view);
+      for (const part of changed) drawPart(surface, part, { picture, view });
     }
     this.#shown = { picture, view };
-    pen.layer((this.#surfaces ?? surfaces)[0].canvas);
   }
 
   #surfacesFor(pane: Pane): readonly [Surface, Surface] | undefined {
@@ -71,8 +147,8 @@ export class ItemsLayer {
     context.globalCompositeOperation = 'copy';
     context.drawImage(from.canvas, x, y);
     context.globalCompositeOperation = 'source-over';
-    if (x !== 0) drawPart(to, new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height), picture, view);
-    if (y !== 0) drawPart(to, new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)), picture, view);
+    if (x !== 0) drawPart(to, new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height), { picture, view });
+    if (y !== 0) drawPart(to, new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)), { picture, view });
     this.#surfaces = [to, from];
     return to;
   }
@@ -83,6 +159,8 @@ function newSurface(pane: Pane): Surface {
   surface.resize(pane);
   return surface;
 }
+
+const wholeOf = ({ canvas: { width, height } }: Surface) => new RectF(0, 0, width, height);
 
 /** In surface pixels. */
 interface Way {
@@ -139,8 +217,17 @@ function addPart(parts: RectF[], added: RectF): void {
   parts.push(part);
 }
 
-/** Draws what lies in a part of the surface, which is given in whole surface pixels. */
-function drawPart({ pen }: Surface, part: RectF, picture: MapPicture, view: PenView): void {
+/**
+ * Draws what lies in a part of the surface, which is given in whole surface pixels. It may go on from where it had no more
+ * time before, and answers where to go on next.
+ */
+function drawPart(
+  { pen }: Surface,
+  part: RectF,
+  { picture, view }: Shown,
+  from = 0,
+  hasTime = () => true,
+): number | undefined {
   const { context } = pen;
   const { left, top, width, height } = part;
   context.save();
@@ -148,10 +235,11 @@ function drawPart({ pen }: Surface, part: RectF, picture: MapPicture, view: PenV
   context.beginPath();
   context.rect(left, top, width, height);
   context.clip();
-  context.clearRect(left, top, width, height);
+  if (from === 0) context.clearRect(left, top, width, height);
   pen.begin(view);
-  picture.draw(pen, areaOf(part, view));
+  const next = picture.drawFrom(from, pen, areaOf(part, view), hasTime);
   context.restore();
+  return next;
 }
 
 function areaOf({ left, top, width, height }: RectF, { matrix, ratio }: PenView): RectF {

@@ -222,11 +222,20 @@ export class MapPicture {
 
   /** Draws what can be seen of an area of the map. */
   draw(pen: CanvasPen, seen: RectF): void {
-    for (const part of this.#parts) {
-      if (part.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
+    this.drawFrom(0, pen, seen, () => true);
+  }
+
+  /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
+  drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined {
+    for (let i = first; i < this.#parts.length; i++) {
+      const part = this.#parts[i];
+      if (!part?.area.isIntersecting(seen)) continue;
+      if (!hasTime()) return i;
+      part.draw(pen, this.#castsShadows, seen);
     }
     this.#target?.draw(pen, this.#castsShadows, seen);
     pen.setStrength(1);
+    return undefined;
   }
 }
 

@@ -124,6 +124,7 @@ export class MindMapView {
       drawFrame(pen, map, view, known ?? this.#picture.of(map, shown), this.#items);
       drawOverlays(pen, map, view, this.toolTip);
     });
+    frames.isUnfinished = this.#items.isUnfinished;
     if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
   }
 

@@ -62,7 +62,7 @@ export function drawFrame(
   const penView = penViewOf(map, view);
   pen.begin(penView);
   drawBackground(pen, map, view.matrix, view.pane);
-  items.draw(pen, renewed, penView, view.pane);
+  items.draw(pen, renewed, penView, view.pane, map.ports.surroundings.clock);
 }
 
 /** What the user is doing with the map just now; drawn after it. */

@@ -36,6 +36,9 @@ export class FrameLoop {
   /** For whoever draws: since the last picture, the map has only been moved under the view, and looks the same. */
   onlyViewMoved = false;
 
+  /** Set by whoever draws: the picture is not sharp yet, and goes on in another frame. */
+  isUnfinished = false;
+
   readonly #parts: FrameLoopParts;
   readonly #faults = new Set<string>();
   #isWanted = false;
@@ -120,9 +123,10 @@ export class FrameLoop {
     const updated = !update || this.#attempt(() => update(sinceLast));
     this.onlyViewMoved = !this.#hasChanged;
     this.#hasChanged = false;
+    this.isUnfinished = false;
     const drawn = this.#attempt(() => this.#parts.draw());
     if (updated && drawn) this.#faults.clear();
-    this.#isWanted = this.animation.onGoingAnimation || this.#update !== undefined;
+    this.#isWanted = this.animation.onGoingAnimation || this.#update !== undefined || this.isUnfinished;
   }
 
   #approachStop(): void {
