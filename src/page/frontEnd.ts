@@ -45,6 +45,7 @@ import type { SelectionNotice } from './states.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
 import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
+import { freeArea } from './toolbar/freeArea.ts';
 import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
 
@@ -205,6 +206,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       mapGetsKeys();
     },
 
+    freeArea,
     touchDown: closeEverything,
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
