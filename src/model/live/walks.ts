@@ -89,8 +89,11 @@ export const branchOf = (topic: PTopic) => downwards([topic], ({ children }) => 
 export const calloutsBelow = (topic: PTopic) => downwards([topic], ({ callouts }) => callouts);
 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
-export const branchWithCallouts = (topic: PTopic) =>
-  downwards([topic], ({ children, callouts }) => joined(children, callouts));
+export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic]);
+
+/** The same for several topics. Each is asked about before those below it; a refused one ends its branch. */
+export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
+  downwards(topics, ({ children, callouts }) => joined(children, callouts), enters);
 
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
 function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {
