@@ -2,7 +2,7 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
-import { branchWithCallouts } from '../walks.ts';
+import { branchesWithCallouts } from '../walks.ts';
 
 /** From the texts to the line, in map units: a label may stand on either side of it. */
 const CLEAR = 24;
@@ -21,26 +21,29 @@ export interface Swing {
 }
 
 /** Nothing for ends that are no column, or have free ground between them. */
-export function columnSwing(ref1: IConnectable, ref2: IConnectable, isCurve: boolean): Swing | undefined {
-  if (!isTopic(ref1) || !isTopic(ref2) || !areAbove(ref1.box.rect, ref2.box.rect)) return undefined;
-  const [upper, lower] = ref1.box.center.y < ref2.box.center.y ? [ref1, ref2] : [ref2, ref1];
+export function columnSwing(ref1: IConnectable, ref2: IConnectable, isCurve: boolean): Swing | null {
+  if (!isTopic(ref1) || !isTopic(ref2) || !areAbove(ref1.box.rect, ref2.box.rect)) return null;
+  const [upper, lower] = middleOf(ref1) < middleOf(ref2) ? [ref1, ref2] : [ref2, ref1];
   const branches = branchesBetween(upper, lower);
   const host = branches?.[0]?.pTarent;
-  if (!branches || !host) return undefined;
+  if (!branches || !host) return null;
 
   const [from, to] = [upper.box.rect, lower.box.rect];
-  const [top, bottom] = [from.getCenter().y, to.getCenter().y];
-  const between = branches.flatMap(branchWithCallouts).filter(({ isVisible, box }) => {
-    const { y } = box.center;
-    return isVisible && y > top && y < bottom;
+  const [top, bottom] = [middleOf(upper), middleOf(lower)];
+  const isOuterLeft = from.getCenter().x < host.box.center.x;
+  const [left, right] = [Math.min(from.left, to.left), Math.max(from.right, to.right)];
+  // Branches grow outwards: what begins beyond the column does not come back to it.
+  const isBeyond = ({ box: { rect } }: PTopic) => (isOuterLeft ? rect.right < left : rect.left > right);
+  const between = branchesWithCallouts(branches, (topic) => !isBeyond(topic)).filter((topic) => {
+    const y = middleOf(topic);
+    return y > top && y < bottom && topic.isVisible;
   });
   const column = between
     .map(({ box }) => box.rect)
     .filter((rect) => areAbove(rect, from) || areAbove(rect, to));
-  if (column.length === 0 && to.top - from.bottom > NEIGHBOURS) return undefined;
+  if (column.length === 0 && to.top - from.bottom > NEIGHBOURS) return null;
 
   // The outer side is free unless subtopics stand there.
-  const isOuterLeft = from.getCenter().x < host.box.center.x;
   const hasSubtopics = [upper, lower, ...between].some(
     ({ level, children }) => level >= upper.level && children.some(({ isVisible }) => isVisible),
   );
@@ -59,6 +62,9 @@ export function columnSwing(ref1: IConnectable, ref2: IConnectable, isCurve: boo
   return { isLeft, x: isLeft ? -out : out };
 }
 
+/** The height at which a topic stands. Asked for very many topics, so no point is made for it. */
+const middleOf = ({ box: { rect } }: PTopic) => (rect.top + rect.bottom) / 2;
+
 const areAbove = (a: RectF, b: RectF) => a.left < b.right && b.left < a.right;
 
 /** The branches from the one of the first topic to that of the second, below the topic on which both hang. */
@@ -72,10 +78,12 @@ function branchesBetween(upper: PTopic, lower: PTopic): PTopic[] | undefined {
   if (!a?.pTarent || !b || a === b) return undefined;
   const host = a.pTarent;
   const { x } = host.box.center;
-  const isLeft = a.box.center.x < x;
-  const [first, last] = [a.box.center.y, b.box.center.y];
-  return host.children.filter(({ box: { center } }) => {
-    return center.x < x === isLeft && center.y >= Math.min(first, last) && center.y <= Math.max(first, last);
+  const isOnLeft = ({ box: { rect } }: PTopic) => rect.left + rect.right < 2 * x;
+  const isLeft = isOnLeft(a);
+  const [first, last] = [Math.min(middleOf(a), middleOf(b)), Math.max(middleOf(a), middleOf(b))];
+  return host.children.filter((child) => {
+    const y = middleOf(child);
+    return y >= first && y <= last && isOnLeft(child) === isLeft;
   });
 }
 

@@ -29,21 +29,29 @@ export interface Ends {
 }
 
 /** The offset of control point 1 or 2 from its end, as `Bezier` counts it. */
-export function automaticOffset({ ref1, ref2 }: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
+export function automaticOffset(
+  { ref1, ref2 }: Ends,
+  shape: ERelationshipShape,
+  cp: number,
+  swing = swingOf({ ref1, ref2 }, shape),
+): PolarPoint {
   if (ref1 === ref2) {
     return Bezier.defaultControlPPoint().thisAddAngle(cp === 1 ? Math.PI / 4 : -Math.PI / 4);
   }
   if (shape === ERelationshipShape.straightLineShape) return Bezier.forStraightLineControlPPoint(cp);
   const isLevel = shape === ERelationshipShape.normalAngledLineShape;
-  const swing =
-    shape === ERelationshipShape.elbowLineShape
-      ? undefined
-      : columnSwing(ref1, ref2, shape === ERelationshipShape.bezierLineShape);
   if (swing) return swingingOffset({ ref1, ref2 }, swing, cp, isLevel);
   if (isLevel) return facingOffset({ ref1, ref2 }, cp);
   const { angle, part, least, most = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
   const distance = Math.min(most, Math.max(least, part * distanceBetween({ ref1, ref2 })));
   return new PolarPoint(cp === 1 ? angle : Math.PI - angle, distance);
+}
+
+/** For lines that can go round something. It is the same for both control points. */
+export function swingOf({ ref1, ref2 }: Ends, shape: ERelationshipShape): Swing | null {
+  const { straightLineShape, elbowLineShape, bezierLineShape } = ERelationshipShape;
+  if (ref1 === ref2 || shape === straightLineShape || shape === elbowLineShape) return null;
+  return columnSwing(ref1, ref2, shape === bezierLineShape);
 }
 
 /** Level out of each end, whatever the direction of the line between them. */
