@@ -53,7 +53,7 @@ const CHOOSE_END = 'Now choose the other end of the relationship.';
 /** An error is read before the page leaves. */
 const READING = 5000;
 
-export interface PageHost {
+interface PageHost {
   readonly settings: Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */

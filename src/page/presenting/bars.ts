@@ -7,7 +7,7 @@ import { leaveModes } from './modes.ts';
 
 /** At most one of them stands at the left edge. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;
-export type Bar = (typeof BARS)[number];
+type Bar = (typeof BARS)[number];
 
 /** The tools at the other edges, with the bars beside which they are of use. */
 const GROUPS: Readonly<Record<string, readonly Bar[]>> = {

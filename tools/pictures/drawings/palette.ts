@@ -20,5 +20,3 @@ export const palette = {
 } as const;
 
 export type PaletteColor = keyof typeof palette;
-
-export const isPaletteColor = (name: string): name is PaletteColor => name in palette;
