@@ -53,8 +53,9 @@ export function rememberBars(): () => void {
     });
 }
 
-/** One of two controls takes the place of the other, with the keyboard if that had it. */
-export function exchange(gone: string, come: string): void {
+/** While something plays, Stop stands in the place of Play, with the keyboard if that had it. */
+export function showPlaying(play: string, stop: string, isPlaying: boolean): void {
+  const [gone, come] = isPlaying ? [play, stop] : [stop, play];
   const hadKeyboard = document.activeElement === find(gone);
   show(come, true);
   if (hadKeyboard) find(come)?.focus();
