@@ -12,8 +12,6 @@ export const palette = {
   purple: '#8b63c9',
   pink: '#e0619a',
   brown: '#a1683a',
-  bronze: '#b9713a',
-  silver: '#8f9dac',
   grey: '#8793a3',
   slate: '#5b6675',
   black: '#2b3444',
