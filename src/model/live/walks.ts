@@ -25,7 +25,7 @@ export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
 }
 
 /** What hangs on an item itself, in the order of most walks. */
-export function hangingOn(item: MapItem): readonly MapItem[] {
+function hangingOn(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);
   return joined<MapItem>(item.children, besides(item));
 }

@@ -26,7 +26,7 @@ type Align = 'start' | 'center' | 'end';
 type Baseline = 'top' | 'bottom';
 
 /** One line of text, turned about its anchor. */
-export interface LabelLine {
+interface LabelLine {
   readonly anchor: MapPoint;
   readonly angle: number;
   readonly align: Align;
