@@ -63,6 +63,8 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   expect(page).toContain(`${name}</h2><p>Its file is damaged.`);
   expect(page).toContain('>Sound</a>');
   expect((await service.get(`/UserSpace/File/${mapKey}`)).status).toBe(200);
+  const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);
+  expect(await opened.json()).toMatchObject({ message: 'The file of this map is damaged.' });
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
 });
 

@@ -30,7 +30,7 @@ export const renameMap = (call: Call): Promise<unknown> =>
     const { maps } = call.service;
     const name = cleanName(form.get('name') ?? '');
     const head = await maps.head(key).catch(() => undefined);
-    const record = head && (await maps.read(key));
+    const record = head && (await maps.read(key).catch(() => undefined));
     if (!head || !record) return 'damaged';
     if (!name || name === head.name) return undefined;
     await maps.replace(key, {

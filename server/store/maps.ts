@@ -4,8 +4,9 @@ import { open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
+import { Refusal } from '../refusal.ts';
 import { flushFolder, isMissing, replaceFile } from './files.ts';
-import { isObject, type MapText } from './mapText.ts';
+import { type MapText, parseObject } from './mapText.ts';
 
 export interface MapSummary {
   key: string;
@@ -22,16 +23,22 @@ type Head = Omit<MapText, 'record'>;
 /** Until then a deleted map can be brought back; in milliseconds. */
 const KEPT = 30 * 86_400_000;
 
-/** Throws for the line of a damaged file. */
+const damaged = () => new Refusal(422, 'The file of this map is damaged.');
+
 function readHead(line: string): Head {
-  const head: unknown = JSON.parse(line);
-  if (!isObject(head) || typeof head.name !== 'string')
-    throw new SyntaxError('The file of this map is damaged.');
+  const head = parseObject(line);
+  if (typeof head.name !== 'string') throw damaged();
   return head as unknown as Head;
 }
 
+/** With this every whole file ends. */
+const END = '}\n';
+
 /** The record in the text of a map's file. */
-export const recordOf = (text: string): string => text.slice(text.indexOf('\n') + 1).trimEnd();
+export function recordOf(text: string): string {
+  if (!text.endsWith(END)) throw damaged();
+  return text.slice(text.indexOf('\n') + 1).trimEnd();
+}
 
 /**
  * The stored maps: one folder each, named by the map's key. Its file has two lines of JSON:
@@ -89,7 +96,9 @@ export class MapStore {
     const stream = createReadStream(file, 'utf8');
     try {
       for await (const line of createInterface({ input: stream })) return readHead(line);
+      throw damaged();
     } catch (error) {
+      if (error instanceof Refusal) throw damaged();
       if (!isMissing(error)) throw error;
     } finally {
       stream.destroy();
@@ -135,7 +144,7 @@ export class MapStore {
     try {
       const { size } = await file.stat();
       const { buffer } = await file.read(Buffer.alloc(2), 0, 2, Math.max(0, size - 2));
-      return buffer.toString() === '}\n';
+      return buffer.toString() === END;
     } finally {
       await file.close();
     }
