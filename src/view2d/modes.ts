@@ -73,7 +73,6 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     focusLensEnter(): void {
       letSomeTopicBeSelected(shownMap());
       enter('FocusLensState');
-      shownMap().needsRender();
     },
     focusLensLeave: leave,
     oscillateEnter: () => enter('OscillateState'),

@@ -15,7 +15,7 @@ import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
-import { MapOverlays } from './overlays.ts';
+import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
   PBackgroundImage,
@@ -59,7 +59,7 @@ export class PMapDocument extends IMapItem {
   readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
-  readonly overlays = new MapOverlays();
+  readonly overlays: MapOverlays = watchedOverlays(this);
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
 

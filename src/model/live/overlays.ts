@@ -50,25 +50,37 @@ export class MapOverlays {
   focusLensSize: Size | null = null;
 }
 
+/** These change how the map's items are drawn; all else lies over them. */
+const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>(['inHand', 'dropTarget']);
+
+/** Whoever changes something here needs not ask for the next picture. */
+export const watchedOverlays = (map: PMapDocument): MapOverlays =>
+  new Proxy(new MapOverlays(), {
+    set(overlays, name, value) {
+      const hasChanged = Reflect.get(overlays, name) !== value;
+      Reflect.set(overlays, name, value);
+      if (hasChanged && IN_ITEMS.has(name)) map.needsRender();
+      else if (hasChanged) map.ports.frames.needsRenderOfView();
+      return true;
+    },
+  });
+
 /** Shows the tie to a topic that is being drawn out of an item. */
 export function setLineMover(map: PMapDocument, start: IBalloonable | null, end: MapPoint | null): void {
   map.overlays.lineMover =
     start && end ? new QLineF(start.getRefPoint(start.getRefCenter().angle(end)), end) : null;
-  map.ports.frames.needsRenderOfView();
 }
 
 /** Shows the relationship that is being drawn out of an item. */
 export function setRelationMover(map: PMapDocument, start: IConnectable | null, end: MapPoint | null): void {
   map.overlays.relationMover =
     start && end ? new QLineF(start.getRef1Point(start.getRef1Center().angle(end) - Math.PI / 2), end) : null;
-  map.ports.frames.needsRenderOfView();
 }
 
 /** Marks the place where the next floating topic would go, or no place. */
 export function setPlaceHolder(map: PMapDocument, place: RectF | null): void {
   map.overlays.placeHolder = place;
   if (place) map.overlays.lastPlaceHolder = place;
-  map.ports.frames.needsRenderOfView();
 }
 
 export const getPlaceHolder = (map: PMapDocument): RectF | null =>

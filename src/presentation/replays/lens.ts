@@ -62,13 +62,11 @@ export function flyLens(
   const select = (topic: PTopic) => {
     // Somebody else may have deleted it meanwhile.
     if (topic !== map.lastSelected && map.getTopicByUID(topic.guID)) selectOnly(map, topic);
-    map.needsRender();
   };
   const arrive = () => {
     overlays.focusLensCenter = null;
     overlays.focusLensSize = null;
     screen.setMatrix(end.matrix);
-    map.needsRender();
   };
   const show = (center: MapPoint, size: Size, matrix: MatrixF) => {
     overlays.focusLensCenter = center;

@@ -39,14 +39,12 @@ export function maybePositionAlternateMenu(
   const topic = (isOffered(map) && map.selectedTopics.at(-1)) || null;
   map.overlays.alternateMenu = topic;
   map.overlays.alternateMenuAction = topic ? action : none;
-  map.needsRender();
   return topic;
 }
 
 export function hideAlternateMenu(map: PMapDocument): void {
   map.overlays.alternateMenu = null;
   map.overlays.alternateMenuAction = none;
-  map.needsRender();
 }
 
 /** The button under a point; it lights up. */
@@ -58,7 +56,6 @@ export function hitTestAlternateMenu(map: PMapDocument, point: MapPoint): PAlter
     ({ center }) => center.distanceTo(point) <= HIT_RADIUS / scale,
   );
   map.overlays.alternateMenuAction = button?.action ?? none;
-  map.needsRender();
   return map.overlays.alternateMenuAction;
 }
 

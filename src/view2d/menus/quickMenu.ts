@@ -82,7 +82,6 @@ export function maybeQuickMenuByHover(
     const action = hitTestQuickMenu(map, point);
     if (action !== overlays.quickMenuAction) {
       overlays.quickMenuAction = action;
-      map.needsRender();
     }
     return previous;
   }
@@ -123,13 +122,11 @@ function open(map: PMapDocument, { item, right }: MenuPlace, isTouch: boolean): 
   map.overlays.quickMenu = item.getQMenuPoint(right);
   map.overlays.quickMenuRight = right;
   map.overlays.quickMenuAction = none;
-  map.needsRender();
 }
 
 function close(map: PMapDocument): void {
   map.overlays.quickMenu = null;
   map.overlays.quickMenuAction = none;
-  map.needsRender();
 }
 
 /** The item whose menu would open there. `extraArea` also takes the inside of topics. */

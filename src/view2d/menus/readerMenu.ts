@@ -39,7 +39,6 @@ export function hideReaderMenu(map: PMapDocument): void {
 function show(map: PMapDocument, isShown: boolean): void {
   map.overlays.readerMenu = isShown;
   map.overlays.readerMenuAction = none;
-  map.needsRender();
 }
 
 /** The button under a point; it lights up. On the line between two buttons the upper one is hit. */
@@ -48,7 +47,6 @@ export function hitTestReaderMenu(map: PMapDocument, { x, y }: PagePoint): PRead
   const row = Math.max(0, Math.ceil(y / SIDE) - 1);
   const isInside = x >= 0 && x <= SIDE && y >= 0;
   map.overlays.readerMenuAction = (isInside && buttonsOf(map)[row]) || none;
-  map.needsRender();
   return map.overlays.readerMenuAction;
 }
 

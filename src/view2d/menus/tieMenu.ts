@@ -19,7 +19,6 @@ export function maybeTieMenuByHover(map: PMapDocument, point: MapPoint, isTouch:
   const topic = findTie(map, point);
   map.overlays.tieMenu = topic && point.getCopy();
   if (topic) map.ports.settings.actionWasFinger = isTouch;
-  map.needsRender();
   return topic;
 }
 
