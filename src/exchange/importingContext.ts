@@ -249,7 +249,7 @@ export class ImportingContext {
   private recordMoves(moved: readonly (readonly [PTopic, MapPoint])[]): this {
     edit(this.map, Kind.method_Switch_Selected_Position, (step) => {
       for (const [topic, before] of moved) {
-        const values = [before, PMoveTypeEnum.onlyMe, topic.box.center].map(String);
+        const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
     });

@@ -4,6 +4,7 @@
  * A member that a received record lacks stays absent, and is left out again when the record is sent on.
  */
 import { GuidD } from '../foundation/guid.ts';
+import type { Point } from '../foundation/point.ts';
 import type { IMapItem } from '../model/live/item.ts';
 import type { MapUser } from '../model/live/ports.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
@@ -18,6 +19,7 @@ import {
   schemaOf,
   toJson,
 } from '../model/records/schema.ts';
+import { exactText } from './exactPlaces.ts';
 
 export interface TRBase {
   guid?: GuidD | undefined;
@@ -54,6 +56,8 @@ export interface TRMethod extends ItemAction {
   /** The method's own kind of edit. */
   alias?: number | undefined;
   values: string[];
+  /** The same with places to the fraction of a unit. Only the page that made the step knows it: it is never written. */
+  exactValues?: readonly string[] | undefined;
 }
 
 export interface TRProperty extends ItemAction {
@@ -151,7 +155,7 @@ const SCHEMAS: Readonly<Record<number, Schema<TRBase>>> = {
     ...item,
     value: propertyValue,
   }),
-  [TRTypeEnum.trMethod]: schemaOf<TRMethod>('', {
+  [TRTypeEnum.trMethod]: schemaOf<Omit<TRMethod, 'exactValues'>>('', {
     ...identity(TRTypeEnum.trMethod),
     ...item,
     methodType: wholeNumber,
@@ -211,7 +215,7 @@ export function newMain(mainName: number, user: MapUser): TRMain {
 }
 
 /** Fails for a kind that changes a property. */
-export function newMethod(target: IMapItem, kind: number, values: readonly string[]): TRMethod {
+export function newMethod(target: IMapItem, kind: number, values: readonly (string | Point)[]): TRMethod {
   return {
     guid: GuidD.create(),
     trType: TRTypeEnum.trMethod,
@@ -219,7 +223,8 @@ export function newMethod(target: IMapItem, kind: number, values: readonly strin
     itemType: target.itemType,
     methodType: getTRMethodType(kind),
     alias: toTRMethodAliasEnum(kind),
-    values: [...values],
+    values: values.map(String),
+    exactValues: values.map(exactText),
   };
 }
 

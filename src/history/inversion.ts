@@ -37,11 +37,13 @@ function invertMethod(method: TRMethod): TRMethod {
   const methodType = invertMethodType(method.methodType ?? TRMethodTypeEnum.create);
   // The values of an exchange mirror each other: reading them backwards exchanges before and after.
   const isExchange = methodType === TRMethodTypeEnum.switch;
+  const { values, exactValues } = method;
   return {
     ...method,
     alias: method.alias === undefined ? undefined : invertKind(method.alias),
     methodType,
-    values: isExchange ? method.values.toReversed() : [...method.values],
+    values: isExchange ? values.toReversed() : [...values],
+    exactValues: isExchange ? exactValues?.toReversed() : exactValues,
   };
 }
 

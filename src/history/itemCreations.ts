@@ -16,6 +16,7 @@ import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { boundarySchema, relationshipSchema } from '../model/records/lineRecords.ts';
 import { customPropertySchema } from '../model/records/smallRecords.ts';
 import { topicSchema } from '../model/records/topicRecord.ts';
+import { readPlace } from './exactPlaces.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
@@ -32,7 +33,7 @@ export const CREATIONS: Readonly<Record<number, Creation>> = {
   [Method.method_Create_Topic]: (replay, [parent = '', type = '', , position], id) => {
     const record = { guid: id, topicType: readWhole(type) };
     const topic = new PTopic(replay.map, record, replay.map.getMapItemByUID(GuidD.from(parent)));
-    topic.box.setPosition(Point.parseN(position) ?? Point.empty);
+    topic.box.setPosition(readPlace(position) ?? Point.empty);
     return seen(topic);
   },
 

@@ -1,7 +1,6 @@
 /** Applies structural actions to items that are there: deletes them, moves them or hangs them elsewhere. */
 import { readWhole } from '../foundation/coordinates.ts';
 import { GuidD } from '../foundation/guid.ts';
-import { Point } from '../foundation/point.ts';
 import { backupBeforeMove, move, moveTo } from '../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../model/live/commands/reparent.ts';
 import { type IMapItem, isBoundary, isTopic } from '../model/live/item.ts';
@@ -11,8 +10,9 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import { setParent } from '../model/live/items/topicTree.ts';
 import { refreshVisibility } from '../model/live/visibility.ts';
 import { isMapItem } from '../model/live/walks.ts';
-import { TRMainNameEnum as Kind, TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
+import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
+import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
 import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
@@ -29,7 +29,7 @@ function hang(topic: PTopic, parent: GuidD, topicType: number, replay: Replay): 
 }
 
 const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', parent = ''], replay) => {
-  const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
+  const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
   const place = topic.box.center.plus(after.minus(before));
   // Topics may change their sizes with their look, but their centres keep their distances.
@@ -41,24 +41,11 @@ const reparent: MethodOf<PTopic> = (topic, [, , oldCenter, center, type = '', pa
 const reattach: MethodOf<PTopic> = (topic, [, , type = '', parent = ''], replay) =>
   hang(topic, GuidD.from(parent), readWhole(type), replay);
 
-const MOVES_BY_HAND: ReadonlySet<number> = new Set([
-  Method.method_Switch_Topic_Position,
-  Method.method_SwitchBack_Topic_Position,
-  Kind.method_Switch_Selected_Position,
-  Kind.method_SwitchBack_Selected_Position,
-]);
-
-/**
- * The topic may have another size by now than when its centre was recorded, so the way between the two places counts.
- * Only what a hand has moved goes to the place itself when it stands where it was: hands move by parts of a unit, which
- * would add up.
- */
-const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center], replay) => {
-  const [before, after] = [Point.parseN(oldCenter), Point.parseN(center)];
+/** The topic may have another size by now than when its centre was recorded, so the way between the two places counts. */
+const goTo: MethodOf<PTopic> = (topic, [oldCenter, moveType = '', center]) => {
+  const [before, after] = [readPlace(oldCenter), readPlace(center)];
   if (!before || !after) return;
-  const here = topic.box.center;
-  const isThere = MOVES_BY_HAND.has(replay.kind) && here.distanceTo(before) < 2;
-  moveTo(topic, isThere ? after : here.plus(after.minus(before)), readWhole(moveType));
+  moveTo(topic, topic.box.center.plus(after.minus(before)), readWhole(moveType));
 };
 
 const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {

@@ -33,7 +33,7 @@ export class Materializer {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
     const kind = applied.mainName ?? 0;
-    const replay = new Replay(this.map, kind);
+    const replay = new Replay(this.map);
     this.map.journal.during(kind, CAUSES[mode], () => {
       for (const action of applied.actions) {
         const item = this.#applyAction(action, replay);
@@ -50,9 +50,9 @@ export class Materializer {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
-      const alias = action.alias ?? 0;
-      if (!item) return CREATIONS[alias]?.(replay, action.values, id);
-      applyMethod(item, alias, action.values, replay);
+      const { alias = 0, values, exactValues = values } = action;
+      if (!item) return CREATIONS[alias]?.(replay, exactValues, id);
+      applyMethod(item, alias, exactValues, replay);
     } else if (isProperty(action) && action.value && item) {
       if (item === this.map) changeMap(this.map, action.value, replay);
       else changeProperty(item, action.value, replay);

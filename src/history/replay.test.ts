@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
+import { Point } from '../foundation/point.ts';
+import { createFloatingU } from '../model/live/commands/createTopics.ts';
 import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
@@ -77,6 +79,15 @@ test('an icon can be exchanged for another in an edit of its own', () => {
     }),
   );
   expect(changes).toHaveLength(1);
+});
+
+test('a new topic comes back exactly where it stood', () => {
+  const { map, stack } = openWithHistory(styledMap(0));
+  const topic = createFloatingU(map, new Point(300.4, -200.7));
+  const place = topic.box.position;
+  stack.undo();
+  stack.redo();
+  expect(map.getTopicByUID(topic.guID)?.box.position).toEqual(place);
 });
 
 test('a map that is saved in the midst of an undo is stored as it will be', () => {

@@ -4,11 +4,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 export class Replay {
   #settlings: (() => void)[] = [];
 
-  constructor(
-    readonly map: PMapDocument,
-    /** Of the whole record; its actions may be of others. */
-    readonly kind: number,
-  ) {}
+  constructor(readonly map: PMapDocument) {}
 
   /** Work that needs all values of the record in place, such as computing automatic ones. */
   settle(work: () => void): void {

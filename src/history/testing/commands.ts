@@ -175,7 +175,7 @@ function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
     for (const topic of topics) {
       const before = topic.box.center;
       topic.box.setCenter(new Point(draw.below(PLACE), draw.below(PLACE)));
-      const values = [before, PMoveTypeEnum.onlyMe, topic.box.center].map(String);
+      const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
       step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
     }
   });

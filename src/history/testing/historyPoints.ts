@@ -54,7 +54,7 @@ export class HistoryPoints {
     if (loop.animation.onGoingAnimation) return;
     const now = stateOf(map);
     const before = this.#known[this.#point];
-    if (before) expect(differences(before, now, 3)).toEqual([]);
+    if (before) expect(differences(before, now, 1)).toEqual([]);
     this.#known[this.#point] = now;
   }
 }

@@ -59,7 +59,7 @@ export class MultiDragTopicsState extends MovingState {
     const moved = this.#formation?.start.filter(({ topic }) => isAlive(topic)) ?? [];
     edit(this.map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
       for (const { topic, from } of moved) {
-        const values = [String(from), String(PMoveTypeEnum.onlyMe), String(topic.box.center)];
+        const values = [from, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
     });

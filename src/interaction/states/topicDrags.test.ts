@@ -20,10 +20,10 @@ function open() {
   const { topic, gesture, machina, map, settle, stack } = hands;
   const centerOf = (name: string): Point => topic(name).box.center;
   const places = map.topics.map(({ box }) => box.center);
-  /** The topics that stand elsewhere than in the beginning. Change records keep whole numbers. */
+  /** The topics that stand elsewhere than in the beginning. */
   const moved = () =>
     map.topics
-      .filter(({ box }, index) => box.center.distanceTo(places[index] ?? FREE) > 2)
+      .filter(({ box }, index) => box.center.distanceTo(places[index] ?? FREE) > 0.001)
       .map(({ text }) => text.getValue());
   const press = (name: string, holdTime = 0) => {
     const center = centerOf(name);
@@ -89,6 +89,8 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
   expect(hands.steps).toEqual([[195]]);
   expect(hands.movedAfterUndo()).toEqual([]);
+  hands.stack.redo();
+  expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
 });
 
 it('stays where the hand holds it', () => {
@@ -115,7 +117,7 @@ it('turns a branch round on the other side of its parent, as part of the same un
   settle();
   stack.undo();
   const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
-  expect(Math.max(...ways)).toBeLessThan(2);
+  expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
 describe('a topic that is dropped on another one', () => {

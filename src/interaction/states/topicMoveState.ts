@@ -17,7 +17,7 @@ export abstract class TopicMoveState extends MovingState {
     const { lastSelected: topic, oldPoint, moveType } = values;
     if (!isAlive(topic)) return;
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
-      step.addMethod(topic, [String(oldPoint), String(moveType), String(topic.box.center)]);
+      step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
       turnWithHand(step, values);
     });
   }

@@ -127,6 +127,7 @@ export class PMapDocument extends IMapItem {
   override propertyChanged(_name: string, id: number): void {
     if (id !== TRPropertyNameEnum.property_Change_Map_bgColor) return;
     for (const { textNode } of this.relationships) textNode.fontColor.polish();
+    this.mementoRelationshipStyle.fontColor.polish();
     this.ports.page.onPropertyChanged();
   }
 

@@ -1,7 +1,7 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
-import type { MapPoint, Size } from '../../foundation/point.ts';
+import type { MapPoint, Point, Size } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
@@ -50,8 +50,8 @@ export interface MapUser {
 
 /** An undo step that is still being filled. Closing it twice does nothing, and so does filling a closed one. */
 export interface OpenStep {
-  /** `kind` is that of the step unless told otherwise. */
-  addMethod(item: IMapItem, values: readonly string[], kind?: number): void;
+  /** `kind` is that of the step unless told otherwise. Undo and redo find places again exactly if told as points. */
+  addMethod(item: IMapItem, values: readonly (string | Point)[], kind?: number): void;
   addProperty(item: IMapItem, change: PropertyChange): void;
   flush(): void;
 }

@@ -33,6 +33,10 @@ export function needsBalanceLayout(topic: DTopic, mapLayout: ELayoutType): boole
   return (topic.layout ?? mapLayout) !== ELayoutType.freeLayoutType;
 }
 
+/** This editor stores every topic's own place under both names, that of a hidden one too. */
+export const isPlacedFreely = ({ posReal, freeDesired }: DTopic): boolean =>
+  Boolean(posReal) && posReal === freeDesired;
+
 /**
  * Some programs need a central topic, so a map that does not begin with one gets a hidden one, which loading drops
  * again. `hasCentral` tells of it, and must not stay false once the map has a central topic of its own: that one

@@ -48,7 +48,7 @@ interface Editor {
   destruct(): void;
 }
 
-export interface RichTextSettings {
+interface RichTextSettings {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
   readonly popups: HTMLElement;

@@ -123,8 +123,7 @@ function createMultiTopics(
 
 function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
   const values = [idOfParent(topic), String(topic.topicType.getValue()), String(kind)];
-  const place = topic.box.position.toString();
-  step.addMethod(topic, [...values, place], TRMethodAliasEnum.method_Create_Topic);
+  step.addMethod(topic, [...values, topic.box.position], TRMethodAliasEnum.method_Create_Topic);
 }
 
 /** Who asks for a subtopic wants to see it. */

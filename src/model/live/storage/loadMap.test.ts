@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
 import { ELayoutType, ETopicType } from '../../properties/enums.ts';
 import { boundarySchema, relationshipSchema } from '../../records/lineRecords.ts';
 import type { DMapDocument } from '../../records/mapDocument.ts';
@@ -8,6 +9,7 @@ import { topicSchema } from '../../records/topicRecord.ts';
 import { fakePorts, openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { newMap } from './loadMap.ts';
+import { getDB } from './saveMap.ts';
 
 test('a new map has a central topic in the middle, and nothing to undo', () => {
   const { ports, stack, page } = fakePorts();
@@ -106,6 +108,18 @@ describe('places', () => {
       F: '500,40',
       gaps: [50, 50],
     });
+  });
+
+  test('of what a collapsed topic hides are kept if this editor stored them, and made up if not', () => {
+    const { map, topic } = openTestMap('C\n  A\n    A1\n    A2');
+    topic('A').collapsed.setValue(true);
+    topic('A1').box.setPosition(new Point(700, -300));
+    topic('C').layout.setValue(ELayoutType.mapLayout);
+    const stored = getDB(map);
+    const placeOfA1 = (record: DMapDocument) => openTestMap(record).topic('A1').box.position.toString();
+    expect(placeOfA1(stored)).toBe('700,-300');
+    const topics = stored.topics.map((record) => ({ ...record, freeDesired: undefined }));
+    expect(placeOfA1({ ...stored, topics })).not.toBe('700,-300');
   });
 });
 

@@ -4,7 +4,12 @@ import { Point } from '../../../foundation/point.ts';
 import { ELayoutType, ETopicType } from '../../properties/enums.ts';
 import { loadOrder } from '../../records/loadOrder.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
-import { determineMapLayout, fixBadValuesFromDesktop, needsBalanceLayout } from '../../records/mapRules.ts';
+import {
+  determineMapLayout,
+  fixBadValuesFromDesktop,
+  isPlacedFreely,
+  needsBalanceLayout,
+} from '../../records/mapRules.ts';
 import { newRecord } from '../../records/schema.ts';
 import { topicSchema } from '../../records/topicRecord.ts';
 import { loadMapPicture } from '../commands/mapPictures.ts';
@@ -31,7 +36,10 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
     if (item.kind === 'topic' && isTopic(made) && !made.parent && needsBalanceLayout(item.record, layout))
       unplaced.push(made);
   }
-  if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
+  const isPlaced = items.every((item) => item.kind !== 'topic' || isPlacedFreely(item.record));
+  if (isPlaced) {
+    // All stay where they were stored, whatever layout the map names for other programs.
+  } else if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
   else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
   else if (layout !== ELayoutType.freeLayoutType) balance(map);
   void loadMapPicture(map.backgroundImage);

@@ -42,3 +42,16 @@ test('a new relationship takes the remembered look, and the look travels as text
   const damaged = MRelationshipStyle.fromValues(map, [...values.slice(0, 8), 'wide', 'false']);
   expect([damaged.lineWidth.isAutomatic(), damaged.size.isAutomatic()]).toEqual([true, true]);
 });
+
+test('the label of a new relationship is readable on the background that the map has by then', () => {
+  const { map, topic } = openTestMap('A\nB');
+  const colorOnNewLine = () => {
+    const line = new PRelationship(map, topic('A'), topic('B'));
+    map.mementoRelationshipStyle.setValuesIn(line);
+    return line.textNode.fontColor.getValue();
+  };
+  map.bgColor.setValue('0xffffff');
+  const dark = colorOnNewLine();
+  map.bgColor.setValue('0x000040');
+  expect(colorOnNewLine()).not.toBe(dark);
+});

@@ -88,8 +88,8 @@ class RecordedStep implements OpenStep {
 
   constructor(readonly kind: number) {}
 
-  addMethod(item: IMapItem, values: readonly string[], kind = this.kind): void {
-    if (this.isOpen) this.actions.push({ item, kind, values });
+  addMethod(item: IMapItem, values: readonly (string | Point)[], kind = this.kind): void {
+    if (this.isOpen) this.actions.push({ item, kind, values: values.map(String) });
   }
 
   addProperty(item: IMapItem, property: PropertyChange): void {

@@ -1,0 +1,15 @@
+/**
+ * Change records tell places in whole numbers. A page remembers those of its own steps to the fraction as well, so that
+ * undo and redo end exactly where things stood.
+ */
+import { Point } from '../foundation/point.ts';
+
+export const exactText = (value: string | Point): string =>
+  value instanceof Point ? `${value.x},${value.y}` : value;
+
+/** Reads the whole numbers of other pages too. */
+export function readPlace(text: string | undefined): Point | undefined {
+  if (!text) return undefined;
+  const [x = '', y = '0'] = text.split(',');
+  return new Point(Number.parseFloat(x), Number.parseFloat(y));
+}
