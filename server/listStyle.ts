@@ -51,7 +51,7 @@ li:target { outline: 3px solid ${look.active}; outline-offset: 3px }
 .picture svg { width: 84px; height: 84px; filter: grayscale(1); opacity: .35 }
 .text { display: grid; gap: 3px; flex: 1; min-width: 0 }
 .foot { display: flex; gap: 4px; padding: 13px 4px 15px 16px }
-h2 { font-size: 15px; font-weight: 650; overflow: hidden; text-overflow: ellipsis; white-space: nowrap }
+h2 { display: -webkit-box; -webkit-line-clamp: 2; -webkit-box-orient: vertical; font-size: 15px; font-weight: 650; overflow: hidden; overflow-wrap: anywhere }
 h2 a { color: inherit; text-decoration: none }
 h2 a::after { content: ""; position: absolute; inset: 0; border-radius: ${look.radius}px }
 h2 a:focus-visible { outline: 0 }
