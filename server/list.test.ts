@@ -1,5 +1,5 @@
-import { readdir, truncate, writeFile } from 'node:fs/promises';
-import { join } from 'node:path';
+import { readdir, truncate, utimes, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
@@ -32,6 +32,17 @@ test('a deleted map can be brought back', async () => {
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
   expect(await list()).not.toContain('A guided tour');
+});
+
+test('a map with work that nobody has saved yet stands before those that were saved earlier', async () => {
+  const { mapKey } = await create('Trip');
+  await create('Sound');
+  const names = async () => [...(await list()).matchAll(/>(Trip|Sound)<\/a>/g)].map(([, name]) => name);
+  expect(await names()).toEqual(['Sound', 'Trip']);
+  const work = join(dirname(fileOf(mapKey)), 'room.values');
+  await writeFile(work, '');
+  await utimes(work, new Date(), new Date(Date.now() + 5000));
+  expect(await names()).toEqual(['Trip', 'Sound']);
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {

@@ -9,6 +9,7 @@ import { LIST_SCRIPT } from './listScript.ts';
 import { addressToOpen, LIST } from './mapCalls.ts';
 import { cleanPersonName, greet, keepPerson } from './person.ts';
 import { Refusal } from './refusal.ts';
+import type { MapSummary } from './store/maps.ts';
 import { listTemplates } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME } from './titles.ts';
 
@@ -27,13 +28,22 @@ export async function list(call: Call): Promise<unknown> {
     .header('cache-control', 'no-store')
     .send(
       listPage({
-        maps: await service.maps.list(),
+        maps: await mapsByLastWork(service),
         templates: await listTemplates(service.settings.templateFolder),
         person: person.name,
         told: await readNews(call),
         now: new Date(),
       }),
     );
+}
+
+/** Work that nobody has saved yet counts too: people look for it at the top. */
+async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<MapSummary[]> {
+  const found = (await maps.list()).map(async (map) => {
+    const work = await rooms.lastWork(map.key);
+    return work && work > map.changed ? { ...map, changed: work } : map;
+  });
+  return (await Promise.all(found)).sort((a, b) => b.changed.getTime() - a.changed.getTime());
 }
 
 /** What somebody has just done on the page, from its address. */

@@ -5,7 +5,8 @@ import { CONTROLS } from '../src/page/toolbar/controls.ts';
  * Compares the table of the page's controls with its markup: each row needs an element, and each button without a name
  * of its own a row.
  */
-export function checkControls(markup = readFileSync('src/page/editor.html', 'utf8')): string[] {
+export function checkControls(): string[] {
+  const markup = readFileSync('src/page/editor.html', 'utf8');
   const ids = new Set([...markup.matchAll(/\bid="([^"]+)"/g)].map(([, id]) => id));
   const rows = Object.keys(CONTROLS);
   const nameless = [...markup.matchAll(/<button\b([^>]*)><\/button>/g)]

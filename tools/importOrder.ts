@@ -4,6 +4,8 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, relative, resolve } from 'node:path';
 import { ROOMS, roomOf } from './lib/rooms.ts';
 
+const ROOT = 'src';
+
 // Type-only imports leave no trace in the running program, so they are free in every direction.
 const IMPORT =
   /(?:^|[\n;])\s*(?:import|export)\s+(?!type\b)(?:[^'";]*?\sfrom\s+)?['"]([^'"]+)['"]|\bimport\(\s*['"]([^'"]+)['"]\s*\)/g;
@@ -46,10 +48,10 @@ function findCircle(graph: Map<string, string[]>): string[] | undefined {
   return undefined;
 }
 
-export function checkImports(root = 'src'): string[] {
+export function checkImports(): string[] {
   const faults: string[] = [];
   const graph = new Map<string, string[]>();
-  const files = readdirSync(root, { recursive: true, encoding: 'utf8' }).filter((f) => /\.ts$/.test(f));
+  const files = readdirSync(ROOT, { recursive: true, encoding: 'utf8' }).filter((f) => /\.ts$/.test(f));
   for (const file of files) {
     if (isTest(file)) continue;
     const room = roomOf(file);
@@ -58,8 +60,8 @@ export function checkImports(root = 'src'): string[] {
       continue;
     }
     const targets: string[] = [];
-    for (const path of importsOf(readFileSync(join(root, file), 'utf8'))) {
-      const target = relative(resolve(root), resolve(root, dirname(file), path));
+    for (const path of importsOf(readFileSync(join(ROOT, file), 'utf8'))) {
+      const target = relative(resolve(ROOT), resolve(ROOT, dirname(file), path));
       const other = roomOf(normalize(target));
       if (!other) faults.push(`${file} imports ${path}, which stands in no room`);
       else if (ROOMS.indexOf(other) > ROOMS.indexOf(room)) {

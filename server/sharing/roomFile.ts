@@ -1,5 +1,5 @@
 // A room's values on the disk: its id, then every update as it came, each behind its length.
-import { open, readFile, rm, truncate } from 'node:fs/promises';
+import { open, readFile, rm, stat, truncate } from 'node:fs/promises';
 import { ifWritable, isMissing, replaceFile } from '../store/files.ts';
 
 const LENGTH = 4;
@@ -42,6 +42,10 @@ export class RoomFile {
       if (isMissing(error)) return undefined;
       throw error;
     }
+  }
+
+  async changed(): Promise<Date | undefined> {
+    return (await stat(this.path).catch(() => undefined))?.mtime;
   }
 
   /** Writes everything anew, in as little room as it takes. */

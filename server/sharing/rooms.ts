@@ -71,6 +71,11 @@ export class Rooms {
     } else void end();
   }
 
+  /** When people last worked on a map that they have not saved since. */
+  async lastWork(key: string): Promise<Date | undefined> {
+    return this.#fileOf(key).changed();
+  }
+
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
     const kept = this.#beginningOf(key);

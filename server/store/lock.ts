@@ -7,7 +7,7 @@ import { join, resolve } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { diskFault } from '../refusal.ts';
 
-/** Systems take no longer addresses. */
+/** The longest address of a socket that all systems take. */
 const MOST_BYTES = 100;
 /** Milliseconds. */
 const MOMENT = 100;

@@ -28,7 +28,7 @@ export interface Dropped {
 /** The name of a dropped file travels with its event. */
 export type DropEvent = DragEvent & { _fileName?: string };
 
-export interface DropSurroundings {
+interface DropSurroundings {
   activeMap(): PMapDocument | null;
   /** The map rests and may be edited; no guided tour is on. */
   isReady(): boolean;

@@ -28,7 +28,7 @@ export type LaunchEditor = (
   onClose: () => void,
 ) => boolean;
 
-export interface PhotoSurroundings {
+interface PhotoSurroundings {
   activeMap(): PMapDocument | null;
   readonly uploads: PictureUploads;
   /** Opens the editor on the picture at this address; the map is blocked as long as it is open. */

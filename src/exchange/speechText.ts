@@ -3,7 +3,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { allItems } from '../model/live/walks.ts';
 
 /** After each text: a breath for whoever reads it aloud. */
-export const SPEECH_END = ', \r\n';
+const SPEECH_END = ', \r\n';
 
 /** The text of the topic that was selected last; nothing for a line or a boundary. */
 export const speechOfSelected = (map: PMapDocument): string => map.lastSelectedTopic?.text.getValue() ?? '';

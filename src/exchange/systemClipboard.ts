@@ -23,7 +23,7 @@ interface ClipboardContent {
 
 const textOf = (value: unknown) => (typeof value === 'string' ? value : '');
 
-export interface ClipboardSurroundings {
+interface ClipboardSurroundings {
   readonly settings: Pick<Settings, 'useSystemClipboard'>;
   activeMap(): PMapDocument | null;
   /** The keys now are for the map: Ctrl or Command is held there, and no guided tour is on. */

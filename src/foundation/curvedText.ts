@@ -86,9 +86,9 @@ export class SplineCurvedText {
     return this.bezier.pointOnBezier(t / 100);
   }
 
-  /** The ring around the lettering, for its height. */
-  polygon(height: number): Point[] {
-    const side = this.forward ? -Math.PI / 2 : Math.PI / 2;
+  /** The ring around the lettering, for its height. The letters stand on the curve or hang below it. */
+  polygon(height: number, isAbove = this.forward): Point[] {
+    const side = isAbove ? -Math.PI / 2 : Math.PI / 2;
     const far = this.points.map((p, i) => {
       const angle = (this.angles[i] ?? 0) + side;
       return new Point(p.x + height * Math.cos(angle), p.y + height * Math.sin(angle));

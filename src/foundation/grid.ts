@@ -3,7 +3,7 @@ import { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 
 /** Columns of cells: `grid[column][row]`, every column with the same number of rows. */
-export type GridCells = RectF[][];
+type GridCells = RectF[][];
 
 /** Lays out cells in columns as wide as their widest and rows as tall as their tallest cell. */
 export const Grid = {

@@ -154,13 +154,6 @@ export class MatrixF {
     );
   }
 
-  /** Replaces every point of the list by its mapped point. */
-  transformAll(points: Point[]): void {
-    points.forEach((p, i) => {
-      points[i] = this.transform(p);
-    });
-  }
-
   /** First `first`, then `second`; both stay as they are. */
   static multiply(first: MatrixF, second: MatrixF): MatrixF {
     return first.getCopy().append(second);

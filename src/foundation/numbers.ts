@@ -63,6 +63,10 @@ export const Math2 = {
   },
 };
 
+/** The value, or the limit that it goes beyond; `least` when there is no room between the two. */
+export const clamp = (value: number, least: number, most: number): number =>
+  Math.max(least, Math.min(value, most));
+
 /** To the nearest whole number, a half to the even one: 76.5 gives 76, 127.5 gives 128. */
 export function roundToEven(value: number): number {
   const rounded = Math.round(value);

@@ -108,6 +108,7 @@ const KEYS = {
   searchEngineHost: text(''),
   /** The hosting service has texts spoken there; without it, the browser speaks itself. */
   speechUrl: text('/Editor/Speech', ''),
+  // Hosts may still set these four; people edit maps together by the hosting service itself.
   realtimeLoaderUrl: text(''),
   realtimeLiveServer: text(''),
   realtimeSandboxServer: text(''),

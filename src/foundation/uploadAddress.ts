@@ -1,7 +1,7 @@
 /** Where the hosting service keeps the pictures that users uploaded, by what they are used for. */
 export type UploadFolder = 'images' | 'icons' | 'background' | 'foreground';
 
-export interface UploadOwner {
+interface UploadOwner {
   readonly mapKey: string;
   readonly isAnonymousUser: boolean;
 }

@@ -12,7 +12,7 @@ export enum UndoRedoEnum {
   redo = 2,
 }
 
-export interface HistoryParts {
+interface HistoryParts {
   readonly channel: SharingChannel;
   user(): MapUser;
   /** Shows a plain message. */

@@ -1,51 +1,37 @@
-/** The page object that the core calls: builds the page's parts and answers the hooks with them. */
+/** The page object that the core calls: it answers the hooks with the page's parts. */
 
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
-import { buildRowLists } from './choices/rows.ts';
-import { ColourPickers } from './colours/pickers.ts';
 import { byId, find, show } from './dom.ts';
-import { drawIcons, drawSprites } from './dress.ts';
+import { drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
-import { saveAndStay } from './files/saving.ts';
 import { showOwnLink } from './files/sharing.ts';
-import { connectUploads } from './files/uploads.ts';
 import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
-import { keyList, keysOfMap } from './keys/hints.ts';
-import { keepKeysFromPage, shareKeyboard } from './keys/keyboard.ts';
-import { keepPresses } from './keys/pointer.ts';
-import { showTips } from './keys/tip.ts';
-import { LinksPanel } from './links/linksPanel.ts';
-import { NotesPanel } from './notes/notesPanel.ts';
+import { keysOfMap } from './keys/hints.ts';
+import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { showLink } from './overlays/shareDialog.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
-import { buildFontPanel, refreshClearing } from './panels/font.ts';
-import { buildMapPicturesPanel } from './panels/mapPictures.ts';
-import { Panels } from './panels/panels.ts';
-import { buildStylePanels } from './panels/styles.ts';
-import { buildThemePanel } from './panels/themes.ts';
-import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
+import { buildParts, type Parts } from './parts.ts';
 import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
-import { showSlides, stopSlides } from './presenting/slides.ts';
+import { showSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight, showPlaces } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
-import { buildSpeechPanel } from './speech/speechPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
-import { TextBox } from './textBox/textBox.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { bindCompany, hideNames, showAlone, showCompany } from './toolbar/company.ts';
-import { bindToolbar, fitToolbar, showForSelection } from './toolbar/toolbar.ts';
+import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
+import { freeArea } from './toolbar/freeArea.ts';
+import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
 
 const CHOOSE_END = 'Now choose the other end of the relationship.';
@@ -53,7 +39,7 @@ const CHOOSE_END = 'Now choose the other end of the relationship.';
 /** An error is read before the page leaves. */
 const READING = 5000;
 
-export interface PageHost {
+interface PageHost {
   readonly settings: Settings;
   readonly device: Device;
   /** Puts the keyboard into the map's hidden input, so that copy and paste reach the core. */
@@ -62,59 +48,6 @@ export interface PageHost {
   offerPhotoEditor(launch: LaunchEditor): void;
   /** Where pictures are searched, by the provider's name. */
   imageProvider(name: string): ImageProvider | undefined;
-}
-
-interface Parts {
-  readonly panels: Panels;
-  readonly colours: ColourPickers;
-  readonly textBox: TextBox;
-  readonly notes: NotesPanel;
-}
-
-function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: string) => void): Parts {
-  const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
-  const colours = new ColourPickers({
-    closeLists: () => panels.closeList(),
-    closePanels: () => panels.closeAll(),
-    fontChanged: refreshClearing,
-  });
-  const mapPictures = buildMapPicturesPanel(panels);
-  const notes = new NotesPanel(page, panels);
-  panels.connect({
-    ...buildRowLists(panels),
-    ...buildStylePanels(panels, colours),
-    icon_font: buildFontPanel(panels, colours),
-    icon_themes: buildThemePanel(panels),
-    icon_library: buildTopicPicturesPanel(panels),
-    icon_photos: mapPictures,
-    icon_photos_2d: mapPictures,
-    icon_notes: notes.prepare,
-    icon_link: new LinksPanel(page, panels).prepare,
-    icon_submenu_topic: () => backend.hasSelectedTopic(),
-  });
-  const textBox = new TextBox(panels, page, ideaChanged);
-  buildSpeechPanel(page, panels);
-  panels.whenOpened('transform_panel', stopSlides);
-  byId('keys_panel').append(keyList());
-  bindToolbar(page, panels);
-  bindCompany();
-  connectUploads(page);
-
-  const controls = byId('controls');
-  drawIcons(controls);
-  keepPresses(controls);
-  showTips(controls);
-  shareKeyboard({
-    controls,
-    openPanel: () => colours.openPanel ?? panels.innermost,
-    closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
-    mapGetsKeys,
-    save() {
-      panels.handIn();
-      saveAndStay(page);
-    },
-  });
-  return { panels, colours, textBox, notes };
 }
 
 function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: SelectionNotice): void {
@@ -205,6 +138,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       mapGetsKeys();
     },
 
+    freeArea,
     touchDown: closeEverything,
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);

@@ -1,5 +1,6 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
 import type { QTOneStateModel } from '../interaction/tour/step.ts';
+import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './states.ts';
 
@@ -70,6 +71,8 @@ export interface MapInputHooks {
 
 /** The page object: its hooks, and the few values that the core or a host reads or sets. */
 export interface FrontEnd extends PageHooks, MapInputHooks {
+  /** What the tools leave free of a small window, where the map is then centred. */
+  freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. */
   readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
   /** The steps of the guided tour. */

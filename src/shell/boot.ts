@@ -16,7 +16,7 @@ export function boot(): Editor {
   errors.listen(window);
 
   const editor = createEditor({ settings, host, errors });
-  const { controller, formats, hands, ports, services, webMaps } = editor;
+  const { controller, formats, hands, ports, services, view, webMaps } = editor;
   bindEntryPoints(globalThis, commandsOf(editor), {
     activeMap: () => controller.activeMap,
     quit: () => void hands().machina.quit(),
@@ -31,6 +31,8 @@ export function boot(): Editor {
   if (settings.isInWebView) formats.load().catch(console.error).finally(tellReady);
   else tellReady();
   frontEnd.start();
+  // The tools that the page shows only now may cover the middle of a map that is open already.
+  if (controller.activeMap) view.viewportOf(controller.activeMap).keepMiddle();
   services.manipulator.start();
   services.research.start();
   return editor;

@@ -1,4 +1,5 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
+import { RectF } from '../foundation/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
 import type { SharingChannel } from '../history/channel.ts';
 import { createHistory } from '../history/history.ts';
@@ -12,7 +13,7 @@ import { PictureStore } from '../view2d/pictureStore.ts';
 import { TextMeasurer } from '../view2d/textMeasurer.ts';
 import type { EditorParts } from './createEditor.ts';
 import { frontEnd } from './frontEnd.ts';
-import type { Orvella } from './hostPage.ts';
+import { type Orvella, orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { pageNotices } from './pageNotices.ts';
 
@@ -31,6 +32,12 @@ const bringForeignIcons = async () =>
 
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
+/** Pages of native hosts need not know of it. */
+function freeArea(): RectF | null {
+  const area = orvella().frontend?.freeArea?.();
+  return area ? new RectF(area.left, area.top, area.width, area.height) : null;
+}
+
 export function createScene(parts: SceneParts) {
   const { settings, host, errors, identity, data, activeMap, isGuided, channelFor } = parts;
   const canvas = canvasOf('myCanvas');
@@ -46,6 +53,7 @@ export function createScene(parts: SceneParts) {
         if (!isGuided()) frontEnd.closeAllPanelsColorpickers(false);
       },
       afterResize: () => void frontEnd.onBackendEvent('onResize', null),
+      freeArea,
     },
   });
   const frames = new FrameLoop({

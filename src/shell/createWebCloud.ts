@@ -62,9 +62,7 @@ export function createWebCloud({
     unblock: () => hands().machina.unblock(),
     look(map, center) {
       const viewport = view.viewportOf(map);
-      return new Promise((resolve) =>
-        viewport.centerMapAt(center ?? viewport.visibleArea.getCenter(), resolve),
-      );
+      return new Promise((resolve) => viewport.centerMapAt(center ?? viewport.center, resolve));
     },
     async whenRested() {
       do await TimeStuff.delay(LOOK_AGAIN);

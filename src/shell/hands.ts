@@ -28,7 +28,7 @@ export interface Hands {
   editText(): void;
 }
 
-export interface HandsParts {
+interface HandsParts {
   readonly settings: Settings;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;

@@ -2,7 +2,7 @@ import type { LaunchEditor, SavePicture } from '../exchange/photoEditing.ts';
 import { Uid } from '../foundation/timers.ts';
 import type { ErrorHook } from './errorHook.ts';
 
-export interface PhotoEditorParts {
+interface PhotoEditorParts {
   /** Looked up at each opening: the page, or a host, puts its editor there. */
   readonly launcher: { launchEditor: LaunchEditor };
   readonly errors: Pick<ErrorHook, 'errorIsAlert'>;

@@ -69,7 +69,10 @@ export class ItemsLayer {
     context.resetTransform();
     context.globalAlpha = 1;
     context.globalCompositeOperation = 'copy';
+    // Some graphics processors mix neighbours even at whole pixels, and many moves would add up to a blur.
+    context.imageSmoothingEnabled = false;
     context.drawImage(from.canvas, x, y);
+    context.imageSmoothingEnabled = true;
     context.globalCompositeOperation = 'source-over';
     if (x !== 0) drawPart(to, new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height), picture, view);
     if (y !== 0) drawPart(to, new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)), picture, view);

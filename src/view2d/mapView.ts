@@ -1,3 +1,4 @@
+import type { RectF } from '../foundation/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { blur } from './blur.ts';
@@ -32,6 +33,8 @@ export interface MapViewParts {
     /** The page closes its panels, while everything still stands at its place. */
     beforeResize(): void;
     afterResize(): void;
+    /** What its tools leave free of a small window, in page pixels; nothing where they hardly cover the map. */
+    freeArea?(): RectF | null;
   };
 }
 
@@ -88,7 +91,9 @@ export class MindMapView {
 
   /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
   viewportOf(map: PMapDocument): Viewport {
-    const viewport = this.#viewports.get(map) ?? new Viewport(map, () => this.#pane, wantsLessMotion);
+    const { freeArea } = this.#parts.page;
+    const viewport =
+      this.#viewports.get(map) ?? new Viewport(map, () => this.#pane, wantsLessMotion, freeArea);
     this.#viewports.set(map, viewport);
     return viewport;
   }
@@ -136,9 +141,8 @@ export class MindMapView {
   onResize(): void {
     const { page } = this.#parts;
     page.beforeResize();
-    const before = this.#pane;
     this.#pane = this.#fitSurfaces();
-    if (this.#map) this.viewportOf(this.#map).keepMiddle(before);
+    if (this.#map) this.viewportOf(this.#map).keepMiddle();
     this.#map?.needsRender();
     page.afterResize();
   }

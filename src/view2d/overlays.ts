@@ -3,12 +3,13 @@ import { Bezier } from '../foundation/bezier.ts';
 import { HSLColor, OVColor, RGBColor } from '../foundation/colors.ts';
 import { jarvisMarch } from '../foundation/hull.ts';
 import { polygonPath, roundedRectPath } from '../foundation/outlinePath.ts';
-import { Point, type SurfacePoint } from '../foundation/point.ts';
+import type { SurfacePoint } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { ERelationshipShape } from '../model/properties/enums.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { drawRelationshipPreview } from './items/relationship.ts';
+import type { Pane } from './surface.ts';
 
 const CHOSEN = '#6A76FF';
 const RIM = 'darkblue';
@@ -101,19 +102,26 @@ export interface Tip {
 
 const TIP_FONT = '16px Arial';
 
-/** Beside the pointer, in the same size at every zoom. */
+const TIP_HEIGHT = 25.6;
+/** Free room between the words and the edge of the window. */
+const TIP_MARGIN = 8;
+
+/** Beside the pointer, in the same size at every zoom, and whole also near the edges of the window. */
 export function drawToolTip(
   pen: CanvasPen,
   map: PMapDocument,
   { label, position, block }: Tip,
-  ratio: number,
+  pane: Pane,
 ): void {
   if (block || !position) return;
-  const corner = position.dividedBy(ratio).plus(new Point(12, 18));
+  const pointer = position.dividedBy(pane.ratio);
   const width = map.ports.measurer.measureTextWithFont(label, TIP_FONT) + 8;
+  const x = Math.max(TIP_MARGIN, Math.min(pointer.x + 12, pane.width - width - TIP_MARGIN));
+  const isLow = pointer.y + 18 + TIP_HEIGHT > pane.height;
+  const y = isLow ? pointer.y - 18 - TIP_HEIGHT : pointer.y + 18;
   pen.inPage();
-  pen.drawPath(roundedRectPath(new RectF(corner.x, corner.y, width, 25.6), 2), 'white', CHOSEN, 1);
+  pen.drawPath(roundedRectPath(new RectF(x, y, width, TIP_HEIGHT), 2), 'white', CHOSEN, 1);
   pen.alignText('start', 'top');
-  pen.fillText(label, corner.x + 4, corner.y + 4.8, CHOSEN, TIP_FONT);
+  pen.fillText(label, x + 4, y + 4.8, CHOSEN, TIP_FONT);
   pen.inMap();
 }

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { MatrixF } from '../foundation/matrix.ts';
+import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { PBoundary } from '../model/live/items/boundary.ts';
 import { PRelationship } from '../model/live/items/relationship.ts';
@@ -7,6 +8,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { selectionAdd } from '../model/live/selection.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
+import { drawToolTip } from './overlays.ts';
 import { drawMap, pictureOf } from './painter.ts';
 import { renderPng } from './png.ts';
 import { type Pane, Surface } from './surface.ts';
@@ -139,4 +141,17 @@ it('renders PNGs of the exact size with the whole map and the whole background, 
   surface.canvas.getContext('2d')?.drawImage(png, 0, 0);
   const { at } = pixelsOf(surface);
   expect([at(1, 1), at(298, 1), at(1, 198), at(298, 198)]).toEqual([RED, GREEN, BLUE, YELLOW]);
+});
+
+it('shows the words beside the pointer whole, also in the corner of the window', () => {
+  const surface = surfaceOf({ width: 300, height: 100, ratio: 1 });
+  const pane: Pane = { width: 300, height: 100, ratio: 1 };
+  const map = emptyMap();
+  drawMap(surface.pen, map, { matrix: MatrixF.identity, pane });
+  const tip = { label: 'Words', position: new Point(298, 98), block: false };
+  drawToolTip(surface.pen, map, tip, pane);
+  const { at } = pixelsOf(surface);
+  // Its right edge, above the pointer.
+  const column = Array.from({ length: 100 }, (_, y) => at(292, y));
+  expect(column.filter((color) => color !== WHITE).length).toBeGreaterThan(20);
 });

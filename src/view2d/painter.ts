@@ -78,7 +78,7 @@ export function drawOverlays(pen: CanvasPen, map: PMapDocument, { matrix, pane }
   drawSelectionRectangle(pen, map);
   drawFocusLens(pen, map, visibleArea(matrix, pane));
   drawReaderMenu(pen, map);
-  drawToolTip(pen, map, tip, pane.ratio);
+  drawToolTip(pen, map, tip, pane);
 }
 
 const penViewOf = (map: PMapDocument, view: View): PenView => ({

@@ -12,9 +12,10 @@ interface Opening {
   outline?: string;
   pane?: Partial<Pane>;
   isStill?: boolean;
+  freeArea?: () => RectF | null;
 }
 
-function open({ outline = '', pane = {}, isStill = false }: Opening = {}) {
+function open({ outline = '', pane = {}, isStill = false, freeArea }: Opening = {}) {
   const shown = { width: 1000, height: 700, ratio: 1, ...pane };
   let view: Viewport | undefined;
   const opened = openTestMap(outline, {
@@ -23,6 +24,7 @@ function open({ outline = '', pane = {}, isStill = false }: Opening = {}) {
         map,
         () => shown,
         () => isStill,
+        freeArea,
       );
       return { stack: new RecordingStack(), screen: view };
     },
@@ -126,6 +128,7 @@ describe('Viewport', () => {
     const { view, frames, shown } = open();
     [shown.width, shown.height] = [400, 800];
     expect(view.transform(ORIGIN)).toEqual(new Point(500, 350));
+    view.keepMiddle();
     view.centerMapAt(new Point(10, 20));
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
@@ -136,8 +139,27 @@ describe('Viewport', () => {
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
     Object.assign(shown, { width: 800, height: 400 });
-    view.keepMiddle({ width: 400, height: 800 });
+    view.keepMiddle();
     expect(view.transform(new Point(10, 20)).equals(new Point(400, 200))).toBe(true);
+  });
+
+  it('fits and centres the map in what the tools of a small window leave free, also when they come later', () => {
+    let free: RectF | null = null;
+    const pane = { width: 360, height: 740 };
+    const { view, topic } = open({ outline: 'C', pane, isStill: true, freeArea: () => free });
+    const middle = () => view.transform(topic('C').box.center);
+    const before = middle();
+    free = new RectF(60, 60, 300, 600);
+    view.keepMiddle();
+    expect(middle().minus(before)).toEqual(new Point(30, -10));
+    view.fitTo();
+    expect(middle().equals(new Point(210, 360))).toBe(true);
+    expect(view.scaleXY).toBeCloseTo(300 / (topic('C').box.rect.width + 200));
+    view.centerMapAt(topic('C').box.center);
+    expect([middle().equals(new Point(210, 360)), view.center.equals(topic('C').box.center)]).toEqual([
+      true,
+      true,
+    ]);
   });
 
   it('makes room for a text box, and goes back unless the text would be out of sight then', () => {

@@ -51,19 +51,26 @@ export class Viewport implements MapScreen {
   #inverse: MatrixF | undefined;
   /** Where a gliding view will come to rest. */
   #target: MatrixF | undefined;
+  /** The middle for which the view was last set right. */
+  #lastStart: PagePoint;
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
   /** Where the view was before it glided to a text, and where that glide leads. */
   #awayForText: { from: MatrixF; to: MatrixF } | undefined;
 
-  /** The map's origin starts in the middle. For people who asked for less motion, the view jumps where it would glide. */
+  /**
+   * The map's origin starts in the middle. For people who asked for less motion, the view jumps where it would glide.
+   * The page may say which part of a small window its tools leave free.
+   */
   constructor(
     map: PMapDocument,
     pane: () => Pane,
     readonly isStill = () => false,
+    private readonly freeArea: () => RectF | null = () => null,
   ) {
     this.#map = map;
     this.#pane = pane;
-    this.#matrix = resetedAt(this.startPoint, Point.empty);
+    this.#lastStart = this.startPoint;
+    this.#matrix = resetedAt(this.#lastStart, Point.empty);
     this.#values = extract(this.#matrix);
     this.#pinch = { matrix: this.#matrix, scale: 1, center: Point.empty };
   }
@@ -90,9 +97,18 @@ export class Viewport implements MapScreen {
     return new Size(width, height);
   }
 
-  /** Where the origin of an untouched map stands: the middle of the window. */
+  /** Where the origin of an untouched map stands: the middle of what is free of the window. */
   get startPoint(): PagePoint {
-    return this.windowSize.toPoint().dividedBy(2);
+    return this.#free.getCenter();
+  }
+
+  get #free(): RectF {
+    return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
+  }
+
+  /** What of the map stands where the view is centred. */
+  get center(): MapPoint {
+    return this.#onMap(this.startPoint);
   }
 
   /** The box around what the window shows of the map. */
@@ -173,7 +189,7 @@ export class Viewport implements MapScreen {
 
   /** Brings the place of a text to where native hosts expect it. */
   panMapAtText(textPoint: MapPoint): void {
-    this.#glideForText(textPoint, this.startPoint.minus(HALF_TEXT_BOX));
+    this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
   }
 
   /**
@@ -219,12 +235,15 @@ export class Viewport implements MapScreen {
     return from.getCopy().translatePrepend(offset.x, offset.y);
   }
 
-  /** After the window had another size, as when a phone is turned: what stood in its middle stands there again. */
-  keepMiddle({ width, height }: Area): void {
+  /**
+   * After the window or the page's tools had another size, as when a phone is turned: what stood in the middle stands
+   * there again.
+   */
+  keepMiddle(): void {
     this.#takeOver();
-    const middle = new Point(width / 2, height / 2);
-    if (!middle.equals(this.startPoint))
-      this.setMatrix(this.#panned(this.#matrix, this.#onMap(middle), this.startPoint));
+    const [before, now] = [this.#lastStart, this.startPoint];
+    this.#lastStart = now;
+    if (!before.equals(now)) this.setMatrix(this.#panned(this.#matrix, this.#onMap(before), now));
   }
 
   /** In natural size, upright. */
@@ -243,7 +262,7 @@ export class Viewport implements MapScreen {
 
   /** Shows the whole map. */
   fitTo(): void {
-    this.#glideTo(() => matrixToFit(this.#map, this.#pane()), GLIDE.long);
+    this.#glideTo(() => matrixToFit(this.#map, this.#free, this.startPoint), GLIDE.long);
   }
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */
@@ -323,11 +342,15 @@ function panStep(position: number, length: number): number {
 }
 
 /** Shows the whole map in the middle of an area, as large as it fits. */
-export function matrixToFit(map: PMapDocument, { width, height }: Area): MatrixF {
+export function matrixToFit(
+  map: PMapDocument,
+  { width, height }: Area,
+  middle: PagePoint = new Point(width / 2, height / 2),
+): MatrixF {
   const { rect, count } = getMapRect(map);
   const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
   const scale = Math.min(width / area.width, height / area.height);
-  return resetedAt(new Point(width / 2, height / 2), area.getCenter(), scale);
+  return resetedAt(middle, area.getCenter(), scale);
 }
 
 /** The box around what an area shows of the map through a matrix. */

@@ -34,7 +34,7 @@ const surface = new Surface(document.createElement('canvas'));
 surface.resize(PANE);
 document.body.append(surface.canvas);
 
-export function createPorts(): MapPorts {
+function createPorts(): MapPorts {
   const settings = createSettings();
   const ignore = () => {};
   return {

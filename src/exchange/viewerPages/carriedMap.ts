@@ -9,7 +9,7 @@ import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord, toXmlText } from '../../model/records/schema.ts';
 import type { CarriedPictures } from './carriedPictures.ts';
 
-export interface CarriedMap {
+interface CarriedMap {
   /** Base64 of the map in XML. */
   readonly payload: string;
   /** Base64 of a small PNG picture; empty when it cannot be drawn. */

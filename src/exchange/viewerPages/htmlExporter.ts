@@ -19,7 +19,7 @@ export interface ShareAddresses {
 
 const NOT_SHARED: ShareAddresses = { htmlUrl: '', pngUrl: '', htmlProxyUrl: '', pngProxyUrl: '' };
 
-export interface ExportedPage {
+interface ExportedPage {
   readonly page: string;
   readonly thumbnail: string;
 }

@@ -6,7 +6,7 @@ import { EImageType } from '../../model/properties/enums.ts';
 import { placeOnMap } from '../importedPlaces.ts';
 import { noteFromText } from '../richText.ts';
 
-export interface AnswerImage {
+interface AnswerImage {
   readonly id: GuidD;
   readonly type: EImageType;
   readonly size: Size;

@@ -38,7 +38,7 @@ interface Press {
   source: PointerEvent;
 }
 
-export interface GestureListener {
+interface GestureListener {
   gesture(gesture: Gesture): void;
   /** The press was taken away (pointer lost, window left); its release will not come. */
   lost(): void;

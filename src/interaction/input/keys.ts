@@ -5,7 +5,7 @@ import type { HeldKeys } from '../machine/parts.ts';
 import { type KeyName, keyName } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 
-export interface KeyReports {
+interface KeyReports {
   key(name: KeyEventName, args: KeyArgs): void;
   /** After the key itself. */
   shortcut(args: ShortcutArgs): void;

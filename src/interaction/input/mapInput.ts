@@ -10,7 +10,7 @@ export interface HoverHooks {
   thor?: (eventType: string, event: MouseEvent, pointerType: string) => void;
 }
 
-export interface MapInputParts {
+interface MapInputParts {
   machina: Machina;
   keys: Keys;
   hooks: HoverHooks;

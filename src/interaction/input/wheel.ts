@@ -1,4 +1,5 @@
 /** Wheel turns in notches, upwards and to the left positive, however the device counts. */
+import { clamp } from '../../foundation/numbers.ts';
 
 /** What one notch amounts to, by the event's unit: pixels, lines, pages. */
 const NOTCH = [100, 3, 1] as const;
@@ -9,7 +10,7 @@ const PINCH_NOTCH = 10;
 export function notchesOf(event: WheelEvent): { x: number; y: number } {
   const notch = NOTCH[event.deltaMode] ?? NOTCH[0];
   const y = 0 - event.deltaY;
-  if (event.ctrlKey) return { x: 0, y: Math.min(1, Math.max(-1, y / PINCH_NOTCH)) };
+  if (event.ctrlKey) return { x: 0, y: clamp(y / PINCH_NOTCH, -1, 1) };
   const x = 0 - event.deltaX;
   // Fingers on a trackpad never go quite straight.
   return Math.abs(x) > Math.abs(y) ? { x: x / notch, y: 0 } : { x: 0, y: y / notch };

@@ -1,3 +1,4 @@
+import { clamp } from '../../foundation/numbers.ts';
 import { type Point, PolarPoint, type SurfacePoint } from '../../foundation/point.ts';
 import type { GestureArgs } from './events.ts';
 
@@ -31,6 +32,6 @@ export function flickOf(
   const duration = deltaTime > 0 ? Math.trunc((LONGEST_FLICK / deltaTime) * 200) : 200;
   return {
     to: center.plus(new PolarPoint((angle * Math.PI) / 180, distance).toPoint()),
-    duration: Math.min(800, Math.max(200, duration)),
+    duration: clamp(duration, 200, 800),
   };
 }

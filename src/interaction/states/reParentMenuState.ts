@@ -28,6 +28,8 @@ export class ReParentMenuState extends TopicMoveState {
   override onEntry(): void {
     this.move();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
+    // What the rings are for has to be read before the pointer moves; a finger never hovers.
+    this.mapVC.updateToolTipPosition(this.place);
     const { lastSelected, moveType } = this.values;
     const moving = new Set(movingWith(lastSelected, moveType));
     this.#moving = moving;

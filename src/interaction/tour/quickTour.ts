@@ -106,7 +106,7 @@ export class QuickTour {
    * that does not help, the step is left out.
    */
   #retrace(): void {
-    // The map knows no longer what it belongs to.
+    // The quick menu may have lost the item that it belonged to.
     this.parts.mapVC.setQuickMenuPos(null);
     const at = this.#current;
     const isOpen = (step: QTOneStateModel) =>

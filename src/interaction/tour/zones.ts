@@ -1,4 +1,5 @@
 /** What a step of the guided tour frames, and where that is now: in page pixels, since the veil lies over the page. */
+import { clamp } from '../../foundation/numbers.ts';
 import { Point } from '../../foundation/point.ts';
 import { padMe, RectF } from '../../foundation/rect.ts';
 import { isBoundary, isRelationship, type MapItem } from '../../model/live/item.ts';
@@ -107,7 +108,7 @@ function dropArea(side: 1 | -1, { machina, mapVC }: Guide): RectF | null {
   area.setCenter(new Point(x + side * (frame.width / 2 + ASIDE + area.width / 2), y));
   if (area.left >= TOOLS && area.right <= page.right) return area;
   area.width = page.width / 2;
-  const middle = Math.max(TOOLS + area.width / 2, Math.min(x, page.width - area.width / 2));
+  const middle = clamp(x, TOOLS + area.width / 2, page.width - area.width / 2);
   area.setCenter(new Point(middle, y + side * (frame.height / 2 + ASIDE + area.height / 2)));
   return area;
 }

@@ -8,7 +8,7 @@ import type { IMapItem } from './item.ts';
 import { placeOf } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
 
-export function notifySelection(map: PMapDocument): void {
+function notifySelection(map: PMapDocument): void {
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();

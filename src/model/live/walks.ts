@@ -25,7 +25,7 @@ export function leadingTo(items: Iterable<MapItem>): Set<MapItem> {
 }
 
 /** What hangs on an item itself, in the order of most walks. */
-export function hangingOn(item: MapItem): readonly MapItem[] {
+function hangingOn(item: MapItem): readonly MapItem[] {
   if (!isTopic(item)) return joined<MapItem>(item.callouts, item.relationships);
   return joined<MapItem>(item.children, besides(item));
 }
@@ -89,8 +89,11 @@ export const branchOf = (topic: PTopic) => downwards([topic], ({ children }) => 
 export const calloutsBelow = (topic: PTopic) => downwards([topic], ({ callouts }) => callouts);
 
 /** A topic with all subtopics and callouts below it, the subtopics of each first. */
-export const branchWithCallouts = (topic: PTopic) =>
-  downwards([topic], ({ children, callouts }) => joined(children, callouts));
+export const branchWithCallouts = (topic: PTopic) => branchesWithCallouts([topic]);
+
+/** The same for several topics. Each is asked about before those below it; a refused one ends its branch. */
+export const branchesWithCallouts = (topics: readonly PTopic[], enters?: Enters<PTopic>) =>
+  downwards(topics, ({ children, callouts }) => joined(children, callouts), enters);
 
 /** Lets visible items in, and each line or boundary once, although several topics lead to it. */
 function visibleOnce(passed: Set<MapItem>): Enters<MapItem> {

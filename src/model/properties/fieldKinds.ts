@@ -21,7 +21,7 @@ export const NO_PROPERTY_ID = 9999;
  * Where a field lives: in the live item's cell and in the stored record (most do),
  * in the cell alone, or in the record alone.
  */
-export type FieldPlace = 'both' | 'live' | 'stored';
+type FieldPlace = 'both' | 'live' | 'stored';
 
 export interface Field<T, P extends FieldPlace = FieldPlace> {
   readonly code: TRPropertyTypeEnum;

@@ -155,14 +155,14 @@ export class Property<T> {
   }
 
   /** A user's edit back to the style's value; recorded and told every time. */
-  changeToAutomatic(emitNotification = true): void {
+  changeToAutomatic(): void {
     this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
     this.setAutomatic(true);
     this.getValue();
     this.record(oldValue, oldIsAuto);
-    if (emitNotification) this.notify();
+    this.notify();
   }
 
   /** As `changeValue`; nothing means automatic. */

@@ -4,6 +4,7 @@
  */
 import { OVColor } from '../../foundation/colors.ts';
 import { GuidD } from '../../foundation/guid.ts';
+import { clamp } from '../../foundation/numbers.ts';
 import { EPenWidth, type ETieShape, ETopicType } from './enums.ts';
 import type {
   BOUNDARY_STYLE_FIELDS,
@@ -63,7 +64,7 @@ export function getMyStyle(topic: StyledTopic): TopicStyleEntry | undefined {
     if (chosen) return chosen;
   }
   const entries = dictTS[topic.grandpaType];
-  return entries[Math.max(0, Math.min(topic.level, entries.length - 1))];
+  return entries[clamp(topic.level, 0, entries.length - 1)];
 }
 
 /** Whether an entry speaks for this very depth, and is not the deepest one standing in for all below. */
@@ -98,8 +99,7 @@ const ROOT_TIE_WIDTHS: Partial<Record<ETopicType, EPenWidth>> = {
   [ETopicType.floatingElement]: EPenWidth.twoAndAQuarterPenWidth,
 };
 
-const toPenWidth = (step: number): EPenWidth =>
-  Math.max(EPenWidth.halfPenWidth, Math.min(step, EPenWidth.twelvePenWidth));
+const toPenWidth = (step: number): EPenWidth => clamp(step, EPenWidth.halfPenWidth, EPenWidth.twelvePenWidth);
 
 /** Ties grow thinner by one step at each depth, unless the style has a width for that depth. */
 export function tieWidthByLogic(entry: TopicStyleEntry, topic: StyledTopic): EPenWidth {

@@ -11,7 +11,7 @@ export interface DTextNode extends ValuesOf<typeof TEXT_NODE_FIELDS> {
   font?: DFont | undefined;
 }
 
-export const textNodeSchema = schemaOf<DTextNode>('textNode', {
+const textNodeSchema = schemaOf<DTextNode>('textNode', {
   ...membersOf(TEXT_NODE_FIELDS),
   font: child(fontSchema),
 });

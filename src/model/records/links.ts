@@ -9,7 +9,7 @@ function keepWhole(link: string): string {
   return link.replace(/;|%3B/g, '%3b');
 }
 
-export interface LinkText {
+interface LinkText {
   readonly address: string;
   readonly description: string;
 }

@@ -7,7 +7,7 @@ import type { DMapDocument } from './mapDocument.ts';
 import type { MapItemRecord } from './mapItems.ts';
 import type { DTopic } from './topicRecord.ts';
 
-export interface LoadOrder {
+interface LoadOrder {
   /**
    * All topics, and the lines whose ends are among them. These records are complete: a boundary names its topics, and
    * a relationship has taken over the callout that is its label. Topics that hang on nothing are floating ones.

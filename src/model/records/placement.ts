@@ -35,7 +35,7 @@ export function storedPositions(
 }
 
 /** A curve handle: a polar offset that turns with the curve, or an offset from the centre of the item at its end. */
-export type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
+type StoredHandle = { polar: PolarPoint } | { fromCentre: Point };
 
 /** Nothing when neither text tells a place: the handle then takes its default. */
 export function storedHandle(

@@ -40,7 +40,7 @@ export interface IDCopy {
   oGuid?: GuidD | undefined;
 }
 
-export type MembersOf<T> = { [K in Exclude<keyof T, keyof IDCopy>]-?: Member<T[K]> };
+type MembersOf<T> = { [K in Exclude<keyof T, keyof IDCopy>]-?: Member<T[K]> };
 
 export function schemaOf<T>(element: string, members: MembersOf<T>): Schema<T> {
   return { element, members: Object.entries<Member<unknown>>(members) };

@@ -22,14 +22,11 @@ export const topicStyleSchema = schemaOf<DTopicStyle>('topicStyle', {
 
 export interface DBoundaryStyle extends ValuesOf<typeof BOUNDARY_STYLE_FIELDS> {}
 
-export const boundaryStyleSchema = schemaOf<DBoundaryStyle>(
-  'boundaryStyle',
-  membersOf(BOUNDARY_STYLE_FIELDS),
-);
+const boundaryStyleSchema = schemaOf<DBoundaryStyle>('boundaryStyle', membersOf(BOUNDARY_STYLE_FIELDS));
 
 export interface DRelationshipStyle extends ValuesOf<typeof RELATIONSHIP_STYLE_FIELDS> {}
 
-export const relationshipStyleSchema = schemaOf<DRelationshipStyle>(
+const relationshipStyleSchema = schemaOf<DRelationshipStyle>(
   'relationshipStyle',
   membersOf(RELATIONSHIP_STYLE_FIELDS),
 );

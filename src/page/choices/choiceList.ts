@@ -14,7 +14,7 @@ export interface Choice {
   readonly also?: readonly number[];
 }
 
-export interface ChoiceListSettings {
+interface ChoiceListSettings {
   readonly holder: HTMLElement;
   /** Pictures side by side, or samples one below the other. */
   readonly layout: 'choices' | 'samples';

@@ -1,6 +1,6 @@
 import { byId } from '../dom.ts';
 
-export interface SliderSettings {
+interface SliderSettings {
   readonly id: string;
   /** Before the first preview: what a drag changes comes back with one undo. */
   start(): void;

@@ -32,7 +32,7 @@ const PICKERS = {
 
 export type PickerId = keyof typeof PICKERS;
 
-export interface PickersAround {
+interface PickersAround {
   closeLists(): void;
   closePanels(): void;
   fontChanged(): void;

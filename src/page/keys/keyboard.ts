@@ -29,7 +29,7 @@ export function keepKeysFromPage(isKept: boolean): void {
   isMapAlone = isKept;
 }
 
-export interface KeyboardSettings {
+interface KeyboardSettings {
   readonly controls: HTMLElement;
   /** The panel that was opened last and is still open. */
   openPanel(): HTMLElement | null;

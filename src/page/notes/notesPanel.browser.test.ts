@@ -48,6 +48,18 @@ test('reading a note writes nothing, also when the panel closes before the edito
   ]);
 });
 
+test('Tab leads to the next cell of a table, not out of the note', async () => {
+  core.values.notes =
+    '<html><body><table><tbody><tr><td>Week</td><td>x</td></tr></tbody></table></body></html>';
+  await openNote();
+  await userEvent.click(document.querySelector('.jodit-wysiwyg td') as Element);
+  await userEvent.keyboard('{Tab}Cost');
+  expect([...document.querySelectorAll('.jodit-wysiwyg td')].map((cell) => cell.textContent)).toEqual([
+    'Week',
+    'Cost',
+  ]);
+});
+
 test('undo gets what is being written first, and the open note shows what it leaves', async () => {
   await openNote();
   await userEvent.keyboard(' two');

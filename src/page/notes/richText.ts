@@ -12,6 +12,7 @@ import 'jodit/esm/plugins/select/select.js';
 import 'jodit/esm/plugins/select-cells/select-cells.js';
 import 'jodit/esm/plugins/source/source.js';
 import 'jodit/esm/plugins/tab/tab.js';
+import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js';
 import './richText.css';
 import { cleanHtml } from '../../foundation/cleanHtml.ts';
 
@@ -47,7 +48,7 @@ interface Editor {
   destruct(): void;
 }
 
-export interface RichTextSettings {
+interface RichTextSettings {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
   readonly popups: HTMLElement;

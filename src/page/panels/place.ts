@@ -1,3 +1,4 @@
+import { clamp } from '../../foundation/numbers.ts';
 import { backend } from '../backend.ts';
 
 export interface Box {
@@ -37,7 +38,7 @@ export function placeBeside(
       ? [opener.top, bottom - panel.height]
       : [menu, opener].flatMap((box) => (box ? clearOf(box, panel) : [])).concat(opener.top);
   const top = tops.find((place) => place >= GAP && place <= lastTop) ?? lastTop;
-  return { left: Math.max(GAP, Math.min(left, lastLeft)), top: Math.max(GAP, top) };
+  return { left: clamp(left, GAP, lastLeft), top: Math.max(GAP, top) };
 }
 
 /** Where the selected item stands on the page. */

@@ -1,3 +1,5 @@
+import { clamp } from '../../foundation/numbers.ts';
+
 /** Factors: 1 leaves a picture as it is. */
 export interface PhotoColours {
   readonly brightness: number;
@@ -9,7 +11,7 @@ export interface PhotoColours {
 export const asFilter = ({ brightness, contrast, saturation }: PhotoColours): string =>
   `brightness(${brightness}) contrast(${contrast}) saturate(${saturation})`;
 
-const clamp = (value: number) => Math.min(255, Math.max(0, value));
+const toTone = (value: number) => clamp(value, 0, 255);
 
 /** How much of the brightness that people see comes from red, green and blue. */
 const [RED, GREEN, BLUE] = [0.213, 0.715, 0.072];
@@ -18,7 +20,7 @@ const [RED, GREEN, BLUE] = [0.213, 0.715, 0.072];
 export function changeColours(pixels: Uint8ClampedArray, colours: PhotoColours): void {
   const { brightness, contrast, saturation } = colours;
   const tones = Float32Array.from({ length: 256 }, (_, tone) =>
-    clamp((clamp(tone * brightness) - 127.5) * contrast + 127.5),
+    toTone((toTone(tone * brightness) - 127.5) * contrast + 127.5),
   );
   const toneAt = (at: number) => tones[pixels[at] ?? 0] ?? 0;
   for (let at = 0; at < pixels.length; at += 4) {

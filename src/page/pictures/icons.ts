@@ -3,8 +3,8 @@ import { look } from '../../foundation/look.ts';
 import { FIGURES, type Figure } from './figures.ts';
 import { TOOL_OUTLINES } from './toolOutlines.ts';
 
-export type ToolName = keyof typeof TOOL_OUTLINES;
-export type FigureName = keyof typeof FIGURES;
+type ToolName = keyof typeof TOOL_OUTLINES;
+type FigureName = keyof typeof FIGURES;
 export type IconName = ToolName | FigureName;
 
 /** The outlines' box; the pen is widened so that it comes out as wide as the look tells at the icon's size. */

@@ -167,7 +167,6 @@ export const TOOL_OUTLINES = {
   il_arrow: 'M6 9l6 6l6-6',
   move_up: 'M12 5v14M6 11l6-6l6 6',
   chevron_right: 'M9 6l6 6l-6 6',
-  chevron_left: 'M15 6l-6 6l6 6',
   check: 'M5 12l5 5L20 7',
   plus,
   search: 'M3 10a7 7 0 1 0 14 0a7 7 0 1 0-14 0m18 11l-6-6',

@@ -7,7 +7,7 @@ import { leaveModes } from './modes.ts';
 
 /** At most one of them stands at the left edge. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;
-export type Bar = (typeof BARS)[number];
+type Bar = (typeof BARS)[number];
 
 /** The tools at the other edges, with the bars beside which they are of use. */
 const GROUPS: Readonly<Record<string, readonly Bar[]>> = {
@@ -53,8 +53,9 @@ export function rememberBars(): () => void {
     });
 }
 
-/** One of two controls takes the place of the other, with the keyboard if that had it. */
-export function exchange(gone: string, come: string): void {
+/** While something plays, Stop stands in the place of Play, with the keyboard if that had it. */
+export function showPlaying(play: string, stop: string, isPlaying: boolean): void {
+  const [gone, come] = isPlaying ? [play, stop] : [stop, play];
   const hadKeyboard = document.activeElement === find(gone);
   show(come, true);
   if (hadKeyboard) find(come)?.focus();

@@ -1,15 +1,14 @@
 /** The bar that records views of the map and plays them as slides. */
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
-import { exchange, flash, showBar } from './bars.ts';
+import { flash, showBar, showPlaying } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
 const [PLAY, STOP] = ['icon_play_presentation_2d', 'icon_stop_presentation_2d'];
 
 /** While slides play, nothing else may change what is seen. */
 export function showSlides(arePlaying: boolean): void {
-  if (arePlaying) exchange(PLAY, STOP);
-  else exchange(STOP, PLAY);
+  showPlaying(PLAY, STOP, arePlaying);
   for (const id of ['icon_photos_2d', 'icon_transform_2d']) show(id, !arePlaying);
 }
 

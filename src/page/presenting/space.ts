@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { exchange, flash, rememberBars, showBar } from './bars.ts';
+import { flash, rememberBars, showBar, showPlaying } from './bars.ts';
 import { leaveModes } from './modes.ts';
 
 /** What page and core share on the host's configuration object. */
@@ -80,8 +80,7 @@ const [PLAY, STOP] = ['icon_play_presentation_3d', 'icon_stop_presentation_3d'];
 
 export function showFlight(isFlying: boolean): void {
   if (isFlying) tellHowToSteer('');
-  if (isFlying) exchange(PLAY, STOP);
-  else exchange(STOP, PLAY);
+  showPlaying(PLAY, STOP, isFlying);
 }
 
 /** Also for the keys that do the same. */

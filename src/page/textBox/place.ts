@@ -1,3 +1,5 @@
+import { clamp } from '../../foundation/numbers.ts';
+
 export interface Place {
   readonly x: number;
   readonly y: number;
@@ -6,14 +8,12 @@ export interface Place {
 /** Between the box and the edges of what is seen of the page, in page pixels. */
 const GAP = 8;
 
-const within = (value: number, least: number, most: number) => Math.max(least, Math.min(value, most));
-
 /** Puts a box over a place of the page, as far as the window and the keyboard of the screen leave room. */
 export function placeOver({ x, y }: Place, box: HTMLElement): void {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
   const { offsetWidth, offsetHeight } = box;
   const start = (middle: number, size: number, from: number, room: number) =>
-    `${within(middle - size / 2, from + GAP, from + room - size - GAP)}px`;
+    `${clamp(middle - size / 2, from + GAP, from + room - size - GAP)}px`;
   box.style.left = start(x, offsetWidth, offsetLeft, width);
   box.style.top = start(y, offsetHeight, offsetTop, height);
   // Suggestions open on the side that has more room.

@@ -1,7 +1,7 @@
 import type { Device } from '../../foundation/device.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 
-export interface Situation {
+interface Situation {
   readonly settings: Settings;
   readonly device: Device;
   readonly isDemoUser: boolean;

@@ -1,5 +1,6 @@
 import { HSLColor } from '../../foundation/colors.ts';
 import { EasingEquations } from '../../foundation/easing.ts';
+import { clamp } from '../../foundation/numbers.ts';
 
 const { linear } = EasingEquations;
 
@@ -9,7 +10,7 @@ const { linear } = EasingEquations;
  */
 export function interpolatedColor(from: HSLColor, to: HSLColor, elapsed: number, duration: number): HSLColor {
   const saturation = linear(elapsed, from.saturation, to.saturation - from.saturation, duration);
-  const alpha = Math.trunc(Math.min(255, Math.max(0, linear(elapsed, from.a, to.a - from.a, duration))));
+  const alpha = Math.trunc(clamp(linear(elapsed, from.a, to.a - from.a, duration), 0, 255));
   const bothLuminosities = from.luminosity + to.luminosity;
   const white = bothLuminosities > 0 ? Math.trunc((duration * from.luminosity) / bothLuminosities) : 0;
   if (elapsed < white) {

@@ -1,6 +1,7 @@
 /** Flies a magnifying glass from one topic to another: out to where both can be seen, and in again. */
 import { EasingEquations } from '../../foundation/easing.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
+import { clamp } from '../../foundation/numbers.ts';
 import { type MapPoint, Point, type Size } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -31,7 +32,7 @@ interface Place {
 function placeOf({ box: { center, size } }: PTopic, { startPoint, windowSize }: Screen): Place {
   const { width, height } = windowSize;
   const most = Math.min((width - 2 * MARGIN) / size.width, (height - 2 * MARGIN) / size.height);
-  return { center, size, matrix: resetedAt(startPoint, center, Math.max(FAR, Math.min(NEAR, most))) };
+  return { center, size, matrix: resetedAt(startPoint, center, clamp(most, FAR, NEAR)) };
 }
 
 function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {

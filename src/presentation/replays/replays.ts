@@ -8,7 +8,7 @@ import { flyLens } from './lens.ts';
 import { playSlides } from './slides.ts';
 import { sway } from './sway.ts';
 
-export interface ReplayParts {
+interface ReplayParts {
   readonly view: Pick<MindMapView, 'displayOf' | 'viewportOf' | 'blurCanvas'>;
   readonly page: {
     onEndedCreation(): void;

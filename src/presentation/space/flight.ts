@@ -7,7 +7,7 @@ import { type Chain, type ChainStep, runChain } from '../replays/chain.ts';
 /** From one place to the next. */
 const LEG_MS = 2000;
 
-export interface FlightParts {
+interface FlightParts {
   readonly slot: Pick<AnimationSlot, 'start' | 'stop'>;
   readonly camera: PosedObject;
   /** Else the camera stays at each place for the time of the way, for people who ask for little motion. */

@@ -14,7 +14,7 @@ import { LoadingState3D } from './loadingState3D.ts';
 import type { Stage } from './stage.ts';
 
 /** How the page wants to see the scene; it may change its mind at any time. */
-export interface SpaceFlags {
+interface SpaceFlags {
   /** Two views side by side, for a headset. */
   readonly isStereo: boolean;
   /** Flights begin anew at their end. */

@@ -2,7 +2,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import { parseIntN } from '../../foundation/numbers.ts';
 
-export interface ArgumentTypes {
+interface ArgumentTypes {
   /** Any text, colours included; absent when nothing was sent. */
   text: string | undefined;
   /** On only for the text "true". */

@@ -13,7 +13,7 @@ import type { MainController } from './mainController.ts';
 /** The host hears of its new map a moment later, so that what it changes at once is in it. */
 const PAUSE = 50;
 
-export interface HostMapsParts {
+interface HostMapsParts {
   readonly controller: MainController;
   readonly ports: MapPorts;
   readonly host: Pick<ExternalNotifier, 'send' | 'sendNewMap'>;

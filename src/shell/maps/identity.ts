@@ -16,7 +16,7 @@ export interface JsonMeta {
   readonly providerClientId?: string | null;
 }
 
-export function parseMeta(text: string | null | undefined): JsonMeta {
+function parseMeta(text: string | null | undefined): JsonMeta {
   try {
     const meta: unknown = JSON.parse(text ?? '');
     return typeof meta === 'object' && meta !== null ? meta : {};

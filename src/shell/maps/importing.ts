@@ -17,7 +17,7 @@ const STORED_TYPES: Readonly<Record<number, string>> = { 1: 'mind', 2: 'opml', 3
 
 export const isForeign = (type: unknown): type is number => typeof type === 'number' && type in STORED_TYPES;
 
-export interface ImportingParts {
+interface ImportingParts {
   readonly controller: MainController;
   readonly ports: MapPorts;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;

@@ -11,7 +11,7 @@ import { CREATION_ID } from './route.ts';
 /** Of maps that nobody has named. */
 export const USUAL_NAME = 'MyMap';
 
-export interface ControllerParts {
+interface ControllerParts {
   readonly identity: MapIdentity;
   readonly ports: MapPorts;
   /** Shows the map in the window, and gives it into the user's hands. */

@@ -12,7 +12,7 @@ import type { Sharing } from './sharing/sharing.ts';
 /** How often a save is tried that meets others. */
 const ATTEMPTS = 5;
 
-export interface SavedMapsParts {
+interface SavedMapsParts {
   readonly controller: MainController;
   readonly service: ServiceClient;
   readonly answers: Answers;

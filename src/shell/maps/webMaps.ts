@@ -22,7 +22,7 @@ const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before a foreign map is stored again, in milliseconds: the map appears first. */
 const PAUSE = 50;
 
-export interface WebMapsParts {
+interface WebMapsParts {
   readonly controller: MainController;
   readonly importing: Importing;
   readonly ports: MapPorts;

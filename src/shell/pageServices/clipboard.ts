@@ -1,7 +1,7 @@
 import { CLOSED_TEXT_BOX, MAP_INPUTS } from '../../foundation/mapInputs.ts';
 
 /** What goes to the system clipboard, or comes from it. */
-export interface CopyData {
+interface CopyData {
   readonly text: string;
   readonly html: string;
 }

@@ -126,7 +126,7 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
   // Along a curve each character starts at its own point.
   pen.alignText(label.isCurved ? 'start' : line.align, line.baseline);
   if (label.isCurved) {
-    const { points, angles } = label.curve(line);
+    const { points, angles } = label.curve();
     characters.forEach((character, i) => {
       const point = points[i];
       if (point) write(character, point, angles[i] ?? 0);

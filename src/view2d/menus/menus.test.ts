@@ -8,7 +8,7 @@ import { ToolTip } from '../tooltip.ts';
 import { hitTestAlternateMenu, maybePositionAlternateMenu } from './alternateMenu.ts';
 import { findInQuickMenuZone, forceQuickMenu, hitTestQuickMenu, maybeQuickMenuByHover } from './quickMenu.ts';
 import { hitTestReaderMenu, maybePositionReaderMenu } from './readerMenu.ts';
-import { hitTestReParentMenu } from './reParentMenu.ts';
+import { hitTestReParentMenu, labelOfReParentMenu } from './reParentMenu.ts';
 import { hitTestResizeImageMenu } from './resizeImageMenu.ts';
 import { hitTestTieMenu, maybeTieMenuByHover } from './tieMenu.ts';
 
@@ -111,6 +111,8 @@ it('hits the rings between their edges, and the frame of a picture where it can 
   map.overlays.reParentMenu = new Point();
   const rings = [19, 20, 30, 40, 50].map((distance) => hitTestReParentMenu(map, new Point(distance, 0)));
   expect(rings).toEqual([false, false, true, false, false]);
+  const words = [0, 30, 50, 70].map((distance) => labelOfReParentMenu(map, new Point(distance, 0)));
+  expect(words).toEqual(['Inner ring: make it a subtopic', 'Make it a subtopic', 'Leave it here', '']);
 
   map.overlays.resizeImageMenu = new RectF(0, 0, 100, 60);
   const isHit = (x: number, y: number) => hitTestResizeImageMenu(map, new Point(x, y));

@@ -21,7 +21,8 @@ export function hitTestReParentMenu(map: PMapDocument, point: MapPoint): boolean
 export function labelOfReParentMenu(map: PMapDocument, point: MapPoint): string {
   if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
   const rings = ringsTo(map, point);
-  return rings >= 2 && rings < 3 ? 'Leave it here' : '';
+  if (rings <= 1) return 'Inner ring: make it a subtopic';
+  return rings < 3 ? 'Leave it here' : '';
 }
 
 export function drawReParentMenu(pen: Pen, map: PMapDocument): void {

@@ -29,15 +29,7 @@ const isForFingers = ({ hideBottomMenus }: Settings): boolean =>
 
 export function maybePositionReaderMenu(map: PMapDocument): void {
   const { settings } = map.ports;
-  show(map, hasReaderMenu(settings) && !isForFingers(settings));
-}
-
-export function hideReaderMenu(map: PMapDocument): void {
-  show(map, false);
-}
-
-function show(map: PMapDocument, isShown: boolean): void {
-  map.overlays.readerMenu = isShown;
+  map.overlays.readerMenu = hasReaderMenu(settings) && !isForFingers(settings);
   map.overlays.readerMenuAction = none;
 }
 

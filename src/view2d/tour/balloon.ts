@@ -1,4 +1,5 @@
 /** Where the balloon of the guided tour stands, in page pixels. */
+import { clamp } from '../../foundation/numbers.ts';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 
@@ -53,12 +54,12 @@ function at(tip: Point, side: Side, text: RectF): Balloon {
   return { tip, base: [foot.minus(across), foot.plus(across)], box };
 }
 
-const clamp = (value: number, most: number) => Math.max(0, Math.min(value, most));
-
 /** Moves the box into the window. */
 function pushed({ box, ...arrow }: Balloon, page: RectF): Balloon {
   const inside = box.getCopy();
-  inside.setPosition(new Point(clamp(box.x, page.width - box.width), clamp(box.y, page.height - box.height)));
+  inside.setPosition(
+    new Point(clamp(box.x, 0, page.width - box.width), clamp(box.y, 0, page.height - box.height)),
+  );
   return { ...arrow, box: inside };
 }
 

@@ -12,8 +12,7 @@ export const tile = (name: string, color: string) =>
 
 const disc = (color: string) => `<circle cx="50" cy="50" r="45" fill="${color}"/>`;
 
-export const discWith = (name: string, color: string, pen = 3) =>
-  `${disc(color)}${glyph(name, 19, 19, 62, WHITE, pen)}`;
+export const discWith = (name: string, color: string) => `${disc(color)}${glyph(name, 19, 19, 62, WHITE, 3)}`;
 
 export const number = (value: number, color: string) =>
   `${disc(color)}${lettering(String(value), 50, 50, value > 9 ? 40 : 48, WHITE)}`;

@@ -12,13 +12,9 @@ export const palette = {
   purple: '#8b63c9',
   pink: '#e0619a',
   brown: '#a1683a',
-  bronze: '#b9713a',
-  silver: '#8f9dac',
   grey: '#8793a3',
   slate: '#5b6675',
   black: '#2b3444',
 } as const;
 
 export type PaletteColor = keyof typeof palette;
-
-export const isPaletteColor = (name: string): name is PaletteColor => name in palette;

@@ -4,7 +4,7 @@ import { lit, mix, type Rgb, rgb, smooth } from '../surfaces/surface.ts';
 
 /** Of length 1; y points up. */
 export type Direction = readonly [x: number, y: number, z: number];
-export type Panorama = (direction: Direction) => Rgb;
+type Panorama = (direction: Direction) => Rgb;
 
 export interface Landscape {
   readonly seed: number;

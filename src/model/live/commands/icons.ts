@@ -18,7 +18,7 @@ const {
   method_Remove_All_Icons,
 } = TRMainNameEnum;
 
-export type TopicIcon = readonly [topic: PTopic, icon: PIcon];
+type TopicIcon = readonly [topic: PTopic, icon: PIcon];
 
 const ICONS: BuiltIn<PIcon> = {
   none: noIcon,

@@ -8,7 +8,7 @@ import { branchOf, branchWithCallouts, calloutsBelow } from '../walks.ts';
 import { placeBranch, turnAway } from './placement.ts';
 
 /** The offsets of a branch's topics from the centre of its root, taken before the branch is moved. */
-export type Deltas = ReadonlyMap<PTopic, Point>;
+type Deltas = ReadonlyMap<PTopic, Point>;
 
 /** A topic on its way to another place. */
 export interface DragTopicValues {

@@ -1,4 +1,5 @@
 /** From the stored steps of a pen to what is drawn. */
+import { clamp } from '../../../foundation/numbers.ts';
 import { EPenPattern, EPenWidth } from '../../properties/enums.ts';
 
 /** In map units, by step. */
@@ -25,5 +26,4 @@ const DASHES: Readonly<Record<EPenPattern, readonly number[]>> = {
 export const lineDash = (pattern: EPenPattern): readonly number[] => DASHES[pattern] ?? SOLID;
 
 /** From a transparency in percent to an opacity. */
-export const transToAlpha = (transparency: number): number =>
-  (100 - Math.max(0, Math.min(transparency, 100))) / 100;
+export const transToAlpha = (transparency: number): number => (100 - clamp(transparency, 0, 100)) / 100;

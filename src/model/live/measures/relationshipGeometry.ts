@@ -16,7 +16,7 @@ import { type IConnectable, isBoundary } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
-import { automaticOffset } from './relationshipBends.ts';
+import { automaticOffset, swingOf } from './relationshipBends.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -72,8 +72,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   private followEnds(): void {
     const { bezier, follows } = this;
-    if (follows[1]) bezier.setCPP(1, this.automaticOffset(1));
-    if (follows[2]) bezier.setCPP(2, this.automaticOffset(2));
+    if (!follows[1] && !follows[2]) return;
+    const shape = this.relationshipShape.getValue();
+    const swing = swingOf(this, shape);
+    if (follows[1]) bezier.setCPP(1, automaticOffset(this, shape, 1, swing));
+    if (follows[2]) bezier.setCPP(2, automaticOffset(this, shape, 2, swing));
   }
 
   /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */

@@ -26,7 +26,7 @@ type Align = 'start' | 'center' | 'end';
 type Baseline = 'top' | 'bottom';
 
 /** One line of text, turned about its anchor. */
-export interface LabelLine {
+interface LabelLine {
   readonly anchor: MapPoint;
   readonly angle: number;
   readonly align: Align;
@@ -91,7 +91,7 @@ export class RelationshipLabel {
       return above(...levelPiece(relationship.getPolyLine()));
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
     const isBelow = this.isCurved
-      ? middlePoint25.x > middlePoint75.x
+      ? this.runsBack !== this.isInsideBend
       : // On the outer side of the bend, where the curve does not run through a straight text.
         2 * middlePoint50.y > middlePoint25.y + middlePoint75.y;
     return {
@@ -102,11 +102,29 @@ export class RelationshipLabel {
     };
   }
 
+  /** A label along a curve reads from left to right, whichever way the line runs. */
+  private get runsBack(): boolean {
+    const { middlePoint25, middlePoint75 } = this.relationship.bezier;
+    return middlePoint25.x > middlePoint75.x;
+  }
+
+  /**
+   * A line that swings past a column would have its letters squeezed between itself and the texts there if it runs
+   * upwards on the right, or downwards on the left. Lines that somebody has bent keep their label's side.
+   */
+  private get isInsideBend(): boolean {
+    const { bezier, control1polar, control2polar } = this.relationship;
+    if (!control1polar.isAutomatic() || !control2polar.isAutomatic()) return false;
+    const { middlePoint25: a, middlePoint50: middle, middlePoint75: b } = bezier;
+    const isUpright = Math.abs(a.x - b.x) < Math.abs(a.y - b.y);
+    return isUpright && 2 * middle.x > a.x + b.x !== a.y < b.y;
+  }
+
   /** Place and direction of each character of a label along a curve. */
-  curve({ baseline }: LabelLine = this.line()): SplineCurvedText {
+  curve(): SplineCurvedText {
     const { widths, height } = this.measure();
     const spaced = widths.map((width, i) => width + i * height * LETTER_SPACE);
-    return new SplineCurvedText(this.relationship.bezier, baseline === 'bottom', spaced);
+    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, spaced);
   }
 
   /** The text stands on the line and not in it, half the line's width from its middle. */
@@ -119,7 +137,7 @@ export class RelationshipLabel {
     const { width, height: textHeight } = this.measure();
     const height = textHeight + this.lift;
     const line = this.line();
-    if (this.isCurved) return this.curve(line).polygon(height);
+    if (this.isCurved) return this.curve().polygon(height, line.baseline === 'bottom');
     return TextRect.create(line.anchor, line.angle, line.align, line.baseline, width, height);
   }
 
@@ -163,5 +181,5 @@ const besideElbow = (a: Point, b: Point): LabelLine => ({
 /** The first piece between the exits that is not upright, as far as there is one. */
 function levelPiece([, first, second, third]: readonly Point[]): [Point, Point] {
   const [a = new Point(), b = a, c = b] = [first, second, third];
-  return Math.abs(a.x - b.x) <= 0.001 ? [b, c] : [a, b];
+  return Math.abs(a.x - b.x) <= 0.001 && !b.equals(c) ? [b, c] : [a, b];
 }

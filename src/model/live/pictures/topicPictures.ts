@@ -10,7 +10,7 @@ export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void
 }
 
 /** The topic may have been deleted since the image was asked for, or have got another one. */
-export const wantsImage = (topic: PTopic, image: PImage) =>
+const wantsImage = (topic: PTopic, image: PImage) =>
   isAlive(topic) && topic.imageId.getValue() === image.guID;
 
 export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {

@@ -2,7 +2,7 @@ import { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 
 /** Lines come this near to what stands in a column with their ends. */
-const INSIDE = 5;
+export const INSIDE = 5;
 
 /** The box of the line from a topic to a subtopic, whatever its shape. The boxes of both are given, as they may move. */
 export function lineBetween(topic: PTopic, host: RectF, child: RectF): RectF {

@@ -8,10 +8,10 @@ import type { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
+import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
-import { lineBetween } from './lineBetween.ts';
+import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Change, marginOf, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
@@ -29,9 +29,10 @@ export function makeRoom(map: PMapDocument, changed: Changed): Map<PTopic, Point
 }
 
 class Arrangement {
-  /** The topics from the roots on, each before those that hang on it. */
-  private readonly topics: readonly PTopic[];
   private readonly roots: readonly PTopic[];
+  /** The topics that have changed, with all that they hang on. */
+  private readonly concerned = new Set<PTopic>();
+  /** Of the other topics only those that somebody has asked for. */
   private readonly branches = new Map<PTopic, Space>();
 
   constructor(
@@ -40,24 +41,29 @@ class Arrangement {
   ) {
     const onLines = map.topics.filter(({ parent }) => parent?.mustHostCallouts);
     this.roots = [...rootsOf(map), ...onLines];
-    this.topics = this.roots.flatMap(branchWithCallouts);
+    for (const topic of changed.keys()) {
+      for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
+        this.concerned.add(each);
+    }
   }
 
   moves(): Map<PTopic, Point> {
-    for (const topic of this.topics) this.branches.set(topic, this.spaceOf(topic));
+    const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
     // Branches first make room inside, and then for each other.
-    for (const topic of this.topics.toReversed()) this.arrange(topic, this.branchOf(topic));
+    for (const topic of concerned.toReversed()) this.arrange(topic, this.branchOf(topic));
     for (const root of this.roots) if (root.parent) this.branchOf(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
 
     const moves = new Map<PTopic, Point>();
     /** Where collapsed topics have gone, for all that they hide. */
     const carried = new Map<PTopic, Point>();
-    for (const topic of this.topics) {
+    branchesWithCallouts(this.roots, (topic) => {
       const { pTarent: host, isVisible, box } = topic;
-      const { first } = this.branchOf(topic);
-      let [x, y] = [first.x - box.rect.x, first.y - box.rect.y];
+      const first = this.branches.get(topic)?.first;
       const along = isVisible || !host ? undefined : (host.isVisible ? moves : carried).get(host);
+      // Whatever has moved was asked for before.
+      if (!first && !along) return false;
+      let [x, y] = first ? [first.x - box.rect.x, first.y - box.rect.y] : [0, 0];
       if (along) {
         carried.set(topic, along);
         x += along.x;
@@ -65,8 +71,20 @@ class Arrangement {
       }
       if (Math.round(x) !== 0 || Math.round(y) !== 0)
         moves.set(topic, new Point(Math.round(x), Math.round(y)));
-    }
+      return true;
+    });
     return moves;
+  }
+
+  /** What has not changed is opened only when something comes near. */
+  private unchanged(topic: PTopic): Space {
+    const first = boxOf(topic);
+    if (topic.children.length + topic.callouts.length === 0)
+      return new Space(first, Change.none, marginOf(topic));
+    const around = first.getCopy();
+    for (const below of branchWithCallouts(topic)) around.union(boxOf(below));
+    const open = (space: Space) => this.takeInParts(topic, space);
+    return new Space(first, Change.none, marginOf(topic), { around: around.grownBy(INSIDE), open });
   }
 
   private spaceOf(topic: PTopic): Space {
@@ -94,14 +112,26 @@ class Arrangement {
     // Most of a map has not changed, and is only in the way of others.
     const hasChanged = ({ change }: Space) => change !== Change.none;
     const isChanged = hasChanged(branch) || children.some(hasChanged) || callouts.some(hasChanged);
-    const own = isChanged && new Space(branch.first, branch.change);
+    const own = isChanged ? new Space(branch.first, branch.change) : undefined;
     if (own) this.partSubtopics(topic, own);
-    // What a collapsed topic hides is kept in order, but takes no room.
-    const parts = topic.isVisible && topic.collapsed.getValue() ? [] : children;
-    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
+    this.takeInParts(topic, branch, own);
+  }
+
+  /** The callouts make room where the topic's own box is given, too. */
+  private takeInParts(topic: PTopic, branch: Space, own?: Space): void {
+    const parts = this.partsOf(topic, branch);
+    const callouts = topic.callouts.map((callout) => this.branchOf(callout));
     if (own) partCallouts(callouts, own, parts);
     for (const part of parts) branch.takeIn(part);
     for (const callout of callouts) branch.takeIn(callout);
+  }
+
+  /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
+  private partsOf(topic: PTopic, branch: Space): Space[] {
+    if (topic.isVisible && topic.collapsed.getValue()) return [];
+    const parts = topic.children.map((child) => this.branchOf(child));
+    for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
+    return parts;
   }
 
   private partSubtopics(topic: PTopic, own: Space): void {
@@ -114,8 +144,10 @@ class Arrangement {
   }
 
   private branchOf(topic: PTopic): Space {
-    const branch = this.branches.get(topic);
-    if (!branch) throw new Error('The topic hangs on nothing of this map');
+    const known = this.branches.get(topic);
+    if (known) return known;
+    const branch = this.concerned.has(topic) ? this.spaceOf(topic) : this.unchanged(topic);
+    this.branches.set(topic, branch);
     return branch;
   }
 
@@ -124,7 +156,8 @@ class Arrangement {
     const ends = isMapItem(line) ? hangsOn(line).filter(isTopic) : [];
     const way = new Point();
     for (const end of ends) {
-      const { first } = this.branchOf(end);
+      const first = this.branches.get(end)?.first;
+      if (!first) continue;
       way.x += (first.x - end.box.position.x) / ends.length;
       way.y += (first.y - end.box.position.y) / ends.length;
     }

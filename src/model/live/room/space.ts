@@ -17,9 +17,19 @@ export enum Change {
   changed,
 }
 
+/** What only those ask for who come near: most of a map lies far from any change. */
+export interface Unopened {
+  /** Everything inside stands within this, perhaps with some room to spare. */
+  readonly around: RectF;
+  /** Puts everything into the space. */
+  open(space: Space): void;
+}
+
 /** The room that something takes on the map: many boxes that move as one piece. */
 export class Space {
-  private boxes: RectF[];
+  /** The first box and those that were added to it. */
+  private readonly boxes: RectF[];
+  private readonly parts: Space[] = [];
   /** The first box itself as long as there is no other: most topics have nothing below them. */
   private around: RectF;
 
@@ -30,9 +40,10 @@ export class Space {
     public change = Change.none,
     /** Room that is kept to others. */
     readonly margin = 0,
+    private unopened?: Unopened,
   ) {
     this.boxes = [first];
-    this.around = first;
+    this.around = unopened?.around ?? first;
   }
 
   add(box: RectF): void {
@@ -45,50 +56,74 @@ export class Space {
     this.around.union(box);
   }
 
-  /** The other one is of no more use on its own: the longer list is kept, so that deep trees take no time. */
+  /** The other one is part of this one from now on, and moves along. */
   takeIn(other: Space): void {
-    const [long, short] = this.boxes.length < other.boxes.length ? [other, this] : [this, other];
-    for (const box of short.boxes) long.boxes.push(box);
-    this.boxes = long.boxes;
+    this.parts.push(other);
     this.growTo(other.around);
     this.change = Math.max(this.change, other.change);
   }
 
+  private open(): void {
+    const { unopened } = this;
+    this.unopened = undefined;
+    unopened?.open(this);
+  }
+
   moveBy({ x, y }: Point): void {
     if (x === 0 && y === 0) return;
-    const moving = this.around === this.first ? this.boxes : [this.around, ...this.boxes];
-    for (const box of moving) {
-      box.x += x;
-      box.y += y;
+    const waiting: Space[] = [this];
+    for (let space = waiting.pop(); space; space = waiting.pop()) {
+      space.open();
+      for (const part of space.parts) waiting.push(part);
+      const moving = space.around === space.first ? space.boxes : [space.around, ...space.boxes];
+      for (const box of moving) {
+        box.x += x;
+        box.y += y;
+      }
     }
     this.change = Change.changed;
+  }
+
+  /** The boxes in a certain area. Parts that lie elsewhere are not even opened. */
+  private boxesWhere(isThere: (box: RectF) => boolean): RectF[] {
+    const found: RectF[] = [];
+    const waiting: Space[] = [this];
+    for (let space = waiting.pop(); space; space = waiting.pop()) {
+      if (!isThere(space.around)) continue;
+      space.open();
+      for (const box of space.boxes) if (isThere(box)) found.push(box);
+      for (const part of space.parts) waiting.push(part);
+    }
+    return found;
   }
 
   isInTheWayOf(other: Space): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
     if (!areNear(this.around, other.around)) return false;
-    const theirs = other.boxes.filter((box) => areNear(box, this.around));
-    return theirs.length > 0 && this.boxes.some((box) => theirs.some((their) => areNear(box, their)));
+    const theirs = other.boxesWhere((box) => areNear(box, this.around));
+    if (theirs.length === 0) return false;
+    const mine = this.boxesWhere((box) => areNear(box, other.around));
+    return mine.some((box) => theirs.some((their) => areNear(box, their)));
   }
 
   /** The way up or down to the next place that is clear of all the others, in whole units. */
   wayOut(others: readonly Space[], direction: 'up' | 'down', apart?: number): Point {
     const isUp = direction === 'up';
-    const near = others
-      .filter(({ around }) => areAbove(around, this.around))
-      .map(({ around, boxes, margin }) => ({
-        around,
-        boxes: boxes.filter((box) => areAbove(box, this.around)),
-        distance: apart ?? Math.max(this.margin, margin),
-      }));
+    const isAbove = (box: RectF) => areAbove(box, this.around);
+    const mine = this.boxesWhere(() => true);
+    const near = others.filter(({ around }) => isAbove(around));
+    const boxesOf = new Map<Space, RectF[]>();
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
-      for (const { around, boxes, distance } of near) {
+      for (const other of near) {
+        const distance = apart ?? Math.max(this.margin, other.margin);
         // Most are far from here, with all their boxes.
-        if (past(this.around, around, way, isUp, distance) === way) continue;
-        for (const mine of this.boxes) for (const box of boxes) way = past(mine, box, way, isUp, distance);
+        if (past(this.around, other.around, way, isUp, distance) === way) continue;
+        const boxes = boxesOf.get(other) ?? other.boxesWhere(isAbove);
+        boxesOf.set(other, boxes);
+        for (const box of mine) for (const their of boxes) way = past(box, their, way, isUp, distance);
       }
     }
     return new Point(0, isUp ? -way : way);

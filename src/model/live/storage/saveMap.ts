@@ -7,7 +7,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { DataOf } from '../pictures/resources.ts';
 
-export interface SavedAlong {
+interface SavedAlong {
   /** Pictures travel inside the record, for maps that leave the hosting service. */
   pictures?: DataOf;
   /** Draws the map as a small PNG and answers its Base64 text; nothing when that cannot be read back. */

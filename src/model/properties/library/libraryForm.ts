@@ -7,14 +7,14 @@
 /** A picture's line: identifier, name (the identifier itself when left out), "jpg" or the place in its marker. */
 type PictureLine = string;
 
-export interface GroupData {
+interface GroupData {
   readonly guid: string;
   readonly name: string;
   readonly items?: readonly PictureLine[];
   readonly groups?: readonly string[];
 }
 
-export interface LibraryData {
+interface LibraryData {
   readonly guid: string;
   readonly groups?: readonly GroupData[];
   readonly markers?: readonly GroupData[];

@@ -3,7 +3,7 @@ import { CLASSIC_STYLES } from './classic.ts';
 import { MODERN_STYLES } from './modern.ts';
 import { type StoredMapStyle, toMapStyle } from './palette.ts';
 
-export interface StoredStyleLibrary {
+interface StoredStyleLibrary {
   defaultStyleId: GuidD;
   guid: GuidD;
   mapStyles: StoredMapStyle[];

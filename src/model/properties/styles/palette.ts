@@ -81,7 +81,7 @@ const WIDTHS = {
 type Width = keyof typeof WIDTHS;
 
 /** The look of the topics at one depth. Without a fill they are clear; without a line they take their parent's colour. */
-export interface TopicLook {
+interface TopicLook {
   readonly shape: keyof typeof SHAPES;
   /** In points. */
   readonly size: number;

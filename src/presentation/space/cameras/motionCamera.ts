@@ -1,7 +1,7 @@
 import { Euler, MathUtils, Quaternion } from 'three';
 
 /** How a device is held, in degrees, as the browser tells it. */
-export type DeviceOrientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma'>;
+type DeviceOrientation = Pick<DeviceOrientationEvent, 'alpha' | 'beta' | 'gamma'>;
 
 /** Where a camera looks that turns with the device, held upright with its long side level. Nothing where the device does not tell. */
 export function lookOf({ alpha, beta, gamma }: DeviceOrientation): Quaternion | undefined {

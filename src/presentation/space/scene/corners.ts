@@ -1,8 +1,9 @@
+import { clamp } from '../../../foundation/numbers.ts';
 import type { BBPath, PathTarget } from '../../../foundation/outlinePath.ts';
 import type { Corner } from './description.ts';
 
 /** Long curves need more corners than short ones to look round, in map units. */
-const stepsFor = (length: number) => Math.min(60, Math.max(2, Math.ceil(Math.sqrt(length))));
+const stepsFor = (length: number) => clamp(Math.ceil(Math.sqrt(length)), 2, 60);
 
 /** Takes a figure of the map as corners in space, where y grows upwards. */
 class CornerTaker implements PathTarget {

@@ -23,7 +23,7 @@ interface Question {
   settle(isAnswered: boolean): void;
 }
 
-export interface ExchangeParts {
+interface ExchangeParts {
   readonly address: string;
   readonly document: SharedDocument;
   /** Nothing of this page is told. */

@@ -8,7 +8,7 @@ const REFUSED = 4400;
 const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 8000;
 
-export interface LineParts {
+interface LineParts {
   readonly address: string;
   onOpen(): void;
   onMessage(message: Uint8Array): void;

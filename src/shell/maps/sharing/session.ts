@@ -25,7 +25,7 @@ export interface RoomNews {
   readonly saved: string;
 }
 
-export interface SessionParts {
+interface SessionParts {
   readonly map: PMapDocument;
   readonly channel: LateChannel;
   readonly hand: Hand;

@@ -7,7 +7,7 @@ import type { MapIdentity } from '../identity.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { RoomNews, SharingSession } from './session.ts';
 
-export interface SharingParts {
+interface SharingParts {
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
   readonly hand: Hand;

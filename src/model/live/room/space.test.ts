@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { RectF } from '../../../foundation/rect.ts';
+import { Change, Space } from './space.ts';
+
+test('a branch is opened only for what comes near, and then moves as a whole', () => {
+  const part = new RectF(0, 100, 50, 20);
+  let opened = 0;
+  const branch = new Space(new RectF(0, 0, 50, 20), Change.none, 12, {
+    around: new RectF(0, 0, 50, 120),
+    open(space) {
+      opened++;
+      space.takeIn(new Space(part));
+    },
+  });
+  const at = (y: number) => new Space(new RectF(10, y, 50, 20), Change.changed, 12);
+  expect([branch.isInTheWayOf(at(300)), opened]).toEqual([false, 0]);
+  // Between the two boxes.
+  expect([branch.isInTheWayOf(at(50)), opened]).toEqual([false, 1]);
+  expect([branch.isInTheWayOf(at(110)), opened]).toEqual([true, 1]);
+  branch.moveBy(branch.wayOut([at(110)], 'down'));
+  expect([branch.first.y, part.y]).toEqual([42, 142]);
+});

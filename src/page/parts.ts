@@ -1,0 +1,80 @@
+/** The page's panels, text box and toolbar, and how they know of each other. */
+
+import { backend } from './backend.ts';
+import { buildRowLists } from './choices/rows.ts';
+import { ColourPickers } from './colours/pickers.ts';
+import { byId } from './dom.ts';
+import { drawIcons } from './dress.ts';
+import { saveAndStay } from './files/saving.ts';
+import { connectUploads } from './files/uploads.ts';
+import { keyList } from './keys/hints.ts';
+import { shareKeyboard } from './keys/keyboard.ts';
+import { keepPresses } from './keys/pointer.ts';
+import { showTips } from './keys/tip.ts';
+import { LinksPanel } from './links/linksPanel.ts';
+import { NotesPanel } from './notes/notesPanel.ts';
+import type { Page } from './page.ts';
+import { buildFontPanel, refreshClearing } from './panels/font.ts';
+import { buildMapPicturesPanel } from './panels/mapPictures.ts';
+import { Panels } from './panels/panels.ts';
+import { buildStylePanels } from './panels/styles.ts';
+import { buildThemePanel } from './panels/themes.ts';
+import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
+import { stopSlides } from './presenting/slides.ts';
+import { buildSpeechPanel } from './speech/speechPanel.ts';
+import { TextBox } from './textBox/textBox.ts';
+import { bindCompany } from './toolbar/company.ts';
+import { bindToolbar } from './toolbar/toolbar.ts';
+
+export interface Parts {
+  readonly panels: Panels;
+  readonly colours: ColourPickers;
+  readonly textBox: TextBox;
+  readonly notes: NotesPanel;
+}
+
+export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (text: string) => void): Parts {
+  const panels = new Panels({ panelClosing: () => colours.close(), mapGetsKeys });
+  const colours = new ColourPickers({
+    closeLists: () => panels.closeList(),
+    closePanels: () => panels.closeAll(),
+    fontChanged: refreshClearing,
+  });
+  const mapPictures = buildMapPicturesPanel(panels);
+  const notes = new NotesPanel(page, panels);
+  panels.connect({
+    ...buildRowLists(panels),
+    ...buildStylePanels(panels, colours),
+    icon_font: buildFontPanel(panels, colours),
+    icon_themes: buildThemePanel(panels),
+    icon_library: buildTopicPicturesPanel(panels),
+    icon_photos: mapPictures,
+    icon_photos_2d: mapPictures,
+    icon_notes: notes.prepare,
+    icon_link: new LinksPanel(page, panels).prepare,
+    icon_submenu_topic: () => backend.hasSelectedTopic(),
+  });
+  const textBox = new TextBox(panels, page, ideaChanged);
+  buildSpeechPanel(page, panels);
+  panels.whenOpened('transform_panel', stopSlides);
+  byId('keys_panel').append(keyList());
+  bindToolbar(page, panels);
+  bindCompany();
+  connectUploads(page);
+
+  const controls = byId('controls');
+  drawIcons(controls);
+  keepPresses(controls);
+  showTips(controls);
+  shareKeyboard({
+    controls,
+    openPanel: () => colours.openPanel ?? panels.innermost,
+    closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
+    mapGetsKeys,
+    save() {
+      panels.handIn();
+      saveAndStay(page);
+    },
+  });
+  return { panels, colours, textBox, notes };
+}
