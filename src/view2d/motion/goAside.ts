@@ -4,6 +4,7 @@ import { isAsLarge } from '../../model/live/room/makeRoom.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';
+import { isStillAt } from './overtaken.ts';
 
 type Show = Stage['show'];
 
@@ -19,9 +20,8 @@ function aside({ boxes, parents }: NotedChanges): Show | undefined {
   if (moves.length === 0) return undefined;
   return (values, elapsed) => {
     for (const { topic, from, to } of moves) {
-      const { center } = topic.box;
       // Elsewhere it is when somebody has taken hold of it meanwhile.
-      if (center.equals(from) || center.equals(to)) {
+      if (isStillAt(topic, from) || isStillAt(topic, to)) {
         values.place(topic, interpolatedP(from, to, Math.min(elapsed, CHANGE_MS), CHANGE_MS));
       }
     }
