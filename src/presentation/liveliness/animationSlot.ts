@@ -50,11 +50,6 @@ export class AnimationSlot {
     return this.#tween !== undefined && !this.#tween.movesView;
   }
 
-  /** Something is still seen on its way, although the map has changed already. */
-  get isShowing(): boolean {
-    return this.#tween?.isForShow === true;
-  }
-
   /** True while a cancelled tween runs its end: a chain that should stop there starts no further step. */
   get animationCancellationHappening(): boolean {
     return this.#settling !== undefined;
