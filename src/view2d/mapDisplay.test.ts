@@ -70,7 +70,7 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
   'in a shared map one sees the way of each step, also back and forth: %s',
   (name) => {
     const { mine } = openShared(styledMap(0));
-    const { map, frames, stack, settle } = mine;
+    const { map, frames, stack, comeToRest } = mine;
     const display = new MapDisplay(map);
     const look = () => map.topics.map(({ box, alphas }) => `${box.center} ${alphas}`);
     for (const step of [() => COMMANDS[name]?.(mine, new Draw(0)), () => stack.undo(), () => stack.redo()]) {
@@ -78,7 +78,7 @@ test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
       const end = look();
       frames.run(100, 50);
       display.draw(() => expect(look()).not.toEqual(end));
-      settle();
+      comeToRest();
     }
   },
 );

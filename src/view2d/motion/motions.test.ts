@@ -8,12 +8,12 @@ import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../testing/shownOf.ts';
 
 test('topics glide aside for one that grows, and back with undo', () => {
-  const { map, frames, stack, settle } = openWithHistory('C');
+  const { map, frames, stack, comeToRest } = openWithHistory('C');
   const topics = [1, 2, 3].map(() => {
     select(map, 'C');
     return createTopicByUser(map, PUserWantedTopicType.child);
   });
-  settle();
+  comeToRest();
   const shown = shownOf(map);
   const places = () => topics.map((topic) => topic?.box.center.y ?? 0);
   const first = places();
@@ -29,18 +29,18 @@ test('topics glide aside for one that grows, and back with undo', () => {
       true,
       true,
     ]);
-    settle();
+    comeToRest();
     expect(shown(place)).toBe(end);
   }
 });
 
 test('no topic is seen to cover another while one grows and shrinks', () => {
-  const { map, frames, stack, settle } = openWithHistory('C');
+  const { map, frames, stack, comeToRest } = openWithHistory('C');
   const topics = [1, 2, 3, 4, 5, 6, 7].flatMap(() => {
     select(map, 'C');
     return createTopicByUser(map, PUserWantedTopicType.child) ?? [];
   });
-  settle();
+  comeToRest();
   const shown = shownOf(map);
   const covered = () =>
     topics.flatMap(({ box }, i) =>
