@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
@@ -146,4 +148,18 @@ test('a whole map is written as plain ASCII', () => {
   expect(node).toMatch(
     /FOLDED="true" {2}POSITION="right" .* BACKGROUND_COLOR="#7fbf7f" .* LINK="http:\/\/a.example\/\?a=1&amp;b=2" >$/,
   );
+});
+
+test('lines bend alike on both sides of a map, and wherever it stands', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  createRelation(map, topic('A'), topic('B'));
+  const bendAt = (places: Readonly<Record<string, Point>>) => {
+    for (const [name, place] of Object.entries(places)) topic(name).box.setCenter(place);
+    return freeMind.write(map).match(/INCLINATION="[^"]+"/g);
+  };
+  const right = bendAt({ C: new Point(), A: new Point(300, -100), B: new Point(300, 100) });
+  expect(right?.[0]).toMatch(/"[1-9]/);
+  expect(bendAt({ C: new Point(9000, 0), A: new Point(9300, -100), B: new Point(9300, 100) })).toEqual(right);
+  // Upwards, the line bends to the left.
+  expect(bendAt({ A: new Point(8700, 100), B: new Point(8700, -100) })).toEqual(right?.toReversed());
 });

@@ -1,8 +1,10 @@
 import { OVColor, RGBColor } from '../../foundation/colors.ts';
 import { over, rgbOf } from '../../foundation/contrast.ts';
+import { type IConnectable, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { growsLeft } from '../../model/live/room/growsLeft.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { YUrl } from '../../model/records/links.ts';
@@ -130,9 +132,11 @@ const arrowsFrom = (topic: PTopic): PRelationship[] => [
 function arrowLink(line: PRelationship): FileElement {
   // Its ends may have moved since the last frame.
   line.reCalc();
-  const inclination = (cp: number) => {
-    const { x, y } = line.bezier.getCP(cp).times(INCLINATION);
-    return `${Math.trunc(x)};${Math.trunc(y)};`;
+  // Control points are told from their end, and outwards on both sides of the map.
+  const inclination = (cp: number, end: IConnectable) => {
+    const { x, y } = line.bezier.getCP(cp).minus(line.bezier.getSoEP(cp)).times(INCLINATION);
+    const isLeft = isTopic(end) && growsLeft(end);
+    return `${Math.trunc(isLeft ? -x : x)};${Math.trunc(y)};`;
   };
   const { control1, control2, control1polar, control2polar } = line;
   const stored = Object.entries({ control1, control2, control1polar, control2polar });
@@ -144,8 +148,8 @@ function arrowLink(line: PRelationship): FileElement {
       COLOR: webColor(line.lineColor, line.map),
       STARTARROW: arrowOf(line.ref1PointShape.getValue()),
       ENDARROW: arrowOf(line.ref2PointShape.getValue()),
-      STARTINCLINATION: inclination(1),
-      ENDINCLINATION: inclination(2),
+      STARTINCLINATION: inclination(1, line.ref1),
+      ENDINCLINATION: inclination(2, line.ref2),
       // FreeMind passes it over; programs that came from it show it.
       MIDDLE_LABEL: line.textNode.text.getValue() || undefined,
     },
