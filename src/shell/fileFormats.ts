@@ -1,4 +1,4 @@
-/** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when needed. */
+/** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when the page rests, or when needed before. */
 import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
 import { textFiles } from '../exchange/textFiles.ts';
 import type { GlobalLibrary } from '../model/live/pictures/library.ts';
