@@ -59,9 +59,13 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 .text p { color: ${look.quiet}; font-size: 13px }
 .damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
 
-.more summary { width: ${look.target}px; padding: 0; justify-content: center }
+.more { position: static }
+.more summary { position: relative; width: ${look.target}px; padding: 0; justify-content: center }
+.more .menu { top: calc(100% - 8px); left: 4px; right: 4px; width: auto }
 .more svg { width: 22px; height: 22px; fill: ${look.icon} }
-.more .field { margin: 4px 4px 0 }
+.more .field { flex-wrap: wrap; margin: 4px 4px 0 }
+.more .field input { flex-basis: 100% }
+.more .field button { flex: 1 }
 .row { width: calc(100% - 8px); margin: 4px; padding: 0 14px; background: none; color: ${DANGER}; text-align: left }
 .row:hover { background: ${look.rail}; filter: none }
 
