@@ -1,4 +1,4 @@
-import { readdir, truncate, utimes, writeFile } from 'node:fs/promises';
+import { readdir, readFile, truncate, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningService, runService, someMap } from './testing/service.ts';
@@ -77,6 +77,23 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);
   expect(await opened.json()).toMatchObject({ message: 'The file of this map is damaged.' });
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
+});
+
+test('whoever opens a map that is damaged somewhere inside is told so, and can have its file', async () => {
+  const { mapKey } = await create('Trip');
+  const file = fileOf(mapKey);
+  await writeFile(file, (await readFile(file, 'utf8')).replace('"topics"', '\0\0\0'));
+  const opened = await service.get(`/UserSpace/Open/${mapKey}`);
+  const page = await (await service.get(opened.headers.get('location') ?? '')).text();
+  expect(page).toContain(`<b>Trip</b> is damaged`);
+  expect(page).toContain(`href="/UserSpace/File/${mapKey}" download`);
+});
+
+test('who follows an address that leads to nothing gets a page, and a program a record', async () => {
+  const asked = await service.get('/Shared/Gone', { headers: { accept: 'text/html,*/*' } });
+  expect(asked.status).toBe(404);
+  expect(await asked.text()).toContain('href="/UserSpace/Index"');
+  expect(await (await service.get('/Shared/Gone')).json()).toMatchObject({ error: 404 });
 });
 
 test('names are never cut inside a character: no address and no cookie could hold them', async () => {

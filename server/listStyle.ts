@@ -40,6 +40,7 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 #news { display: flex; align-items: center; gap: 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
 #news p { overflow-wrap: anywhere; padding-right: 12px }
 #news button { background: #fff; color: ${look.ink} }
+#news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
 ul { list-style: none; padding: 0; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px }
 li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms }
@@ -71,7 +72,8 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 
 .none { text-align: center; padding: 6vh 20px; color: ${look.quiet} }
 .none svg { width: 132px; height: 132px; margin-bottom: 10px }
-.none h2 { color: ${look.ink}; font-size: 19px; margin-bottom: 4px }
+.none h2 { display: block; color: ${look.ink}; font-size: 19px; margin-bottom: 4px }
+.none a { display: inline-block; padding: 11px; color: ${BUTTON}; font-weight: 600 }
 
 @media (max-width: 560px) {
   .new { margin-bottom: 28px }
