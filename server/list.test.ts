@@ -40,9 +40,16 @@ test('a map with work that nobody has saved yet stands before those that were sa
   const names = async () => [...(await list()).matchAll(/>(Trip|Sound)<\/a>/g)].map(([, name]) => name);
   expect(await names()).toEqual(['Sound', 'Trip']);
   const work = join(dirname(fileOf(mapKey)), 'room.values');
-  await writeFile(work, '');
-  await utimes(work, new Date(), new Date(Date.now() + 5000));
+  const write = async (text: string) => {
+    await writeFile(work, text);
+    await utimes(work, new Date(), new Date(Date.now() + 5000));
+  };
+  // Somebody has only opened it.
+  await write(`4...${mapKey}`);
+  expect(await names()).toEqual(['Sound', 'Trip']);
+  await write(`4...${mapKey} and values`);
   expect(await names()).toEqual(['Trip', 'Sound']);
+  expect(await list()).toContain('</time>, not saved</p>');
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {

@@ -15,6 +15,11 @@ export function whenChanged(changed: Date, now: Date): string {
   return (changed.getFullYear() === now.getFullYear() ? day : dayOfYear).format(changed);
 }
 
+export interface ListedMap extends MapSummary {
+  /** Somebody has worked on it since it was saved. Its picture does not show that. */
+  isUnsaved?: boolean;
+}
+
 /** The message and the way back, above the maps. */
 export interface Told {
   news: News;
@@ -57,13 +62,13 @@ function menuOf({ key, name, isDamaged }: MapSummary): string {
 <form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
 }
 
-function mapCard(map: MapSummary, now: Date): string {
-  const { key, name, changed, hasThumbnail, isDamaged } = map;
+function mapCard(map: ListedMap, now: Date): string {
+  const { key, name, changed, hasThumbnail, isDamaged, isUnsaved } = map;
   const title = nameOf(name);
   const picture = hasThumbnail
     ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
     : SIGN;
-  const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time></p>`;
+  const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const text = isDamaged
     ? `<h2 title="${title}">${title}</h2><p>Its file is damaged. ${fileLink(key, 'Download it')}</p>`
     : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
@@ -72,7 +77,7 @@ ${text}</div>${menuOf(map)}</div></li>`;
 }
 
 export interface ListParts {
-  maps: readonly MapSummary[];
+  maps: readonly ListedMap[];
   templates: readonly Template[];
   /** The name that others see. */
   person: string;

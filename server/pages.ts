@@ -4,12 +4,11 @@ import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
 import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';
-import { listPage, type Told } from './listPage.ts';
+import { type ListedMap, listPage, type Told } from './listPage.ts';
 import { LIST_SCRIPT } from './listScript.ts';
 import { addressToOpen, LIST } from './mapCalls.ts';
 import { cleanPersonName, greet, keepPerson } from './person.ts';
 import { Refusal } from './refusal.ts';
-import type { MapSummary } from './store/maps.ts';
 import { listTemplates } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME } from './titles.ts';
 
@@ -39,16 +38,16 @@ export async function list(call: Call): Promise<unknown> {
 }
 
 /** Work that nobody has saved yet counts too: people look for it at the top. */
-async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<MapSummary[]> {
+async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedMap[]> {
   const found = (await maps.list()).map(async (map) => {
     const work = await rooms.lastWork(map.key);
-    return work && work > map.changed ? { ...map, changed: work } : map;
+    return work && work > map.changed ? { ...map, changed: work, isUnsaved: true } : map;
   });
   return (await Promise.all(found)).sort((a, b) => b.changed.getTime() - a.changed.getTime());
 }
 
 /** What somebody has just done on the page, from its address. */
-async function readNews({ service, request }: Call, maps: MapSummary[]): Promise<Told | undefined> {
+async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
   if (news === 'deleted') {
