@@ -98,8 +98,6 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   expect(await topicCount(other)).toBe(2);
   // It is still to be saved.
   await close(other, '#btnOK');
-  await openFromList(other, 'Again');
-  await close(other);
 });
 
 test('a page that the browser has kept in its memory goes on with its unsaved work', async () => {
