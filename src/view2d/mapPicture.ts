@@ -238,8 +238,9 @@ const boundaryLook = (boundary: PBoundary): Look => ({
   draw: (pen) => drawBoundary(pen, boundary),
   drawInside(pen, seen) {
     const { polygon } = boundary.outline;
-    const isInside = seen.grownBy(MARGIN).allPoints.every((corner) => isPointInPolygon(polygon, corner));
-    if (isInside) drawInside(pen, boundary);
+    const area = seen.grownBy(MARGIN);
+    const isInside = area.allPoints.every((corner) => isPointInPolygon(polygon, corner));
+    if (isInside) drawInside(pen, boundary, area);
     return isInside;
   },
   madeFrom: () => boundary.outline,
