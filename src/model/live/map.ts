@@ -36,7 +36,7 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  */
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly journal = new MapJournal();
+  readonly journal = new MapJournal(() => this.needsRender());
   readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
