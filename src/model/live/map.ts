@@ -141,6 +141,10 @@ export class PMapDocument extends IMapItem {
     for (const listener of this.eventPictureCame) listener(owner, layer);
   }
 
+  /**
+   * Asks for the next picture. The journal, the selection and the overlays do so at every change; others only for what
+   * these can't know, such as a picture that has come from the network.
+   */
   needsRender(): void {
     this.ports.frames.needsRender();
   }

@@ -16,7 +16,7 @@ export interface NotedChanges extends Changes {
 /** Changes that wait for somebody to look. */
 const MOST_KEPT = 100;
 
-/** Keeps the notes of all that changes on a map, and asks for the next picture: nobody who changes the map has to. */
+/** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
 export class MapJournal implements Journal {
   /** What is noted at the moment. */
   notes: Notes | undefined;
