@@ -5,8 +5,10 @@ import { Draw } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { selectionAdd } from '../model/live/selection.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { ETieShape } from '../model/properties/enums.ts';
 import { atWholePixels } from './itemsLayer.ts';
@@ -140,6 +142,20 @@ test('a topic that was held over another one is there again when it is let go', 
     overlays.inHand = new Set(held);
     overlays.dropTarget = target;
     frames.run(16);
+    expectSound(map);
+  }
+});
+
+test('a deleted topic fades in every frame', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory('C\n  A\n  B');
+  view.activate(map);
+  view.draw();
+  selectionAdd(map, topic('A'));
+  deleteSelected(map);
+  for (let t = 0; t < 400; t += 50) {
+    frames.run(50, 50);
+    view.draw();
     expectSound(map);
   }
 });

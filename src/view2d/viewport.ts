@@ -291,7 +291,7 @@ export class Viewport implements MapScreen {
     const show = (matrix: MatrixF) => this.setMatrix(matrix);
     animateMatrix(this.#map.ports.frames, here, to, show, arrive, duration);
     this.#target = to;
-    // Until the next frame: an interrupted change has just settled on its own target.
+    // Until the next frame: an interrupted change has just jumped to its own target.
     this.setMatrix(here);
   }
 

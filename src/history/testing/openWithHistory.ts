@@ -9,7 +9,7 @@ import type { UndoRedoStack } from '../undoRedoStack.ts';
 export interface MapWithHistory extends Omit<TestMap, 'stack'> {
   stack: UndoRedoStack;
   /** Lets everything that glides come to its end. */
-  settle(): void;
+  comeToRest(): void;
 }
 
 /** A test map whose edits can be undone. A message that the history shows fails the test. */
@@ -30,7 +30,7 @@ export function openWithHistory(
     },
   });
   if (!stack) throw new Error('The map asked for no history');
-  return { ...opened, stack, settle: () => opened.frames.run(1000, 100) };
+  return { ...opened, stack, comeToRest: () => opened.frames.run(1000, 100) };
 }
 
 interface SharedCopies {

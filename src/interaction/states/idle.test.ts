@@ -97,14 +97,14 @@ describe('a press', () => {
   });
 
   it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {
-    const { click, map, topic, selected, settle } = open();
+    const { click, map, topic, selected, comeToRest } = open();
     click('B');
     const { from, to } = topic('A1').box.tie ?? {};
     const middle = from?.plus(to ?? from).dividedBy(2) ?? NOWHERE;
     click(middle);
     expect([selected(), map.overlays.tieMenu]).toEqual([['B'], middle]);
     click(middle);
-    settle();
+    comeToRest();
     expect([topic('A1').parent, map.overlays.tieMenu]).toEqual([null, null]);
   });
 });

@@ -70,20 +70,6 @@ export class Notes implements CellNotes {
     return this.boxes.size + this.lists.size + this.#fields.size > 0;
   }
 
-  /** Some of the same things have changed again. */
-  overlap(later: Notes): boolean {
-    const haveCommon = (a: ReadonlyMap<unknown, unknown>, b: ReadonlyMap<unknown, unknown>) => {
-      for (const thing of b.keys()) if (a.has(thing)) return true;
-      return false;
-    };
-    return (
-      haveCommon(this.cells, later.cells) ||
-      haveCommon(this.boxes, later.boxes) ||
-      haveCommon(this.lists, later.lists) ||
-      haveCommon(this.#fields, later.#fields)
-    );
-  }
-
   /** Asks for something as it was. */
   asBefore<T>(ask: () => T): T {
     this.exchange();

@@ -97,7 +97,7 @@ describe('FrameLoop', () => {
     expect(report).toHaveBeenCalledTimes(3);
   });
 
-  it('stops after settling the animation and drawing the result; a stopped loop calls back at once', () => {
+  it('stops after ending the animation and drawing the result; a stopped loop calls back at once', () => {
     const log: string[] = [];
     const { loop, frames } = fakeLoop({ draw: () => log.push('draw') });
     loop.animation.start(tween({ end: () => log.push('end') }));
@@ -144,7 +144,7 @@ describe('FrameLoop', () => {
 });
 
 describe('AnimationSlot', () => {
-  it('settles the running animation before the next one begins', () => {
+  it('ends the running animation before the next one begins', () => {
     const log: string[] = [];
     const { loop, frames } = fakeLoop();
     const named = (name: string) =>

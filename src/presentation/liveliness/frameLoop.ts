@@ -89,7 +89,7 @@ export class FrameLoop {
     this.#framesToStop = 0;
   }
 
-  /** Settles the animation in the next frame, draws the result in the one after, then stops and calls back. */
+  /** Ends the animation in the next frame, draws the result in the one after, then stops and calls back. */
   stopAsync(onStopped: () => void): void {
     if (!this.isRunning) {
       onStopped();

@@ -137,9 +137,23 @@ export function createHands(
     return event.defaultPrevented;
   };
   /** Lets everything that glides come to its end. */
-  const settle = () => frames.run(1000, 100);
+  const comeToRest = () => frames.run(1000, 100);
 
-  return { ...opened, machina, keys, held, log, steps, gesture, hover, key, type, stack, viewport, settle };
+  return {
+    ...opened,
+    machina,
+    keys,
+    held,
+    log,
+    steps,
+    gesture,
+    hover,
+    key,
+    type,
+    stack,
+    viewport,
+    comeToRest,
+  };
 }
 
 export type Hands = ReturnType<typeof createHands>;
