@@ -148,14 +148,13 @@ test('a topic that was held over another one is there again when it is let go', 
 
 test('a deleted topic fades in every frame', async () => {
   const { view, expectSound } = await openView(1);
-  const { map, topic, frames } = openWithHistory('C\n  A\n  B');
+  const { map, topic, frames } = openWithHistory('C\n  A\n  B', undefined, () => view.draw());
   view.activate(map);
-  view.draw();
+  frames.run(16);
   selectionAdd(map, topic('A'));
   deleteSelected(map);
   for (let t = 0; t < 400; t += 50) {
     frames.run(50, 50);
-    view.draw();
     expectSound(map);
   }
 });

@@ -151,10 +151,10 @@ describe('a drag', () => {
 });
 
 it('draws while the pointer brings something up, and nothing while it only passes', () => {
-  const { hover, frames, settle, placeOf } = open();
+  const { hover, frames, comeToRest, placeOf } = open();
   const asked = vi.spyOn(frames, 'request');
   const asksOver = ({ x, y }: Point) => {
-    settle();
+    comeToRest();
     asked.mockClear();
     hover(x, y);
     return asked.mock.calls.length > 0;
