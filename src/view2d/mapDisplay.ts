@@ -61,7 +61,6 @@ export class MapDisplay implements DisplayLayer {
   #follow(changes: NotedChanges): void {
     const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
-    this.#map.needsRender();
     // What others do never cuts short a replay, or a view on its way.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
     const stages = isAtOnce || this.isStill() ? [] : stagesOf(changes, this.#map);

@@ -169,7 +169,7 @@ export class MapPicture {
     this.#marks = marksOn(map);
     const all = new Touched();
     all.join(touched);
-    addNewMarks(all, map, before, this.#marks);
+    addNewMarks(all, before, this.#marks);
     if (all.isAll || all.items.size > MOST_ALONE + map.topics.length / 4) return undefined;
 
     const { items, ties } = whatFollows(map, all.items, this.#drawn);

@@ -16,14 +16,14 @@ export interface MapWithHistory extends Omit<TestMap, 'stack'> {
 export function openWithHistory(
   stored?: DMapDocument | string,
   channel?: SharingChannel,
-  settings?: TestSurroundings['settings'],
+  draw?: TestSurroundings['draw'],
 ): MapWithHistory {
   const alert = (message: string) => {
     throw new Error(message);
   };
   let stack: UndoRedoStack | undefined;
   const opened = openTestMap(stored, {
-    ...(settings && { settings }),
+    ...(draw && { draw }),
     partsFor: (map, screen) => {
       stack = createHistory(map, { alert, ...(channel && { channel }) });
       return { stack, screen };

@@ -132,7 +132,7 @@ it('the menu of web content asks for what is under the release', () => {
     vi.spyOn(mapVC, 'hitTestAlternateMenu').mockReturnValue(end);
     machina.go('AlternateMenuInteractionState', exploreMinimal);
     gesture('release');
-    expect(log.filter((entry) => entry !== 'render')).toEqual(asked);
+    expect(log).toEqual(asked);
   }
 });
 
@@ -142,7 +142,7 @@ it('keys search the web where the menu is offered', () => {
   const press = () => {
     machina.keyCommands.lookUp(map);
     machina.keyCommands.explore(map);
-    return log.filter((entry) => entry !== 'render');
+    return log;
   };
   expect(press()).toEqual([]);
   offered.mockReturnValue(topic('A'));

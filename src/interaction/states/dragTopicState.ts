@@ -62,7 +62,6 @@ export class DragTopicState extends TopicMoveState {
     this.mapVC.tryAutoPanMap(center);
     this.#moveTo(center);
     this.map.overlays.dropTarget = this.#targetAt(center);
-    this.mapVC.needsRender();
   }
 
   /** The topic under the pointer, if the dragged one can hang there. */

@@ -150,6 +150,20 @@ describe('a drag', () => {
   });
 });
 
+it('draws while the pointer brings something up, and nothing while it only passes', () => {
+  const { hover, frames, comeToRest, placeOf } = open();
+  const asked = vi.spyOn(frames, 'request');
+  const asksOver = ({ x, y }: Point) => {
+    comeToRest();
+    asked.mockClear();
+    hover(x, y);
+    return asked.mock.calls.length > 0;
+  };
+  const near = new Point(1, 1);
+  const way = [NOWHERE, NOWHERE.plus(near), placeOf('A'), placeOf('A').plus(near), NOWHERE];
+  expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
+});
+
 describe('a map that was opened for reading', () => {
   const openReader = () => open(() => new ReaderIdleState());
 

@@ -36,7 +36,7 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  */
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly journal = new MapJournal();
+  readonly journal = new MapJournal(() => this.needsRender());
   readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
@@ -143,6 +143,10 @@ export class PMapDocument extends IMapItem {
     for (const listener of this.eventPictureCame) listener(owner, layer);
   }
 
+  /**
+   * Asks for the next picture. The journal, the selection and the overlays do so at every change; others only for what
+   * these can't know, such as a picture that has come from the network.
+   */
   needsRender(): void {
     this.ports.frames.needsRender();
   }

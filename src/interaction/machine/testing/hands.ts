@@ -86,11 +86,7 @@ export function createHands(
       stopReplay,
     },
   );
-  const { needsRender, zoomMap } = commands;
-  commands.needsRender = () => {
-    log.push('render');
-    needsRender();
-  };
+  const { zoomMap } = commands;
   commands.zoomMap = (steps, at) => {
     log.push(`zoom ${steps} at ${at}`);
     zoomMap(steps, at);
