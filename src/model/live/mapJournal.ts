@@ -25,6 +25,9 @@ export class MapJournal implements Journal {
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
 
+  /** Whatever follows from a change is settled as a part of it. */
+  constructor(private readonly settle: () => void = () => {}) {}
+
   /** For whatever is about to change. */
   get listening(): Notes | undefined {
     return this.notes ?? this.#besides;
@@ -63,7 +66,7 @@ export class MapJournal implements Journal {
     this.notes = notes;
     this.#underWay = { kind, cause };
     try {
-      return work();
+      return this.#settled(work);
     } finally {
       this.notes = undefined;
       this.#underWay = undefined;
@@ -72,6 +75,14 @@ export class MapJournal implements Journal {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
       }
+    }
+  }
+
+  #settled<T>(work: () => T): T {
+    try {
+      return work();
+    } finally {
+      this.settle();
     }
   }
 
