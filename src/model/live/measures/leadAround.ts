@@ -10,10 +10,10 @@ import type { Ends } from './relationshipLine.ts';
 import { lineWith, offsetsOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
 
 const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
-/** How far out a line may go, in map units; each is about half as far again as the one before it. */
-const OUT = [24, 36, 54, 81, 122, 182, 273] as const;
+/** How far out a line may go, in map units; each is about a fifth further than the one before it. */
+const OUT = [24, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258] as const;
 /** No line runs further from its ends than this. */
-const REACH = 300;
+const REACH = 260;
 
 /** From the line to the texts beside it. A label may stand between them. */
 const CLEAR = { plain: 8, labelled: 16 };
@@ -28,7 +28,7 @@ const MOST = { times: 2, more: 200 };
 const FAR = 1500;
 
 /** How much shorter a way has to be to be taken in spite of that, in map units. */
-const UNTIDY = { otherSide: 40, lineToParent: 120, linesToSubtopics: 180 };
+const UNTIDY = { otherSide: 40, lineToParent: 150, linesToSubtopics: 300 };
 
 /** Nothing where the line may run as it does by itself, and where there is no simple way round. */
 export function wayAround(
