@@ -4,10 +4,8 @@ import { HSLColor } from '../../foundation/colors.ts';
 import { EasingEquations } from '../../foundation/easing.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { ERelationshipShape } from '../../model/properties/enums.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
 import {
@@ -123,17 +121,18 @@ export const grow: Motion = ({ created }) =>
   allTogether(
     [...created].filter(isRelationship).map((line): Step => {
       const start = Bezier.forMoverControlPPoint();
-      const end = line.bezier.getCPP(1);
-      const last = line.bezier.getCPP(2);
+      const ends = [1, 2].map((cp) => turnedLeast(line.bezier.getCPP(cp), start));
       return (values, elapsed) => {
-        const offset = interpolatedPP(start, end, elapsed, duration);
-        values.bend(line, offset, elapsed < duration ? secondOf(line, offset) : last);
+        const [first = start, second = start] = ends.map((end) =>
+          interpolatedPP(start, end, elapsed, duration),
+        );
+        values.bend(line, first, second);
       };
     }),
   );
 
-function secondOf(line: PRelationship, { angle, distance }: PolarPoint): PolarPoint {
-  if (line.isReflection) return new PolarPoint(angle - Math.PI / 2, distance);
-  const isStraight = line.relationshipShape.getValue() === ERelationshipShape.straightLineShape;
-  return new PolarPoint(isStraight ? Math.PI - angle : angle, distance);
-}
+const ROUND = 2 * Math.PI;
+
+/** The same offset, with the angle that is nearest to the other one's. */
+const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
+  new PolarPoint(angle - ROUND * Math.round((angle - from.angle) / ROUND), distance);
