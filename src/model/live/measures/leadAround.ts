@@ -30,20 +30,38 @@ const FAR = 1500;
 /** How much shorter a way has to be to be taken in spite of that, in map units. */
 const UNTIDY = { otherSide: 40, lineToParent: 150, linesToSubtopics: 300 };
 
+/** What the way of a line hangs on, besides the texts near its ends. */
+export interface Place {
+  readonly ends: Ends;
+  readonly shape: ERelationshipShape;
+  /** Nothing without a label. */
+  readonly labelWidth: number;
+  /** The boxes of both ends: of a boundary with all that stands in it, of a relationship only the point that is met. */
+  readonly own: readonly [RectF, RectF];
+  /** Texts elsewhere are never in the way. */
+  readonly near: RectF;
+}
+
+export function placeOf(ends: Ends, shape: ERelationshipShape, labelWidth: number): Place {
+  const { ref1, ref2 } = ends;
+  const start = RectF.around(ref1.getRef1Point(0), ...SIDES.map((side) => ref1.getRef1Point(side)));
+  const end = RectF.around(ref2.getRef2Point(0), ...SIDES.map((side) => ref2.getRef2Point(side)));
+  const near = start.grownBy(REACH);
+  near.union(end.grownBy(REACH));
+  return { ends, shape, labelWidth, own: [start, end], near };
+}
+
+export const isSamePlace = (a: Place, b: Place): boolean =>
+  a.shape === b.shape && a.labelWidth === b.labelWidth && a.own.every((box, i) => b.own[i]?.equals(box));
+
 /** Nothing where the line may run as it does by itself, and where there is no simple way round. */
 export function wayAround(
-  ends: Ends,
-  shape: ERelationshipShape,
-  labelWidth: number,
+  { ends, shape, labelWidth, own, near }: Place,
   texts: readonly RectF[],
 ): Way | null {
   const { ref1, ref2 } = ends;
   const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
   if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR) return null;
-  const [start, end] = [endOf(ref1, ref1.getRef1Point), endOf(ref2, ref2.getRef2Point)];
-  const own = [start.box, end.box];
-  const near = start.box.grownBy(REACH);
-  near.union(end.box.grownBy(REACH));
   const others = texts.filter(
     (text) => near.isIntersecting(text) && !own.some((box) => box.contains(text.getCenter())),
   );
@@ -53,15 +71,12 @@ export function wayAround(
 
   const clear = labelWidth > 0 ? CLEAR.labelled : CLEAR.plain;
   const most = MOST.times * distance + MOST.more;
-  const openSides = ({ pointOn }: End) =>
-    SIDES.filter((side) => {
-      const point = pointOn(side);
-      return !isBlocked([point, pointAhead(point, side, OUT[0])], others, clear);
-    });
-  const sidesOfEnd = openSides(end);
+  const isOpen = (point: MapPoint, side: number) =>
+    !isBlocked([point, pointAhead(point, side, OUT[0])], others, clear);
+  const sidesOfEnd = SIDES.filter((side) => isOpen(ref2.getRef2Point(side), side));
   let best: Way | null = null;
   let least = Number.POSITIVE_INFINITY;
-  for (const from of openSides(start)) {
+  for (const from of SIDES.filter((side) => isOpen(ref1.getRef1Point(side), side))) {
     for (const to of sidesOfEnd) {
       const untidy = (from === to ? 0 : UNTIDY.otherSide) + crossing(ref1, from) + crossing(ref2, to);
       for (const out of OUT) {
@@ -78,17 +93,6 @@ export function wayAround(
     }
   }
   return best;
-}
-
-interface End {
-  pointOn(side: number): MapPoint;
-  /** With all that stands in a boundary; of a relationship only the point where the line meets it. */
-  readonly box: RectF;
-}
-
-function endOf(item: IConnectable, pointAt: (this: IConnectable, angle: number) => MapPoint): End {
-  const pointOn = (side: number) => pointAt.call(item, side);
-  return { pointOn, box: RectF.around(pointOn(0), ...SIDES.map(pointOn)) };
 }
 
 function isBlocked(line: readonly MapPoint[], texts: readonly RectF[], distance: number): boolean {

@@ -13,7 +13,7 @@ import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
 import { boxOf } from '../room/boxOf.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
-import { wayAround } from './leadAround.ts';
+import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
 import { bendOf } from './relationshipBends.ts';
 import { cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
 import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
@@ -46,6 +46,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
   private readonly follows = { 1: true, 2: true };
   /** Around the texts that would be in the way. It stays while a hand moves something, so that the line does not jump. */
   way: Way | null = null;
+  /** For which the way was found. */
+  private place: Place | undefined;
 
   /** Nothing without a label. */
   protected abstract get labelWidth(): number;
@@ -80,10 +82,14 @@ export abstract class RelationshipGeometry extends CalloutHost {
     for (const cp of [1, 2] as const) if (this.follows[cp]) this.bezier.setCPP(cp, this.automaticOffset(cp));
   }
 
-  /** Looks for the way anew, after texts have come, gone or moved. */
-  findWay(texts: readonly RectF[]): void {
+  /** Looks for the way anew, if one of these texts has come, gone or moved near the line, or an end of it has changed. */
+  findWay(texts: readonly RectF[], changed: readonly RectF[]): void {
     if (!this.follows[1] && !this.follows[2]) return;
-    const way = wayAround(this, this.relationshipShape.getValue(), this.labelWidth, texts);
+    const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
+    const isSame = this.place !== undefined && isSamePlace(place, this.place);
+    if (isSame && !changed.some((box) => place.near.isIntersecting(box))) return;
+    this.place = place;
+    const way = wayAround(place, texts);
     if (isSameWay(way, this.way)) return;
     this.notes?.fields<RelationshipGeometry>(this, { way: this.way });
     this.way = way;
@@ -284,14 +290,23 @@ export function calcRelationships(map: PMapDocument): void {
   for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
 }
 
+/** The boxes of all texts, as the lines of a map were led around them last. */
+const textsOf = new WeakMap<PMapDocument, readonly RectF[]>();
+
 /** After every change of the map: lines that would run through texts are led around them. */
 export function leadRelationships(map: PMapDocument): void {
   const lines = map.relationships.filter(({ isVisible }) => isVisible);
   if (lines.length === 0) return;
   calcBoundaries(map);
+  const before = textsOf.get(map) ?? [];
   const texts = map.topics.filter(({ isVisible }) => isVisible).map(boxOf);
+  textsOf.set(map, texts);
+  const changed = [
+    ...texts.filter((box, i) => !before[i]?.equals(box)),
+    ...before.filter((box, i) => !texts[i]?.equals(box)),
+  ];
   for (const line of lines) {
-    line.findWay(texts);
+    line.findWay(texts, changed);
     line.reCalc();
   }
 }
