@@ -32,17 +32,19 @@ export abstract class MovingState extends AState {
     if (this.#isMoved) return;
     this.begin();
     this.#isMoved = true;
+    this.map.settleHand = () => this.quit();
   }
 
   protected recordMove(): void {
     if (!this.#isMoved) return;
-    this.#isMoved = false;
+    this.handMoveOver();
     this.record();
   }
 
   /** Another step or state will tell of the move. */
   protected handMoveOver(): void {
     this.#isMoved = false;
+    this.map.settleHand = undefined;
   }
 
   protected finish(): void {

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { changeFontSize } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { createHands } from '../machine/testing/hands.ts';
@@ -193,6 +194,20 @@ describe('a topic that is dropped on another one', () => {
     setParent(topic('B'), topic('A1'));
     tap(centerOf('B').plus(new Point(30, 0)));
     expect(topic('A').parent).toBe(topic('C'));
+  });
+
+  it('is recorded as moved before anything else is edited', () => {
+    const { press, drop, centerOf, map, topic, steps, stack, settle, moved, machina } = open();
+    press('F');
+    drop(centerOf('B'));
+    selectOnly(map, topic('B'));
+    // A native host has tools of its own, which work at any time.
+    changeFontSize(map, 60);
+    expect([steps.map(([kind]) => kind), machina.isIt('ReParentMenuState')]).toEqual([[195, 1013], false]);
+    stack.undo();
+    stack.undo();
+    settle();
+    expect(moved()).toEqual([]);
   });
 
   it('is recorded as moved when the rings are given up', () => {

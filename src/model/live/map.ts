@@ -61,6 +61,8 @@ export class PMapDocument extends IMapItem {
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   readonly overlays: MapOverlays = watchedOverlays(this);
+  /** There while a hand has moved something that the history does not know yet: any other edit lets it tell first. */
+  settleHand: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
 
