@@ -120,14 +120,17 @@ export const blend: Motion = ({ cells }) => {
 export const grow: Motion = ({ created }) =>
   allTogether(
     [...created].filter(isRelationship).map((line): Step => {
-      const start = Bezier.forMoverControlPPoint();
-      const ends = [1, 2].map((cp) => turnedLeast(line.bezier.getCPP(cp), start));
-      return (values, elapsed) => {
-        const [first = start, second = start] = ends.map((end) =>
-          interpolatedPP(start, end, elapsed, duration),
+      const [start1, start2] = [Bezier.forMoverControlPPoint(), Bezier.forMoverControlPPoint()];
+      // A loop is open from the beginning.
+      if (line.isReflection) start2.thisAddAngle(-Math.PI / 2);
+      const end1 = turnedLeast(line.bezier.getCPP(1), start1);
+      const end2 = turnedLeast(line.bezier.getCPP(2), start2);
+      return (values, elapsed) =>
+        values.bend(
+          line,
+          interpolatedPP(start1, end1, elapsed, duration),
+          interpolatedPP(start2, end2, elapsed, duration),
         );
-        values.bend(line, first, second);
-      };
     }),
   );
 
