@@ -16,7 +16,7 @@ import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
 
 /** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
-const TOLERATED = 50;
+const TOLERATED = 10;
 
 /** After these other items look otherwise than those that were changed. */
 const WITH_FOLLOWERS = [
