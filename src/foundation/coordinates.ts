@@ -7,9 +7,13 @@ export function fuzzyCompare(a: number, b: number): boolean {
   return Math.abs(a - b) <= TOLERANCE;
 }
 
+/** Calculating leaves a whole number at most this far away from itself. */
+const NOISE = 1e-6;
+
 /** Stored coordinates keep their whole part only; what is not a number writes 0. */
 export function wholeText(value: number): string {
-  return String(value | 0);
+  const nearest = Math.round(value);
+  return String((Math.abs(value - nearest) < NOISE ? nearest : value) | 0);
 }
 
 /** The whole number at the start of a text, also in hexadecimal after "0x"; NaN when there is none. */

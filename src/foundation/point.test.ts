@@ -7,6 +7,9 @@ describe('text forms', () => {
     [new Point(3.7, -3.7), '3,-3'],
     [new Point(Number.NaN, -0.3), '0,0'],
     [new Point(2 ** 32 + 5, Number.POSITIVE_INFINITY), '5,0'],
+    // Calculating ends a hair below the whole numbers.
+    [new Point(4.35 * 100, -4.35 * 100), '435,-435'],
+    [new PolarPoint(1.005, 250), '1005,250'],
     [new PolarPoint(Math.PI / 2, 250), '1570,250'],
     [new PolarPoint(-Math.PI / 2, 75), '-1570,75'],
     [new PolarPoint(), '0,300'],

@@ -4,8 +4,8 @@
  * A member that a received record lacks stays absent, and is left out again when the record is sent on.
  */
 import { GuidD } from '../foundation/guid.ts';
-import type { Point } from '../foundation/point.ts';
-import type { IMapItem } from '../model/live/item.ts';
+import type { MapPoint, Point } from '../foundation/point.ts';
+import { type IMapItem, isTopic } from '../model/live/item.ts';
 import type { MapUser } from '../model/live/ports.ts';
 import { TRTypeEnum } from '../model/properties/editEnums.ts';
 import { getTRMethodType, toTRMethodAliasEnum } from '../model/properties/edits.ts';
@@ -58,6 +58,8 @@ export interface TRMethod extends ItemAction {
   values: string[];
   /** The same with places to the fraction of a unit. Only the page that made the step knows it: it is never written. */
   exactValues?: readonly string[] | undefined;
+  /** Where a topic stood, also to the fraction: its record tells whole numbers. */
+  exactPlace?: MapPoint | undefined;
 }
 
 export interface TRProperty extends ItemAction {
@@ -155,7 +157,7 @@ const SCHEMAS: Readonly<Record<number, Schema<TRBase>>> = {
     ...item,
     value: propertyValue,
   }),
-  [TRTypeEnum.trMethod]: schemaOf<Omit<TRMethod, 'exactValues'>>('', {
+  [TRTypeEnum.trMethod]: schemaOf<Omit<TRMethod, 'exactValues' | 'exactPlace'>>('', {
     ...identity(TRTypeEnum.trMethod),
     ...item,
     methodType: wholeNumber,
@@ -225,6 +227,7 @@ export function newMethod(target: IMapItem, kind: number, values: readonly (stri
     alias: toTRMethodAliasEnum(kind),
     values: values.map(String),
     exactValues: values.map(exactText),
+    exactPlace: isTopic(target) ? target.box.position : undefined,
   };
 }
 

@@ -1,5 +1,5 @@
 import { GuidD } from '../foundation/guid.ts';
-import type { IMapItem } from '../model/live/item.ts';
+import { type IMapItem, isTopic } from '../model/live/item.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
@@ -50,9 +50,13 @@ export class Materializer {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
-      const { alias = 0, values, exactValues = values } = action;
-      if (!item) return CREATIONS[alias]?.(replay, exactValues, id);
-      applyMethod(item, alias, exactValues, replay);
+      const { alias = 0, values, exactValues = values, exactPlace } = action;
+      if (item) applyMethod(item, alias, exactValues, replay);
+      else {
+        const made = CREATIONS[alias]?.(replay, exactValues, id);
+        if (exactPlace && isTopic(made)) made.box.setPosition(exactPlace);
+        return made;
+      }
     } else if (isProperty(action) && action.value && item) {
       if (item === this.map) changeMap(this.map, action.value, replay);
       else changeProperty(item, action.value, replay);

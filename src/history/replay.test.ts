@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
 import { Point } from '../foundation/point.ts';
 import { createFloatingU } from '../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
+import { selectOnly } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
@@ -81,24 +83,29 @@ test('an icon can be exchanged for another in an edit of its own', () => {
   expect(changes).toHaveLength(1);
 });
 
-test('a new topic comes back exactly where it stood', () => {
+test('a topic that was made or deleted comes back exactly where it stood', () => {
   const { map, stack } = openWithHistory(styledMap(0));
   const topic = createFloatingU(map, new Point(300.4, -200.7));
   const place = topic.box.position;
+  const placeNow = () => map.getTopicByUID(topic.guID)?.box.position;
   stack.undo();
   stack.redo();
-  expect(map.getTopicByUID(topic.guID)?.box.position).toEqual(place);
+  expect(placeNow()).toEqual(place);
+  selectOnly(map, map.getTopicByUID(topic.guID));
+  deleteSelected(map);
+  stack.undo();
+  expect(placeNow()).toEqual(place);
 });
 
 test('a map that is saved in the midst of an undo is stored as it will be', () => {
   const opened = openWithHistory(livedInMap());
   for (const [name, command] of Object.entries(COMMANDS)) {
     command(opened, new Draw(1));
-    opened.settle();
+    opened.comeToRest();
     opened.stack.undo();
     opened.frames.run(100);
     const saved = getDB(opened.map);
-    opened.settle();
+    opened.comeToRest();
     expect({ name, saved: getDB(opened.map) }).toEqual({ name, saved });
   }
 });

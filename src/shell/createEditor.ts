@@ -125,7 +125,12 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     const { machina } = hands();
     return machina.isIt('MultiSelectionState') && !machina.isGuided;
   };
-  const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
+  const clipboard: Partial<Manipulator> = systemClipboard({
+    settings,
+    activeMap,
+    isListening,
+    showingNew: (paste) => hands().mapVC.showingNew(paste),
+  });
   Object.assign(services.manipulator, clipboard);
   const formats = new FileFormats(ports.library);
   const importing = new Importing({ controller, ports, frontEnd, formats, page: window });

@@ -54,7 +54,11 @@ export class HistoryPoints {
     if (loop.animation.onGoingAnimation) return;
     const now = stateOf(map);
     const before = this.#known[this.#point];
-    if (before) expect(differences(before, now, 1)).toEqual([]);
+    if (before) {
+      expect(differences(before, now)).toEqual([]);
+      // Only the handles of lines are kept in whole units.
+      expect(differences(before, now, 0).filter((line) => / [xy]: /.test(line))).toEqual([]);
+    }
     this.#known[this.#point] = now;
   }
 }

@@ -32,17 +32,19 @@ export abstract class MovingState extends AState {
     if (this.#isMoved) return;
     this.begin();
     this.#isMoved = true;
+    this.map.settleHand = () => this.quit();
   }
 
   protected recordMove(): void {
     if (!this.#isMoved) return;
-    this.#isMoved = false;
+    this.handMoveOver();
     this.record();
   }
 
   /** Another step or state will tell of the move. */
   protected handMoveOver(): void {
     this.#isMoved = false;
+    this.map.settleHand = undefined;
   }
 
   protected finish(): void {
@@ -62,7 +64,7 @@ export abstract class MovingState extends AState {
     this.goHome();
   }
 
-  /** Others want to change the map, by an undo perhaps. They find a settled history; a drag goes on from there. */
+  /** Others want to change the map, by an undo perhaps. They find the move recorded; a drag goes on from there. */
   override quit(): void {
     this.recordMove();
   }

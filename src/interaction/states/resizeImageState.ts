@@ -64,7 +64,6 @@ export class ResizeImageState extends AState {
     if (scale * Math.min(width, height) <= LEAST_SIDE) return;
     this.#size = wholeSize(scale * width, scale * height);
     this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
-    this.mapVC.needsRenderOfView();
   }
 
   dragend(): void {

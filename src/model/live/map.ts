@@ -36,7 +36,7 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  */
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly journal = new MapJournal();
+  readonly journal = new MapJournal(() => this.needsRender());
   readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
@@ -60,6 +60,8 @@ export class PMapDocument extends IMapItem {
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   readonly overlays: MapOverlays = watchedOverlays(this);
+  /** There while a hand has moved something that the history does not know yet: any other edit lets it tell first. */
+  settleHand: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
 
@@ -141,6 +143,10 @@ export class PMapDocument extends IMapItem {
     for (const listener of this.eventPictureCame) listener(owner, layer);
   }
 
+  /**
+   * Asks for the next picture. The journal, the selection and the overlays do so at every change; others only for what
+   * these can't know, such as a picture that has come from the network.
+   */
   needsRender(): void {
     this.ports.frames.needsRender();
   }

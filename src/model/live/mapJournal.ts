@@ -16,6 +16,7 @@ export interface NotedChanges extends Changes {
 /** Changes that wait for somebody to look. */
 const MOST_KEPT = 100;
 
+/** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
 export class MapJournal implements Journal {
   /** What is noted at the moment. */
   notes: Notes | undefined;
@@ -24,6 +25,8 @@ export class MapJournal implements Journal {
   #latest: Notes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
+
+  constructor(private readonly needsRender: () => void) {}
 
   /** For whatever is about to change. */
   get listening(): Notes | undefined {
@@ -34,7 +37,7 @@ export class MapJournal implements Journal {
   takeLatest(): readonly Notes[] | undefined {
     const latest = this.#besides && [...this.#latest, this.#besides];
     this.#latest = [];
-    this.#besides = new Notes();
+    this.#besides = new Notes(false, this.needsRender);
     return latest;
   }
 
@@ -68,6 +71,7 @@ export class MapJournal implements Journal {
       this.notes = undefined;
       this.#underWay = undefined;
       this.#keep(notes);
+      this.needsRender();
       if (this.#listeners.size > 0) {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);

@@ -15,10 +15,11 @@ export function letLayersKeepKeys(): void {
         if (!layer) return;
         const isInside = event.target instanceof Node && layer.contains(event.target);
         if (!isInside) event.stopImmediatePropagation();
-        // From a layer without controls, Tab would lead to the page beneath.
-        const leads =
-          event instanceof KeyboardEvent && event.key === 'Tab' && !layer.querySelector('button, input');
-        if (!isInside || leads) event.preventDefault();
+        const key = event instanceof KeyboardEvent ? event.key : '';
+        // Tab leads back to the layer's buttons when the focus has left them. Where there are none, it would leave the layer.
+        const isBrowsers =
+          key === 'Tab' ? layer.querySelector('button, input') : isInside || key === 'Escape';
+        if (!isBrowsers) event.preventDefault();
       },
       true,
     );

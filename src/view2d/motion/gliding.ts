@@ -18,6 +18,7 @@ import {
 } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, Stage } from './motion.ts';
+import { isStillAt } from './overtaken.ts';
 
 const duration = CHANGE_MS;
 
@@ -51,7 +52,7 @@ function topicSteps({ boxes, hidden }: NotedChanges, between: Between): Step[] {
     const [from, to] = [before.getCenter(), topic.box.center];
     return (values, elapsed) => {
       // Somebody may have taken hold of it meanwhile.
-      if (topic.box.center.equals(to)) values.place(topic, between(from, to, elapsed));
+      if (isStillAt(topic, to)) values.place(topic, between(from, to, elapsed));
     };
   });
   // Whoever is moved to a place where nobody is seen is seen until then.

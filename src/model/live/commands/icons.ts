@@ -81,10 +81,7 @@ export function removeOneIcon(map: PMapDocument): void {
 
 export function removeAllIcons(map: PMapDocument): void {
   const { selectedTopics } = map;
-  // The last one first: undo goes backwards, and brings them back in their order.
-  const icons = selectedTopics.flatMap((topic) =>
-    topic.icons.toReversed().map((icon): TopicIcon => [topic, icon]),
-  );
+  const icons = selectedTopics.flatMap((topic) => topic.icons.map((icon): TopicIcon => [topic, icon]));
   if (selectedTopics.length > 0) edit(map, method_Remove_All_Icons, (step) => removeIcons(step, icons));
 }
 
