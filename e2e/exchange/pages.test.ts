@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { beforeEach, expect, test } from 'vitest';
 import { call, openNewMap, ready } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
+import { importFile } from './fileMenus.ts';
 
 const product = useProduct();
 
@@ -129,4 +130,14 @@ test('a shared map is open to everybody who has the link', async () => {
   expect(await savedMap(shared)).toEqual(original);
   expect(await shared.inputValue('#overlay-shareFrame input')).toBe(link);
   expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
+});
+
+test('a map from a file, which is stored nowhere yet, is stored when it is shared', async () => {
+  const { page } = product;
+  await importFile(page, '#importTxt', 'list.txt', 'Bread');
+  await page.locator('#social_share').click();
+  const link = await page.inputValue('#overlay-shareFrame input');
+  await page.goto(link);
+  await ready(page);
+  expect((await savedMap(page)).topics).toEqual([expect.objectContaining({ text: 'Bread' })]);
 });
