@@ -157,6 +157,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
     machina: () => hands().machina,
     draw: (map) => png.getBase64(map),
+    store: () => savedMaps.webSaveMap(false),
     beginSave: (map) => controller.beginSave(map),
   });
   const imageEditor = new ImageEditor({

@@ -5,6 +5,8 @@ import { Draw } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
+import { createBoundary } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -18,7 +20,7 @@ import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
 
 /** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
-const TOLERATED = 50;
+const TOLERATED = 10;
 
 /** After these other items look otherwise than those that were changed. */
 const WITH_FOLLOWERS = [
@@ -126,6 +128,33 @@ test('straight ties leave elsewhere when one of the subtopics is dragged to the 
     drag(topic('D'), new Point(way, 0));
     frames.run(16);
     expectSound(map);
+  }
+});
+
+test('the sign of a closed topic changes sides when its parent passes by', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  changeCollapseTopic(topic('A'));
+  view.activate(map);
+  for (const way of [0, 9, 9, 700, -700]) {
+    drag(topic('C'), new Point(way, 0));
+    frames.run(16);
+    expectSound(map);
+  }
+});
+
+test('a boundary makes room for one that comes inside it, and takes it back', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames, stack } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  createBoundary(map, [topic('A')]);
+  view.activate(map);
+  const steps = [() => {}, () => createBoundary(map, topic('A').children.slice(0, 1)), () => stack.undo()];
+  for (const step of steps) {
+    step();
+    for (let time = 0; time < 800; time += 200) {
+      frames.run(200, 200);
+      expectSound(map);
+    }
   }
 });
 

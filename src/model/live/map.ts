@@ -15,6 +15,7 @@ import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
+import { leadRelationships } from './measures/relationshipGeometry.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -36,7 +37,10 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  */
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly journal = new MapJournal(() => this.needsRender());
+  readonly journal = new MapJournal(
+    () => this.needsRender(),
+    () => leadRelationships(this),
+  );
   readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];

@@ -26,7 +26,11 @@ export class MapJournal implements Journal {
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
 
-  constructor(private readonly needsRender: () => void) {}
+  /** Whatever follows from a change is settled as a part of it. */
+  constructor(
+    private readonly needsRender: () => void,
+    private readonly settle: () => void,
+  ) {}
 
   /** For whatever is about to change. */
   get listening(): Notes | undefined {
@@ -66,7 +70,7 @@ export class MapJournal implements Journal {
     this.notes = notes;
     this.#underWay = { kind, cause };
     try {
-      return work();
+      return this.#settled(work);
     } finally {
       this.notes = undefined;
       this.#underWay = undefined;
@@ -76,6 +80,14 @@ export class MapJournal implements Journal {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
       }
+    }
+  }
+
+  #settled<T>(work: () => T): T {
+    try {
+      return work();
+    } finally {
+      this.settle();
     }
   }
 
