@@ -5,7 +5,7 @@ import { isMapItem } from '../model/live/walks.ts';
 import type { CellOwner } from '../model/properties/property.ts';
 
 /** Cells of the map that show behind the items only. */
-const BEHIND_ITEMS = /^(bg|fg)(?!Color$)|^name$/;
+const BEHIND_ITEMS = /^fg|^bg(?!Color$|imageTransparency$)|^name$/;
 
 /** What may look otherwise than in the last frame. What follows these items is not among them. */
 export class Touched {

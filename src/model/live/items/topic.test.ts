@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { PBackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { PBoundary } from './boundary.ts';
@@ -115,6 +117,12 @@ test('a text colour gives way to a ground that the user chose, unless the user c
   B.fillColor.setValue('0xffffff00');
   const dark = B.shownFontColor;
   map.bgColor.setValue('0x102040');
+  expect(B.shownFontColor).toBe('0xffffff');
+  map.bgColor.setValue('0xffffff');
+  map.backgroundImage = new PBackgroundImage(map, { guid: GuidD.create() });
+  expect(B.shownFontColor).toBe(dark);
+  // The fakes' pictures are dark.
+  map.backgroundImage.picture = { naturalWidth: 10, naturalHeight: 10 };
   expect(B.shownFontColor).toBe('0xffffff');
   // It is around the subtopics too.
   new PBoundary(map, [topic('A')]).fillColor.setValue('0xffffff');
