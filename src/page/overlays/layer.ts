@@ -1,4 +1,5 @@
 import { byId, make } from '../dom.ts';
+import { enter } from '../keys/focus.ts';
 
 const OF_KEYS = ['keydown', 'keyup', 'beforeinput', 'cut', 'copy', 'paste'] as const;
 
@@ -15,10 +16,14 @@ export function letLayersKeepKeys(): void {
         if (!layer) return;
         const isInside = event.target instanceof Node && layer.contains(event.target);
         if (!isInside) event.stopImmediatePropagation();
+        const key = event instanceof KeyboardEvent ? event.key : '';
         // From a layer without controls, Tab would lead to the page beneath.
-        const leads =
-          event instanceof KeyboardEvent && event.key === 'Tab' && !layer.querySelector('button, input');
-        if (!isInside || leads) event.preventDefault();
+        const leads = key === 'Tab' && !layer.querySelector('button, input');
+        // Of Escape the browser tells the layer itself.
+        if ((isInside && !leads) || key === 'Escape') return;
+        event.preventDefault();
+        // Behind the last control, and after a press beside the layer, nothing has the focus.
+        if (key === 'Tab' && type === 'keydown') enter(layer);
       },
       true,
     );
