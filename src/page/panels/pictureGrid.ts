@@ -1,4 +1,5 @@
 import type { PictureGroup } from '../../model/live/pictures/library.ts';
+import { pictureInWords } from '../../model/records/pictureWords.ts';
 import { byId, make } from '../dom.ts';
 import { isSeen } from '../keys/focus.ts';
 
@@ -67,7 +68,7 @@ export class PictureGrid {
     picture.loading = 'lazy';
     // It would land on the map as a small copy.
     picture.draggable = false;
-    picture.alt = name.replaceAll('_', ' ');
+    picture.alt = pictureInWords(name);
     picture.src = path;
     const button = make('button', KINDS[kind].holder, picture);
     button.title = picture.alt;
