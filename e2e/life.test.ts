@@ -96,6 +96,8 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
   expect(await topicCount(other)).toBe(2);
+  // It is still to be saved.
+  await close(other, '#btnOK');
 });
 
 test('a page that the browser has kept in its memory goes on with its unsaved work', async () => {

@@ -1,4 +1,4 @@
-import { readdir, truncate, utimes, writeFile } from 'node:fs/promises';
+import { readdir, readFile, truncate, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningService, runService, someMap } from './testing/service.ts';
@@ -40,9 +40,16 @@ test('a map with work that nobody has saved yet stands before those that were sa
   const names = async () => [...(await list()).matchAll(/>(Trip|Sound)<\/a>/g)].map(([, name]) => name);
   expect(await names()).toEqual(['Sound', 'Trip']);
   const work = join(dirname(fileOf(mapKey)), 'room.values');
-  await writeFile(work, '');
-  await utimes(work, new Date(), new Date(Date.now() + 5000));
+  const write = async (text: string) => {
+    await writeFile(work, text);
+    await utimes(work, new Date(), new Date(Date.now() + 5000));
+  };
+  // Somebody has only opened it.
+  await write(`4...${mapKey}`);
+  expect(await names()).toEqual(['Sound', 'Trip']);
+  await write(`4...${mapKey} and values`);
   expect(await names()).toEqual(['Trip', 'Sound']);
+  expect(await list()).toContain('</time>, not saved</p>');
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {
@@ -77,6 +84,23 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);
   expect(await opened.json()).toMatchObject({ message: 'The file of this map is damaged.' });
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
+});
+
+test('whoever opens a map that is damaged somewhere inside is told so, and can have its file', async () => {
+  const { mapKey } = await create('Trip');
+  const file = fileOf(mapKey);
+  await writeFile(file, (await readFile(file, 'utf8')).replace('"topics"', '\0\0\0'));
+  const opened = await service.get(`/UserSpace/Open/${mapKey}`);
+  const page = await (await service.get(opened.headers.get('location') ?? '')).text();
+  expect(page).toContain(`<b>Trip</b> is damaged`);
+  expect(page).toContain(`href="/UserSpace/File/${mapKey}" download`);
+});
+
+test('who follows an address that leads to nothing gets a page, and a program a record', async () => {
+  const asked = await service.get('/Shared/Gone', { headers: { accept: 'text/html,*/*' } });
+  expect(asked.status).toBe(404);
+  expect(await asked.text()).toContain('href="/UserSpace/Index"');
+  expect(await (await service.get('/Shared/Gone')).json()).toMatchObject({ error: 404 });
 });
 
 test('names are never cut inside a character: no address and no cookie could hold them', async () => {

@@ -29,14 +29,13 @@ export const renameMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key, form) => {
     const { maps } = call.service;
     const name = cleanName(form.get('name') ?? '');
-    const head = await maps.head(key).catch(() => undefined);
-    const record = head && (await maps.read(key).catch(() => undefined));
-    if (!head || !record) return 'damaged';
-    if (!name || name === head.name) return undefined;
+    const map = await maps.readWhole(key);
+    if (!map) return 'damaged';
+    if (!name || name === map.name) return undefined;
     await maps.replace(key, {
-      ...head,
-      ...readMapText(record, () => name),
-      oldNames: [...(head.oldNames ?? []), head.name],
+      ...map,
+      ...readMapText(map.record, () => name),
+      oldNames: [...(map.oldNames ?? []), map.name],
     });
     return undefined;
   });

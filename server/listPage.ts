@@ -1,17 +1,7 @@
-import { look } from '../src/foundation/look.ts';
 import type { News } from './listCalls.ts';
-import { LIST_STYLE } from './listStyle.ts';
+import { escapeHtml, ownPage, SIGN } from './ownPage.ts';
 import type { MapSummary } from './store/maps.ts';
 import type { Template } from './store/templates.ts';
-
-const ESCAPES: Record<string, string> = {
-  '&': '&amp;',
-  '<': '&lt;',
-  '>': '&gt;',
-  '"': '&quot;',
-  "'": '&#39;',
-};
-const escapeHtml = (text: string): string => text.replace(/[&<>"']/g, (letter) => ESCAPES[letter] ?? letter);
 
 const time = new Intl.DateTimeFormat('en', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' });
 const day = new Intl.DateTimeFormat('en', { day: 'numeric', month: 'long' });
@@ -25,18 +15,10 @@ export function whenChanged(changed: Date, now: Date): string {
   return (changed.getFullYear() === now.getFullYear() ? day : dayOfYear).format(changed);
 }
 
-/** A small map: the product's sign, and the picture of a map that has none yet. */
-const BRANCHES: readonly [string, number][] = [
-  ['#e66665', 10],
-  ['#f47e43', 24],
-  ['#076bb6', 38],
-];
-const branches = BRANCHES.map(
-  ([color, y]) =>
-    `<path fill="none" stroke="${color}" stroke-width="3" d="M17 24C29 24 22 ${y} 34 ${y}"/><rect x="31" y="${y - 5}" width="15" height="10" rx="4" fill="${color}"/>`,
-).join('');
-const SIGN = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48" aria-hidden="true">${branches}<rect x="2" y="17" width="19" height="14" rx="5.5" fill="${look.ink}"/></svg>`;
-const ICON = `data:image/svg+xml,${encodeURIComponent(SIGN)}`;
+export interface ListedMap extends MapSummary {
+  /** Somebody has worked on it since it was saved. Its picture does not show that. */
+  isUnsaved?: boolean;
+}
 
 /** The message and the way back, above the maps. */
 export interface Told {
@@ -49,17 +31,22 @@ const NEWS: Readonly<Record<News, (name: string) => string>> = {
   deleted: (name) => `${name} is deleted.`,
   open: (name) => `${name} is open somewhere. Close it there before you delete it.`,
   unwritten: (name) => `${name} stays as it is: the disk is full, or can only be read.`,
-  damaged: (name) => `${name} is damaged and cannot be renamed.`,
+  damaged: (name) => `${name} is damaged: it can neither be opened nor renamed.`,
 };
 
 const nameOf = (name: string) => escapeHtml(name || 'A map without a name');
 
 const field = (key: string) => `<input type="hidden" name="map" value="${key}">`;
 
+const fileLink = (key: string, text: string) => `<a href="/UserSpace/File/${key}" download>${text}</a>`;
+
 function newsBar({ news, key, name }: Told): string {
-  const undo = `<form method="post" action="/UserSpace/Restore">${field(key)}<button autofocus>Undo</button></form>`;
+  const ways: Partial<Record<News, string>> = {
+    deleted: `<form method="post" action="/UserSpace/Restore">${field(key)}<button autofocus>Undo</button></form>`,
+    damaged: fileLink(key, 'Download its file'),
+  };
   const text = NEWS[news](`<b>${nameOf(name)}</b>`);
-  return `<div id="news" role="status"><p>${text}</p>${news === 'deleted' ? undo : ''}</div>`;
+  return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;
 }
 
 const DOTS =
@@ -75,22 +62,22 @@ function menuOf({ key, name, isDamaged }: MapSummary): string {
 <form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
 }
 
-function mapCard(map: MapSummary, now: Date): string {
-  const { key, name, changed, hasThumbnail, isDamaged } = map;
+function mapCard(map: ListedMap, now: Date): string {
+  const { key, name, changed, hasThumbnail, isDamaged, isUnsaved } = map;
   const title = nameOf(name);
   const picture = hasThumbnail
     ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
     : SIGN;
-  const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time></p>`;
+  const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const text = isDamaged
-    ? `<h2 title="${title}">${title}</h2><p>Its file is damaged. <a href="/UserSpace/File/${key}" download>Download it</a></p>`
+    ? `<h2 title="${title}">${title}</h2><p>Its file is damaged. ${fileLink(key, 'Download it')}</p>`
     : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
   return `<li id="${key}"${isDamaged ? ' class="damaged"' : ''}><div class="picture">${picture}</div><div class="foot"><div class="text">
 ${text}</div>${menuOf(map)}</div></li>`;
 }
 
 export interface ListParts {
-  maps: readonly MapSummary[];
+  maps: readonly ListedMap[];
   templates: readonly Template[];
   /** The name that others see. */
   person: string;
@@ -107,18 +94,8 @@ export function listPage({ maps, templates, person, told, now }: ListParts): str
   const starts = templates
     .map(({ id, title }) => `<button name="template" value="${id}">${escapeHtml(title)}</button>`)
     .join('');
-  return `<!doctype html>
-<html lang="en">
-<head>
-<meta charset="utf-8">
-<title>Tessaly</title>
-<meta name="viewport" content="width=device-width, initial-scale=1">
-<meta name="theme-color" content="${look.canvas}">
-<link rel="icon" href="${escapeHtml(ICON)}">
-<style>${LIST_STYLE}</style>
+  return ownPage(`
 <script src="/UserSpace/Script" defer></script>
-</head>
-<body>
 <header>
 <h1>${SIGN}Tessaly</h1>
 <details class="person">
@@ -139,8 +116,5 @@ ${starts && `<p class="starts">or begin with ${tour}${starts}</p>`}
 </form>
 ${told ? newsBar(told) : ''}
 ${maps.length ? `<ul aria-label="Your maps">\n${cards}\n</ul>` : none}
-</main>
-</body>
-</html>
-`;
+</main>`);
 }

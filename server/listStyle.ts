@@ -40,6 +40,7 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 #news { display: flex; align-items: center; gap: 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
 #news p { overflow-wrap: anywhere; padding-right: 12px }
 #news button { background: #fff; color: ${look.ink} }
+#news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
 ul { list-style: none; padding: 0; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px }
 li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms }
@@ -59,15 +60,20 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 .text p { color: ${look.quiet}; font-size: 13px }
 .damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
 
-.more summary { width: ${look.target}px; padding: 0; justify-content: center }
+.more { position: static }
+.more summary { position: relative; width: ${look.target}px; padding: 0; justify-content: center }
+.more .menu { top: calc(100% - 8px); left: 4px; right: 4px; width: auto }
 .more svg { width: 22px; height: 22px; fill: ${look.icon} }
-.more .field { margin: 4px 4px 0 }
+.more .field { flex-wrap: wrap; margin: 4px 4px 0 }
+.more .field input { flex-basis: 100% }
+.more .field button { flex: 1 }
 .row { width: calc(100% - 8px); margin: 4px; padding: 0 14px; background: none; color: ${DANGER}; text-align: left }
 .row:hover { background: ${look.rail}; filter: none }
 
 .none { text-align: center; padding: 6vh 20px; color: ${look.quiet} }
 .none svg { width: 132px; height: 132px; margin-bottom: 10px }
-.none h2 { color: ${look.ink}; font-size: 19px; margin-bottom: 4px }
+.none h2 { display: block; color: ${look.ink}; font-size: 19px; margin-bottom: 4px }
+.none a { display: inline-block; padding: 11px; color: ${BUTTON}; font-weight: 600 }
 
 @media (max-width: 560px) {
   .new { margin-bottom: 28px }

@@ -4,12 +4,11 @@ import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call } from './call.ts';
 import { POLICIES } from './headers.ts';
 import { readId } from './ids.ts';
-import { listPage, type Told } from './listPage.ts';
+import { type ListedMap, listPage, type Told } from './listPage.ts';
 import { LIST_SCRIPT } from './listScript.ts';
 import { addressToOpen, LIST } from './mapCalls.ts';
 import { cleanPersonName, greet, keepPerson } from './person.ts';
 import { Refusal } from './refusal.ts';
-import type { MapSummary } from './store/maps.ts';
 import { listTemplates } from './store/templates.ts';
 import { cleanName, DEFAULT_NAME } from './titles.ts';
 
@@ -22,41 +21,42 @@ export const toList = async ({ reply }: Call): Promise<unknown> => reply.redirec
 export async function list(call: Call): Promise<unknown> {
   const { service, request, reply } = call;
   const person = greet(request, reply, service.settings);
+  const maps = await mapsByLastWork(service);
   return reply
     .type('text/html; charset=utf-8')
     .header('content-security-policy', POLICIES.list)
     .header('cache-control', 'no-store')
     .send(
       listPage({
-        maps: await mapsByLastWork(service),
+        maps,
         templates: await listTemplates(service.settings.templateFolder),
         person: person.name,
-        told: await readNews(call),
+        told: await readNews(call, maps),
         now: new Date(),
       }),
     );
 }
 
 /** Work that nobody has saved yet counts too: people look for it at the top. */
-async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<MapSummary[]> {
+async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedMap[]> {
   const found = (await maps.list()).map(async (map) => {
     const work = await rooms.lastWork(map.key);
-    return work && work > map.changed ? { ...map, changed: work } : map;
+    return work && work > map.changed ? { ...map, changed: work, isUnsaved: true } : map;
   });
   return (await Promise.all(found)).sort((a, b) => b.changed.getTime() - a.changed.getTime());
 }
 
 /** What somebody has just done on the page, from its address. */
-async function readNews({ service, request }: Call): Promise<Told | undefined> {
+async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
-  const { maps } = service;
   if (news === 'deleted') {
-    const name = await maps.deletedName(key);
+    const name = await service.maps.deletedName(key);
     return name === undefined ? undefined : { news, key, name };
   }
   if (news !== 'open' && news !== 'damaged' && news !== 'unwritten') return undefined;
-  return { news, key, name: (await maps.head(key).catch(() => undefined))?.name ?? '' };
+  const map = maps.find((map) => map.key === key);
+  return map && { news, key, name: map.name };
 }
 
 export const listScript = async ({ reply }: Call): Promise<unknown> =>
@@ -94,9 +94,12 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
   return editor(call);
 }
 
+/** The list tells of a damaged map, and offers its file. */
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
-  return reply.redirect((key && (await addressToOpen(service, key))) || LIST, 303);
+  if (!key) return reply.redirect(LIST, 303);
+  const isWhole = await service.maps.readWhole(key);
+  return reply.redirect((isWhole && (await addressToOpen(service, key))) || `${LIST}?damaged=${key}`, 303);
 }
 
 export async function editor({ service, request, reply }: Call): Promise<unknown> {

@@ -1,11 +1,12 @@
 import { join, resolve } from 'node:path';
 import multipart from '@fastify/multipart';
 import files from '@fastify/static';
-import fastify, { type FastifyInstance } from 'fastify';
+import fastify, { type FastifyInstance, type FastifyReply, type FastifyRequest } from 'fastify';
 import { Call, type Service } from './call.ts';
 import { guardFor } from './guards.ts';
-import { addHeaders } from './headers.ts';
-import { refusalFor } from './refusal.ts';
+import { addHeaders, POLICIES } from './headers.ts';
+import { refusalPage } from './ownPage.ts';
+import { Refusal, refusalFor } from './refusal.ts';
 import { ROUTES } from './routes.ts';
 import type { ServiceSettings } from './settings.ts';
 import { Rooms } from './sharing/rooms.ts';
@@ -41,6 +42,20 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
 }
 
+/** People who follow an address get a page, and programs a record. */
+function refuse(
+  { headers }: FastifyRequest,
+  reply: FastifyReply,
+  { status, message }: Refusal,
+): FastifyReply {
+  reply.code(status);
+  if (!headers.accept?.includes('text/html')) return reply.send({ error: status, message });
+  return reply
+    .type('text/html; charset=utf-8')
+    .header('content-security-policy', POLICIES.list)
+    .send(refusalPage(message));
+}
+
 /** Puts the service together; the caller lets it listen. */
 export async function createService(settings: ServiceSettings): Promise<FastifyInstance> {
   const service = await openStores(settings);
@@ -56,12 +71,12 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   openRooms(app, service, guard);
   app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {
-    const { status, message } = refusalFor(error);
-    if (status >= 500) console.error(`${request.method} ${request.url}:`, error);
-    return reply.code(status).send({ error: status, message });
+    const refusal = refusalFor(error);
+    if (refusal.status >= 500) console.error(`${request.method} ${request.url}:`, error);
+    return refuse(request, reply, refusal);
   });
-  app.setNotFoundHandler((_request, reply) =>
-    reply.code(404).send({ error: 404, message: 'There is nothing at this address.' }),
+  app.setNotFoundHandler((request, reply) =>
+    refuse(request, reply, new Refusal(404, 'There is nothing at this address.')),
   );
 
   // The editor posts map records under the content type of a form, so every body but an upload is read as text.

@@ -1,4 +1,3 @@
-import { Refusal } from './refusal.ts';
 import type { MapStore } from './store/maps.ts';
 import { isObject, parseObject } from './store/mapText.ts';
 
@@ -43,9 +42,8 @@ export class Suggestions {
     try {
       const { topics } = parseObject((await this.maps.read(key)) ?? '{}');
       return Array.isArray(topics) ? topics : [];
-    } catch (error) {
-      if (error instanceof Refusal) return [];
-      throw error;
+    } catch {
+      return [];
     }
   }
 }

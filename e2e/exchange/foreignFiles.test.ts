@@ -52,6 +52,27 @@ test('a file that was cut off is refused, and the open map stays', async () => {
   expect(await outline(page)).toBe('Plan\r\n');
 });
 
+test('a page that has rested knows all formats, also when its network is gone', async () => {
+  const page = await product.context.newPage();
+  await openNewMap(page);
+  await page.waitForLoadState('networkidle');
+  await product.context.setOffline(true);
+  try {
+    await expect.poll(() => call(page, 'coreExport', 'free', 0, 0)).toContain('TEXT="Plan"');
+    expect(await call(page, 'coreExport', 'opml', 0, 0)).toContain('text="Plan"');
+  } finally {
+    await product.context.setOffline(false);
+  }
+});
+
+test('who asks for a format before the page has rested gets it a moment later', async () => {
+  const page = await product.context.newPage();
+  await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
+  await openNewMap(page);
+  expect(await call(page, 'coreExport', 'free', 0, 0)).toBeNull();
+  await expect.poll(() => call(page, 'coreExport', 'free', 0, 0)).toContain('TEXT="Plan"');
+});
+
 test('icons of another program show also when their map is opened again', async () => {
   const { page } = product;
   await openNewMap(page);

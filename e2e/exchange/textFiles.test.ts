@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap } from '../testing/editor.ts';
+import { call, openNewMap, ready } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { exportFile, importFile } from './fileMenus.ts';
 
@@ -26,4 +26,15 @@ test('a file without any text is refused, and the open map stays', async () => {
   await importFile(page, '#importTxt', 'Plan.txt', ' \n\n');
   await page.getByText('this file cannot be read').waitFor();
   expect(await call(page, 'coreExport', 'txt', 0, 0)).toBe('Plan\r\n');
+});
+
+test('a map from a file, which is stored nowhere yet, is stored when it is shared', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await importFile(page, '#importTxt', 'Plan.txt', OUTLINE);
+  await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
+  await page.click('#social_share');
+  await page.goto(await page.inputValue('#overlay-shareFrame input'));
+  await ready(page);
+  expect(await call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
 });

@@ -5,7 +5,14 @@ import {
   encodeAwarenessUpdate,
   removeAwarenessStates,
 } from 'y-protocols/awareness';
-import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector } from 'yjs';
+import {
+  applyUpdate,
+  Doc,
+  encodeStateAsUpdate,
+  encodeStateVector,
+  snapshot,
+  snapshotContainsUpdate,
+} from 'yjs';
 import {
   answer,
   type Message,
@@ -145,6 +152,9 @@ export class Room {
     }
     if (member.readOnly) return true;
     if (!isUpdateOfValues(message.update)) return false;
+    // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
+    const isOnDisk = Number.isFinite(this.#added);
+    if (isOnDisk && snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
     await this.#keep(message.update);
     applyUpdate(this.#doc, message.update, member);
     for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));

@@ -1,8 +1,10 @@
 // A room's values on the disk: its id, then every update as it came, each behind its length.
 import { open, readFile, rm, stat, truncate } from 'node:fs/promises';
+import { GuidD } from '../../src/foundation/guid.ts';
 import { ifWritable, isMissing, replaceFile } from '../store/files.ts';
 
 const LENGTH = 4;
+const ONLY_ID = LENGTH + GuidD.empty.length;
 
 function framed(content: Uint8Array): Buffer {
   const length = Buffer.alloc(LENGTH);
@@ -44,8 +46,10 @@ export class RoomFile {
     }
   }
 
+  /** When somebody last wrote a value, if anybody has: opening a map begins the file with the room's id alone. */
   async changed(): Promise<Date | undefined> {
-    return (await stat(this.path).catch(() => undefined))?.mtime;
+    const file = await stat(this.path).catch(() => undefined);
+    return file && file.size > ONLY_ID ? file.mtime : undefined;
   }
 
   /** Writes everything anew, in as little room as it takes. */

@@ -1,4 +1,4 @@
-import { appendFile, readdir } from 'node:fs/promises';
+import { appendFile, readdir, readFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -247,6 +247,17 @@ test('what was shared while the disk was full is on it once there is room again'
 });
 
 const roomFileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'room.values');
+
+test('only what is new in a room is written to the disk', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  for (const text of ['one', 'two']) ada.document.write(new Map([[KEY, textFor(text)]]));
+  await ada.catchUp();
+  const before = await readFile(roomFileOf(ids.mapKey));
+  ada.say(update(ada.document.since()));
+  await ada.catchUp();
+  expect(await readFile(roomFileOf(ids.mapKey))).toEqual(before);
+});
 
 function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array {
   const document = new SharedDocument();

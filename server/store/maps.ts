@@ -6,7 +6,7 @@ import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import { flushFolder, isMissing, replaceFile } from './files.ts';
-import { type MapText, parseObject } from './mapText.ts';
+import { type MapText, parseObject, readMapText } from './mapText.ts';
 
 export interface MapSummary {
   key: string;
@@ -36,8 +36,9 @@ const END = '}\n';
 
 /** The record in the text of a map's file. */
 export function recordOf(text: string): string {
-  if (!text.endsWith(END)) throw damaged();
-  return text.slice(text.indexOf('\n') + 1).trimEnd();
+  const record = text.slice(text.indexOf('\n') + 1);
+  if (!record.endsWith(END)) throw damaged();
+  return record.trimEnd();
 }
 
 /**
@@ -80,6 +81,16 @@ export class MapStore {
     } catch (error) {
       if (isMissing(error)) return undefined;
       throw error;
+    }
+  }
+
+  /** All that the map's file holds; nothing when it is missing, or any of it is damaged. */
+  async readWhole(key: string): Promise<MapText | undefined> {
+    try {
+      const [head, record] = await Promise.all([this.head(key), this.read(key)]);
+      return head && record ? { ...head, ...readMapText(record, () => head.name) } : undefined;
+    } catch {
+      return undefined;
     }
   }
 

@@ -51,7 +51,7 @@ async function drop(place: { x: number; y: number }, ...all: Dropped[]): Promise
   if (!first) return undefined;
   const answer = onDroppedHandler(first.kind, first.value, first.imageType, eventAt(place), all);
   await new Promise((resolve) => setTimeout(resolve, 0));
-  opened.settle();
+  opened.comeToRest();
   return answer;
 }
 
@@ -72,7 +72,7 @@ test('a text replaces that of the topic under it, or becomes a topic with its co
   expect(news().map((topic) => topic.text.getValue())).toEqual(['apart']);
   expect(news()[0]?.box.position).toMatchObject(FREE);
   opened.stack.undo();
-  opened.settle();
+  opened.comeToRest();
   expect(news()).toEqual([]);
 });
 
@@ -86,7 +86,7 @@ test('several pictures stand one below the other, in their order, and go with on
   expect(third?.top).toBeGreaterThan(second?.bottom ?? 0);
   expect([told, ended]).toEqual([[], 1]);
   opened.stack.undo();
-  opened.settle();
+  opened.comeToRest();
   expect(news()).toEqual([]);
   expect(opened.stack.isOnZero).toBe(true);
 });
@@ -118,7 +118,7 @@ test('a picture that comes late finds its topic deleted, or another map open', a
     () => {
       select(opened.map, 'A');
       deleteSelected(opened.map);
-      opened.settle();
+      opened.comeToRest();
     },
   ];
   await drop(centerOf('A'), picture('1.jpg'));

@@ -36,7 +36,7 @@ function fullMap(): PMapDocument {
   const formats = { lineColor: '#123456', ref1PointShape: 3, ref2PointShape: 0 };
   fillMap(map, {
     topics: [C, A, A1, B, F, { parent: F, text: 'F1' }],
-    relationships: [{ from: A, to: F, formats }],
+    relationships: [{ from: A, to: F, label: 'joins', formats }],
     iconSet: 'iconFMFromName',
     spreadsFloats: false,
   });
@@ -84,10 +84,10 @@ const CARRIED: Record<string, [value: (map: PMapDocument) => unknown, free: bool
   ],
   relationships: [
     (map) =>
-      map.relationships.map(({ ref1, ref2, lineColor, ref1PointShape, ref2PointShape }) => [
+      map.relationships.map(({ ref1, ref2, textNode, lineColor, ref1PointShape, ref2PointShape }) => [
         textOf(ref1 as PTopic),
         textOf(ref2 as PTopic),
-        ...[lineColor, ref1PointShape, ref2PointShape].map((cell) => cell.getValue()),
+        ...[textNode.text, lineColor, ref1PointShape, ref2PointShape].map((cell) => cell.getValue()),
       ]),
     true,
     false,

@@ -1,4 +1,5 @@
 /** A map of another program, first as plain data, then as topics. */
+import type { GuidD } from '../foundation/guid.ts';
 import type { MapPoint } from '../foundation/point.ts';
 import { mayBeChangeLineColorByRainbow } from '../model/live/commands/rainbow.ts';
 import { edit, group } from '../model/live/edit.ts';
@@ -7,7 +8,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { EImageType, ETopicType } from '../model/properties/enums.ts';
 import { placeTopics } from './importedPlaces.ts';
-import { ImportingContext } from './importingContext.ts';
+import { asNote, ImportingContext, onlyLink } from './importingContext.ts';
 import type { FormatValues } from './itemFormats.ts';
 
 export interface ForeignTopic {
@@ -39,11 +40,13 @@ export interface ForeignRelationship {
   readonly formats: FormatValues<'relationship'>;
 }
 
+type IconSet = 'iconFMFromName' | 'iconMMFromName';
+
 export interface ForeignMap {
   /** Each after its parent, and siblings in their order. */
   readonly topics: readonly ForeignTopic[];
   readonly relationships?: readonly ForeignRelationship[];
-  readonly iconSet?: 'iconFMFromName' | 'iconMMFromName';
+  readonly iconSet?: IconSet;
   /** Whether nothing in the file tells where its floating topics stand. */
   readonly spreadsFloats: boolean;
 }
@@ -57,30 +60,34 @@ export function fillMap(
   group(map, () => {
     const context = new ImportingContext(map);
     begin(context);
-    const made = makeTopics(map, foreign.topics);
-    for (const [source, topic] of made) dress(context.with(topic), source, foreign.iconSet);
-    for (const { from, to, label, formats } of foreign.relationships ?? []) {
-      context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
-    }
-    for (const [{ link, boundary }, topic] of made) {
-      if (typeof link === 'object') context.with(topic).linkToTopic(made.get(link));
+    const made = makeTopics(map, foreign);
+    for (const [{ link, image, boundary }, topic] of made) {
+      context.with(topic).image(image, EImageType.pngImage);
+      if (typeof link === 'object') context.linkToTopic(made.get(link));
       if (boundary) context.boundary(topic).change('boundary', boundary);
     }
     for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
     placeTopics(map, foreign);
+    // Their ways depend on what stands between their ends, which is everything as long as all topics are in one place.
+    for (const { from, to, label, formats } of foreign.relationships ?? []) {
+      context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
+    }
   });
 }
 
-/** All in one step, with their looks: a step for each of these would take longer than all the rest. */
-function makeTopics(map: PMapDocument, sources: readonly ForeignTopic[]): Map<ForeignTopic, PTopic> {
+/** All in one step, with all that they carry: a step for each of these would take longer than all the rest. */
+function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<ForeignTopic, PTopic> {
   const made = new Map<ForeignTopic, PTopic>();
   edit(map, TRMainNameEnum.method_Create_MultiTopics, () => {
-    for (const source of sources) {
-      const { text = '', formats, font, position } = source;
+    for (const source of topics) {
+      const { text = '', note, link, icons = [], formats, font, position } = source;
       const parent = (source.parent && made.get(source.parent)) ?? null;
       const rootType = made.size === 0 ? ETopicType.centralElement : ETopicType.floatingElement;
       const topicType = parent ? ETopicType.topicElement : rootType;
-      const topic = new PTopic(map, { ...formats, topicType, text, font }, parent);
+      const address = typeof link === 'string' ? onlyLink(link) : undefined;
+      const iconIds = iconSet ? icons.flatMap((name) => idOfIcon(map, iconSet, name) ?? []) : [];
+      const topic = new PTopic(map, { ...formats, topicType, text, font, link: address, iconIds }, parent);
+      if (note) topic.note.html.setValue(asNote(note));
       if (!parent && position) topic.box.setPosition(position);
       mayBeChangeLineColorByRainbow(topic);
       made.set(source, topic);
@@ -89,9 +96,8 @@ function makeTopics(map: PMapDocument, sources: readonly ForeignTopic[]): Map<Fo
   return made;
 }
 
-function dress(context: ImportingContext, source: ForeignTopic, iconSet?: ForeignMap['iconSet']): void {
-  const { note, link, icons = [], image } = source;
-  context.note(note).image(image, EImageType.pngImage);
-  if (typeof link === 'string') context.link(link);
-  if (iconSet) for (const name of icons) context[iconSet](name);
+/** As the map's own library knows the icon. */
+function idOfIcon(map: PMapDocument, set: IconSet, name: string): GuidD | undefined {
+  const icon = map.ports.library[set](name, map);
+  return icon && map.mapIcons.addIcon(icon).guID;
 }

@@ -100,7 +100,7 @@ export class ImportingContext {
 
   /** Takes the place of all links. */
   link(address?: string): this {
-    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && linksWith('', address));
+    return this.replace(Kind.property_Change_Topic_link, this.topic?.link, address && onlyLink(address));
   }
 
   /** Leads to another topic of the map, in place of all links. */
@@ -279,5 +279,8 @@ function linksWithout(links: string, addresses: readonly string[]): string {
   const outdated = new Set(addresses.map(fixUrlPrefix));
   return joinLinks(splitLinks(links).filter(({ address }) => !outdated.has(address)));
 }
+
+/** A list with nothing but this link. */
+export const onlyLink = (address: string): string => linksWith('', address);
 
 const linksWith = (links: string, address: string) => YUrl.addOneLinkAtBegining(links, fixUrlPrefix(address));

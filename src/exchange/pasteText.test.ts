@@ -9,9 +9,9 @@ import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
 import { textFiles } from './textFiles.ts';
 
-let { map, topic, stack, settle } = openWithHistory();
+let { map, topic, stack, comeToRest } = openWithHistory();
 beforeEach(() => {
-  ({ map, topic, stack, settle } = openWithHistory('C\n  A\n    B\nF'));
+  ({ map, topic, stack, comeToRest } = openWithHistory('C\n  A\n    B\nF'));
 });
 
 const named = (text: string): PTopic => {
@@ -33,14 +33,14 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
     [50, 45],
   ]);
   expect(named('deep').box.position.y - named('two').box.center.y).toBe(-10);
-  settle();
+  comeToRest();
   const { x, y } = named('deep').box.center;
   stack.undo();
-  settle();
+  comeToRest();
   expect(writeOutline(map)).toBe(before);
   expect(stack.isOnZero).toBe(true);
   stack.redo();
-  settle();
+  comeToRest();
   expect(writeOutline(map)).toBe(
     'C\r\n\tA\r\n\t\tB\r\n\t\t\tone\r\n\t\t\ttwo\r\n\t\t\t\tdeep\r\n\t\t\tthree\r\nF\r\n',
   );
@@ -54,10 +54,10 @@ test('each paste is a step of its own, however fast they follow each other', () 
   pasteText(map, 'three\n\tfour');
   expect(topic('F').children).toHaveLength(3);
   stack.undo();
-  settle();
+  comeToRest();
   expect(topic('F').children.map(({ text }) => text.getValue())).toEqual(['one', 'two']);
   stack.undo();
-  settle();
+  comeToRest();
   expect(topic('F').children).toEqual([]);
 });
 
@@ -97,7 +97,7 @@ test('a single address becomes the first link of the selected topic, or of a new
   const added = map.topics.at(-1);
   expect([added?.isFloat, added?.link.getValue(), map.topics.length]).toEqual([true, 'https://new.org', 5]);
   stack.undo();
-  settle();
+  comeToRest();
   expect(map.topics).toHaveLength(4);
   pasteText(map, 'new.org');
   expect(named('new.org').isFloat).toBe(true);

@@ -32,10 +32,10 @@ const editor = new ImageEditor({
   endProgress() {},
 });
 
-const settle = async () => {
-  opened.settle();
+const comeToRest = async () => {
+  opened.comeToRest();
   await new Promise((resolve) => setTimeout(resolve, 0));
-  opened.settle();
+  opened.comeToRest();
 };
 
 /** Gives the selected topics some built-in image. */
@@ -44,7 +44,7 @@ async function withImage(...names: string[]): Promise<void> {
   select(map, ...names);
   const image = map.ports.library.randomImage(map);
   if (image) changeTopicImage(map, image);
-  await settle();
+  await comeToRest();
 }
 
 beforeEach(() => {
@@ -56,7 +56,7 @@ beforeEach(() => {
 
 async function save(): Promise<SaveAnswer | undefined> {
   const answer = await opening?.save(PHOTO);
-  await settle();
+  await comeToRest();
   return answer;
 }
 
@@ -73,7 +73,7 @@ test('the picture of the topic that was selected last is exchanged; undo brings 
   // A half that was cut out is half as wide on the map.
   expect(opened.topic('A').imageSize.getValue()).toBe('50,50');
   opened.stack.undo();
-  await settle();
+  await comeToRest();
   expect([image(), opened.topic('A').imageSize.getValue()]).toEqual([old, size]);
 });
 
@@ -83,7 +83,7 @@ test('a picture behind the map goes to its own folder', async () => {
   expect(opening).toBeUndefined();
   const image = map.ports.library.randomBackgroundImage(map);
   if (image) changeBgImage(map, image);
-  await settle();
+  await comeToRest();
   editor.open(map, 'background');
   await save();
   expect([map.backgroundImage.guID, folders]).toEqual([NEW, ['background']]);
@@ -115,7 +115,7 @@ test('an answer that comes after its topic was deleted, or another map opened, c
   const topic = opened.topic('A');
   select(opened.map, 'A');
   deleteSelected(opened.map);
-  opened.settle();
+  opened.comeToRest();
   expect(await save()).toEqual({ closes: true });
   expect(topic.imageId.getValue()).not.toBe(NEW);
 });

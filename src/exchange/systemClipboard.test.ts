@@ -16,6 +16,7 @@ function open(outline = 'C\n  A\n    B\nF') {
   const { settings } = opened;
   const keys = { isListening: true };
   const bridge = systemClipboard({
+    showingNew: (paste) => paste(),
     settings,
     activeMap: () => opened.map,
     isListening: () => keys.isListening,

@@ -28,13 +28,15 @@ interface ClipboardSurroundings {
   activeMap(): PMapDocument | null;
   /** The keys now are for the map: Ctrl or Command is held there, and no guided tour is on. */
   isListening(): boolean;
+  /** Pastes, and shows what has come. */
+  showingNew(paste: () => boolean): boolean;
 }
 
 /** Old browsers share a single text with other programs: there the content itself stays in the page. */
 const MARKER = 'Tessaly:ClipboardData[2D17A2B4CDA649D7AE730950670374BC]=';
 
 /** What the page's clipboard service asks; an answer of null leaves the keys to the browser. */
-export function systemClipboard({ settings, activeMap, isListening }: ClipboardSurroundings) {
+export function systemClipboard({ settings, activeMap, isListening, showingNew }: ClipboardSurroundings) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
   return {
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
@@ -55,7 +57,9 @@ export function systemClipboard({ settings, activeMap, isListening }: ClipboardS
       const map = mapAtHand();
       if (!map) return null;
       const [text, html] = [textOf(content.text), textOf(content.html)];
-      return isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text);
+      return showingNew(() =>
+        isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text),
+      );
     },
   };
 }

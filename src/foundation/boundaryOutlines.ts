@@ -10,7 +10,7 @@ interface Figure {
   /** The polygon of hit tests and of the ends of lines. Curves count by their control points. */
   polygon: Point[];
   /** What to draw; null when there is nothing to surround. */
-  path: BBPath | null;
+  readonly path: BBPath | null;
   /** Set when the corners are to be rounded: how much depends on the width of the line. */
   roundedRect?: RectF;
 }
@@ -73,18 +73,39 @@ function eachPiece(
 
 type Build = (outer: Point[], inner: Point[]) => Figure;
 
+/**
+ * A line that swings from every second point to the next, towards the ones between them. It is made when it is first
+ * drawn: of hundreds of boundaries around each other few are in sight, and each has thousands of curves.
+ */
+function swinging(center: Point, polygon: Point[]): Figure {
+  let path: BBPath | undefined;
+  return {
+    center,
+    polygon,
+    get path() {
+      path ??= curvesThrough(polygon);
+      return path;
+    },
+  };
+}
+
+function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPath {
+  const path = new BBPath().moveTo(start.x, start.y);
+  others.forEach((end, i) => {
+    const control = others[i - 1];
+    if (control && i % 2 === 1) path.quadraticCurveTo(control.x, control.y, end.x, end.y);
+  });
+  return path.closePath();
+}
+
 const scallops: Build = (outer, inner) => {
   const [start] = inner;
   if (!start) return nothing();
   const polygon = [start];
-  const path = new BBPath().moveTo(start.x, start.y);
   eachPiece(inner, (edge, piece, pieces) => {
-    const control = onEdge(outer, edge, (piece + 0.5) / pieces);
-    const end = onEdge(inner, edge, (piece + 1) / pieces);
-    path.quadraticCurveTo(control.x, control.y, end.x, end.y);
-    polygon.push(control, end);
+    polygon.push(onEdge(outer, edge, (piece + 0.5) / pieces), onEdge(inner, edge, (piece + 1) / pieces));
   });
-  return { center: average(inner), polygon, path: path.closePath() };
+  return swinging(average(inner), polygon);
 };
 
 const zigZag: Build = (outer, inner) => {
@@ -102,17 +123,13 @@ const waves: Build = (outer, inner) => {
   if (!start) return nothing();
   const crests = polyWithOffset(inner, CREST_MARGIN);
   const polygon = [start];
-  const path = new BBPath().moveTo(start.x, start.y);
   eachPiece(outer, (edge, piece, pieces) => {
     const crest = onEdge(crests, edge, (piece + 0.25) / pieces);
     const middle = onEdge(outer, edge, (piece + 0.5) / pieces);
     const trough = onEdge(inner, edge, (piece + 0.75) / pieces);
-    const end = onEdge(outer, edge, (piece + 1) / pieces);
-    path.quadraticCurveTo(crest.x, crest.y, middle.x, middle.y);
-    path.quadraticCurveTo(trough.x, trough.y, end.x, end.y);
-    polygon.push(crest, middle, trough, end);
+    polygon.push(crest, middle, trough, onEdge(outer, edge, (piece + 1) / pieces));
   });
-  return { center: average(inner), polygon, path: path.closePath() };
+  return swinging(average(inner), polygon);
 };
 
 const straightLines: Build = (outer) =>
@@ -239,7 +256,7 @@ const SHAPES: Record<number, [Surround, Build]> = {
 export function boundaryOutline(shape: number, members: readonly Point[]): BoundaryOutline {
   const [surround, build] = SHAPES[shape] ?? [inHull, curvedLines];
   const [outer, inner] = surround(members);
-  return { ...build(outer, inner), outer };
+  return Object.assign(build(outer, inner), { outer });
 }
 
 /** The path to draw, with corners of that radius where the shape has round ones. */

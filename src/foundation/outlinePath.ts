@@ -29,8 +29,10 @@ interface Step {
   readonly y2: number;
 }
 
-/** Shorter curves, such as round corners, stay as they are; in map units. */
-const SHORT = 16;
+/** Shorter curves stay as they are; in pixels. */
+const SHORT = 4;
+/** How long the pieces of a slanted line are at most, in pixels. */
+const PIECE = 12;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -40,6 +42,7 @@ export class BBPath implements PathTarget {
   close = false;
   private readonly steps: Step[] = [];
   private pieces: BBPath | undefined;
+  private piecesFor = 0;
 
   /** All steps have the same members in the same order: a frame replays thousands of them. */
   private add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
@@ -75,21 +78,22 @@ export class BBPath implements PathTarget {
   }
 
   /**
-   * The same figure in straight pieces, so short that nobody sees their corners. Browsers draw a curve a little differently
-   * wherever an edge cuts it off, and then parts of a picture would not fit together.
+   * The same figure in straight pieces, so short that nobody sees their corners at so many pixels for a unit. Browsers draw
+   * a long line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
    */
-  get inPieces(): BBPath {
-    this.pieces ??= this.cut();
+  inPieces(scale: number): BBPath {
+    if (!this.pieces || this.piecesFor !== scale) this.pieces = this.cut(scale);
+    this.piecesFor = scale;
     return this.pieces;
   }
 
-  private cut(): BBPath {
-    if (this.steps.every(({ kind }) => kind === MOVE || kind === LINE)) return this;
+  private cut(scale: number): BBPath {
     const path = new BBPath();
     path.close = this.close;
+    const start = this.close ? this.steps.findLast(({ kind }) => kind === MOVE) : undefined;
     let from: Step | undefined;
-    for (const step of this.steps) {
-      const points = from ? pointsAlong(from, step) : [];
+    for (const step of start ? [...this.steps, { ...start, kind: LINE }] : this.steps) {
+      const points = from ? pointsAlong(from, step, scale) : [];
       for (const { x, y } of points) path.lineTo(x, y);
       if (points.length === 0) path.steps.push(step);
       from = step;
@@ -121,21 +125,32 @@ export class BBPath implements PathTarget {
   }
 }
 
-/** The ends of the pieces of a long curve; none for any other step. */
-function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step): Point[] {
-  if (kind === CIRCLE) return pointsAround(x, y, x1);
-  if (kind !== CUBIC && kind !== QUADRATIC) return [];
+/** The ends of the pieces of a step; none for one that stays as it is. */
+function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step, scale: number): Point[] {
+  if (kind === CIRCLE) return pointsAround(x, y, x1, scale);
+  if (kind === MOVE) return [];
   const [start, end, handle] = [new Point(from.x, from.y), new Point(x, y), new Point(x1, y1)];
+  if (kind === LINE) return pointsBetween(start, end, scale);
   const towards = (point: Point) => point.plus(handle.minus(point).times(2 / 3));
   const [cp1, cp2] = kind === CUBIC ? [handle, new Point(x2, y2)] : [towards(start), towards(end)];
-  const length = start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end);
+  const length = scale * (start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end));
   if (length < SHORT) return [];
   const count = Math.ceil(2 * Math.sqrt(length));
   return Array.from({ length: count }, (_, i) => pointOnCurve(start, cp1, cp2, end, (i + 1) / count));
 }
 
-function pointsAround(x: number, y: number, radius: number): Point[] {
-  const length = 2 * Math.PI * radius;
+/** None for level and upright lines, which look the same wherever they are cut off. */
+function pointsBetween({ x, y }: Point, end: Point, scale: number): Point[] {
+  const [dx, dy] = [end.x - x, end.y - y];
+  const count = dx === 0 || dy === 0 ? 0 : Math.ceil((scale * Math.hypot(dx, dy)) / PIECE);
+  return Array.from({ length: count }, (_, i) => {
+    const part = (i + 1) / count;
+    return new Point(x + part * dx, y + part * dy);
+  });
+}
+
+function pointsAround(x: number, y: number, radius: number, scale: number): Point[] {
+  const length = scale * 2 * Math.PI * radius;
   if (length < SHORT) return [];
   const count = 4 * Math.ceil(Math.sqrt(length));
   return Array.from({ length: count + 1 }, (_, i) => {

@@ -24,3 +24,29 @@ export function area(points: readonly Point[]): RectF | null {
   for (const p of points) rect.union(p);
   return rect;
 }
+
+export function lengthOf(line: readonly Point[]): number {
+  return line.reduce((length, point, i) => length + point.distanceTo(line[i - 1] ?? point), 0);
+}
+
+/** Whether an open line runs through the inside of the rectangle. */
+export function isThrough(line: readonly Point[], rect: RectF): boolean {
+  return line.some((to, i) => {
+    const from = line[i - 1];
+    return from !== undefined && isPieceThrough(from, to, rect);
+  });
+}
+
+function isPieceThrough(from: Point, to: Point, { left, top, right, bottom }: RectF): boolean {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  // The part of the piece that lies between the sides, and between top and bottom.
+  const [x1, x2] = partBetween(from.x, dx, left, right);
+  const [y1, y2] = partBetween(from.y, dy, top, bottom);
+  return Math.max(0, x1, y1) < Math.min(1, x2, y2);
+}
+
+function partBetween(from: number, way: number, low: number, high: number): [number, number] {
+  if (way === 0) return from > low && from < high ? [0, 1] : [1, 0];
+  const [a, b] = [(low - from) / way, (high - from) / way];
+  return a < b ? [a, b] : [b, a];
+}

@@ -1,7 +1,9 @@
-const FROM_THE_RIGHT = /[\p{sc=Hebrew}\p{sc=Arabic}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}]/u;
-const FIRST_LETTER = /\p{L}/u;
+/** Invisible signs that count as a letter of their direction. */
+const MARKS = { fromTheLeft: '\u200e', fromTheRight: '\u200f' };
+const FROM_THE_RIGHT = /[\u200f\p{sc=Hebrew}\p{sc=Arabic}\p{sc=Syriac}\p{sc=Thaana}\p{sc=Nko}]/u;
+const FIRST_LETTER = /[\p{L}\u200e\u200f]/u;
 /** All those scripts, and little else: most texts need no closer look. */
-const MAY_BE = /[\u0590-\u08ff\ufb1d-\ufefc]/;
+const MAY_BE = /[\u200f\u0590-\u08ff\ufb1d-\ufefc]/;
 
 /** Whether any of its letters run from right to left. */
 export const hasRightToLeft = (text: string): boolean => MAY_BE.test(text);
@@ -9,3 +11,11 @@ export const hasRightToLeft = (text: string): boolean => MAY_BE.test(text);
 /** Whether a line runs from right to left: its first letter decides. */
 export const isRightToLeft = (line: string): boolean =>
   MAY_BE.test(line) && FROM_THE_RIGHT.test(FIRST_LETTER.exec(line)?.[0] ?? '');
+
+/** A line that a text was wrapped to, so that it runs as the whole text does. */
+export function runningAs(text: string, line: string): string {
+  if (!hasRightToLeft(text)) return line;
+  const isFromTheRight = isRightToLeft(text);
+  if (isRightToLeft(line) === isFromTheRight) return line;
+  return (isFromTheRight ? MARKS.fromTheRight : MARKS.fromTheLeft) + line;
+}

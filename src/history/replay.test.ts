@@ -101,11 +101,11 @@ test('a map that is saved in the midst of an undo is stored as it will be', () =
   const opened = openWithHistory(livedInMap());
   for (const [name, command] of Object.entries(COMMANDS)) {
     command(opened, new Draw(1));
-    opened.settle();
+    opened.comeToRest();
     opened.stack.undo();
     opened.frames.run(100);
     const saved = getDB(opened.map);
-    opened.settle();
+    opened.comeToRest();
     expect({ name, saved: getDB(opened.map) }).toEqual({ name, saved });
   }
 });

@@ -28,7 +28,7 @@ import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 const OUTLINE = 'C\n  A\n    A1\n  B\nF';
 
 const look = (opened: MapWithHistory) => {
-  opened.settle();
+  opened.comeToRest();
   return stateOf(opened.map, { withOrder: false });
 };
 

@@ -86,7 +86,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   let parts: Parts | undefined;
 
   // Before the core looks whether there is something to save.
-  window.addEventListener('beforeunload', () => parts?.panels.write(), { capture: true });
+  window.addEventListener('beforeunload', () => parts?.panels.handIn(), { capture: true });
 
   const closeEverything = () => {
     hideNames();

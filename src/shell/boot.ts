@@ -8,6 +8,13 @@ import { frontEnd } from './frontEnd.ts';
 import { ExternalNotifier, hostScope } from './hostNotifier.ts';
 import { readSettings } from './hostPage.ts';
 
+/** When the browser has nothing else to do. Safari doesn't tell, so there it is a second later. */
+const atRest = (): Promise<unknown> =>
+  new Promise((resolve) => {
+    if ('requestIdleCallback' in window) requestIdleCallback(resolve);
+    else setTimeout(resolve, 1000);
+  });
+
 /** In this order each step finds what it needs: entry points before the page asks them, the map before the page fits to its user. */
 export function boot(): Editor {
   const settings = readSettings();
@@ -26,10 +33,15 @@ export function boot(): Editor {
   frontEnd.create();
   ports.frames.start();
   if (settings.isInWebView) frontEnd.onProgressFinishing('preparing', false);
-  if (settings.startFromQuery) void webMaps.beginFromQuery();
+  const begun = settings.startFromQuery ? webMaps.beginFromQuery() : Promise.resolve();
+  const loadFormats = () => formats.load().catch(console.error);
   const tellReady = () => host.send('onProgramReady');
-  if (settings.isInWebView) formats.load().catch(console.error).finally(tellReady);
-  else tellReady();
+  // Exported texts are answered at once, so hosts begin when all formats are there. A page shows its map first.
+  if (settings.isInWebView) void loadFormats().then(tellReady);
+  else {
+    tellReady();
+    void begun.then(atRest).then(loadFormats);
+  }
   frontEnd.start();
   // The tools that the page shows only now may cover the middle of a map that is open already.
   if (controller.activeMap) view.viewportOf(controller.activeMap).keepMiddle();

@@ -125,7 +125,12 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     const { machina } = hands();
     return machina.isIt('MultiSelectionState') && !machina.isGuided;
   };
-  const clipboard: Partial<Manipulator> = systemClipboard({ settings, activeMap, isListening });
+  const clipboard: Partial<Manipulator> = systemClipboard({
+    settings,
+    activeMap,
+    isListening,
+    showingNew: (paste) => hands().mapVC.showingNew(paste),
+  });
   Object.assign(services.manipulator, clipboard);
   const formats = new FileFormats(ports.library);
   const importing = new Importing({ controller, ports, frontEnd, formats, page: window });
@@ -152,6 +157,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
     machina: () => hands().machina,
     draw: (map) => png.getBase64(map),
+    store: () => savedMaps.webSaveMap(false),
     beginSave: (map) => controller.beginSave(map),
   });
   const imageEditor = new ImageEditor({

@@ -1,11 +1,15 @@
-/** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when needed. */
+/** Finds what reads and writes a file. Plain text is always at hand; the formats of other programs come when the page rests, or when needed before. */
 import type { Importer, TextExporter } from '../exchange/foreignFormats.ts';
 import { textFiles } from '../exchange/textFiles.ts';
 import type { GlobalLibrary } from '../model/live/pictures/library.ts';
 
 type Foreign = typeof import('../exchange/foreignFormats.ts');
 
-const FOREIGN: ReadonlySet<string> = new Set(['opml', 'mind', 'free']);
+/** The names of all of them, known before they are there. */
+const FOREIGN = { opml: true, mind: true, free: true } satisfies Record<
+  keyof Foreign['importers'] | keyof Foreign['exportTable'],
+  true
+>;
 
 /** For the user, when they cannot be loaded. */
 export const NOT_LOADED = 'What this format needs could not be loaded. Please try again later.';
@@ -27,7 +31,7 @@ export class FileFormats {
   }
 
   isAtHand(type: string): boolean {
-    return this.#foreign !== undefined || !FOREIGN.has(type);
+    return this.#foreign !== undefined || !Object.hasOwn(FOREIGN, type);
   }
 
   /** Nothing for an unknown type. */

@@ -25,9 +25,11 @@ const NOT_SHARED = 'Sorry, but the map could not be shared.';
 interface ViewerPagesParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly host: Pick<ExternalNotifier, 'send'>;
-  readonly identity: Pick<MapIdentity, 'mapKey'>;
+  readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
+  /** Stores the map at the service; the user is told when that fails. */
+  store(): Promise<void>;
   /** The result is called when the map is stored. */
   beginSave(map: PMapDocument): () => void;
   machina(): Pick<Machina, 'block' | 'unblock'>;
@@ -99,8 +101,11 @@ export class ViewerPages {
 
   /** Puts the map where everybody can see it who has the link, and tells the page the link. */
   async share(map: PMapDocument): Promise<void> {
-    const { draw, frontEnd, identity, service } = this.parts;
+    const { draw, frontEnd, identity, service, store } = this.parts;
     const link = await this.#run(NOT_SHARED, async () => {
+      // The link belongs to the stored map, and one from a file is stored nowhere yet.
+      if (!identity.isStored) await store();
+      if (!identity.isStored) return '';
       const { mapKey } = identity;
       const prepared = recordOf(await service.call('prepareShare', { mapKey }));
       const addresses: ShareAddresses = {

@@ -59,6 +59,8 @@ export class CanvasPen extends PenShorthands implements Pen {
   #usedCap: CanvasLineCap = 'butt';
   /** Surface pixels for each map unit. */
   #scale = 1;
+  /** About the same, in so few steps that a zoomed view rarely needs other pieces of its figures. */
+  detail = 1;
   readonly #patterns = new WeakMap<HTMLImageElement, CanvasPattern>();
 
   constructor(readonly context: CanvasRenderingContext2D) {
@@ -71,6 +73,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#view = view;
     const { scaleX, scaleY } = extract(view.matrix);
     this.#scale = (view.ratio * (scaleX + scaleY)) / 2;
+    this.detail = 4 ** Math.ceil(Math.log2(this.#scale) / 2);
     this.#fill = '';
     this.#stroke = '';
     this.#width = -1;
@@ -181,7 +184,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
     const { context } = this;
     context.beginPath();
-    path.inPieces.draw(context, dx, dy);
+    path.inPieces(this.detail).draw(context, dx, dy);
     this.#paint(fill, stroke, width);
   }
 

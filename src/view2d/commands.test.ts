@@ -1,9 +1,11 @@
 import { expect, it } from 'vitest';
 import { MatrixF } from '../foundation/matrix.ts';
 import { Point } from '../foundation/point.ts';
+import { PTopic } from '../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../model/live/selection.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
+import { ETopicType } from '../model/properties/enums.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { createCommands } from './commands.ts';
 import { ToolTip } from './tooltip.ts';
@@ -86,4 +88,15 @@ it('leaves every mode of presentation', () => {
     isOscillateShown: false,
     isAnimateCreation: false,
   });
+});
+
+it('shows what was pasted beyond the window', () => {
+  const { commands, map } = open('C');
+  const pasted = commands.showingNew(() => {
+    const made = new PTopic(map, { topicType: ETopicType.floatingElement });
+    made.box.setPosition(new Point(5000, 100));
+    return made;
+  });
+  map.ports.frames.animation.maybeFlushOnGoingAnimation();
+  expect(commands.transform(pasted.box.rect.RB).x).toBeLessThan(1000);
 });

@@ -97,9 +97,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     get ratio(): number {
       return view.ratio;
     },
-    needsRender: () => shownMap().needsRender(),
-    /** For changes that lie over the map or move the view: the map's items are not asked again. */
-    needsRenderOfView: () => shownMap().ports.frames.needsRenderOfView(),
 
     /** Calls back at every change of the selection, until the result is called. */
     onSelectionChanged(listener: () => void): () => void {
@@ -204,11 +201,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       maybePositionAlternateMenu(shownMap(), action),
     hideAlternateMenu: () => hideAlternateMenu(shownMap()),
     updateToolTipPosition(point: SurfacePoint | null): void {
-      const { toolTip } = view;
-      const wasShown = toolTip.position !== null;
-      if (point) toolTip.update(point, shownMap(), onMap(point));
-      else toolTip.hide();
-      if (wasShown || toolTip.position) this.needsRenderOfView();
+      if (point) view.toolTip.update(point, shownMap(), onMap(point));
+      else view.toolTip.hide();
     },
     blockToolTip: (milliseconds: number) => view.toolTip.blockedForTime(milliseconds),
 
@@ -216,6 +210,13 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
+    /** Does the work, and shows the first topic that came by it. */
+    showingNew<T>(work: () => T): T {
+      const before = new Set(shownMap().topics);
+      const result = work();
+      inSight(shownMap().topics.find((topic) => !before.has(topic)) ?? null);
+      return result;
+    },
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
     /** Nothing may glide. */
     isStill: () => viewport().isStill(),

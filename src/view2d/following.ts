@@ -33,8 +33,8 @@ export function whatFollows(map: PMapDocument, changed: ReadonlySet<MapItem>, dr
   }
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
-    // The sign that folds subtopics away stands where their ties leave.
-    if (topic.pTarent?.box.getCollapseRect()) items.add(topic.pTarent);
+    // The sign that folds subtopics away stands where their ties leave, or would leave.
+    for (const each of [topic, topic.pTarent]) if (each?.box.getCollapseRect()) items.add(each);
   }
   return { items, ties };
 }
@@ -43,10 +43,9 @@ function boundariesAround(changed: ReadonlySet<MapItem>): Set<PBoundary> {
   const found = new Set<PBoundary>();
   const passed = new Set<PTopic>();
   for (const item of changed) {
-    if (!isTopic(item)) {
-      if (isBoundary(item)) found.add(item);
-      continue;
-    }
+    // Those around a boundary enclose its line too, and one that has gone no longer knows them.
+    if (isBoundary(item)) for (const boundary of item.map.boundaries) found.add(boundary);
+    if (!isTopic(item)) continue;
     for (let topic: PTopic | null = item; topic && !passed.has(topic); topic = topic.pTarent) {
       passed.add(topic);
       for (const boundary of topic.boundaries) found.add(boundary);

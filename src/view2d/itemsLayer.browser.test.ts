@@ -5,8 +5,12 @@ import { Draw } from '../history/testing/draw.ts';
 import { styledMap } from '../history/testing/maps.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
+import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
+import { createBoundary } from '../model/live/commands/createLines.ts';
+import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { selectionAdd } from '../model/live/selection.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { ETieShape } from '../model/properties/enums.ts';
 import { atWholePixels } from './itemsLayer.ts';
@@ -16,7 +20,7 @@ import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
 
 /** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
-const TOLERATED = 50;
+const TOLERATED = 10;
 
 /** After these other items look otherwise than those that were changed. */
 const WITH_FOLLOWERS = [
@@ -47,7 +51,6 @@ function drag(topic: PTopic | undefined, way: Point): void {
   if (!overlays.inHand.has(topic)) overlays.inHand = new Set([topic]);
   overlays.dropTarget = way.x > 0 ? topic.pTarent : null;
   topic.box.setCenter(topic.box.center.plus(way));
-  topic.map.needsRender();
 }
 
 /** Each look at the clock takes a millisecond, so that a frame has time for a few items only. */
@@ -85,7 +88,7 @@ test.each([0, 2, 3, 4, 5])(
       turns: 80,
       ...(seed % 2 === 0 && { names: WITH_FOLLOWERS }),
       async play(turns) {
-        const opened = openWithHistory(styledMap(seed % 28));
+        const opened = openWithHistory(styledMap(seed % 28), undefined, () => view.draw());
         const { map, frames, loop } = opened;
         loop.skipShadow = seed % 2 === 0;
         if (seed > 3) slowDown(map);
@@ -96,7 +99,6 @@ test.each([0, 2, 3, 4, 5])(
         for (const turn of turns) {
           const draw = new Draw(turn.seed);
           takeTurn(opened, turn, draw);
-          map.needsRender();
           await new Promise((resolve) => setTimeout(resolve, 0));
           // Half of the time the next turn interrupts what this one has set in motion.
           const time = draw.below(2) ? 400 : draw.below(300);
@@ -106,10 +108,9 @@ test.each([0, 2, 3, 4, 5])(
             if (draw.below(2))
               drag(draw.oneOf(map.topics), new Point(draw.below(60) - 30, draw.below(60) - 30));
             frames.run(80, 80);
-            view.draw();
             // A zoomed view gets sharp in several frames, and the next turn may come in between.
             if (loop.isUnfinished && draw.below(2)) continue;
-            while (loop.isUnfinished) view.draw();
+            while (loop.isUnfinished) frames.run(1);
             expectSound(map);
           }
         }
@@ -120,20 +121,46 @@ test.each([0, 2, 3, 4, 5])(
 
 test('straight ties leave elsewhere when one of the subtopics is dragged to the other side', async () => {
   const { view, expectSound } = await openView(1);
-  const { map, topic, frames } = openWithHistory(styledMap(0));
+  const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   topic('C').tieShape.setValue(ETieShape.straightTieShape);
   view.activate(map);
   for (const way of [0, -400, -200, 500]) {
     drag(topic('D'), new Point(way, 0));
     frames.run(16);
-    view.draw();
     expectSound(map);
+  }
+});
+
+test('the sign of a closed topic changes sides when its parent passes by', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  changeCollapseTopic(topic('A'));
+  view.activate(map);
+  for (const way of [0, 9, 9, 700, -700]) {
+    drag(topic('C'), new Point(way, 0));
+    frames.run(16);
+    expectSound(map);
+  }
+});
+
+test('a boundary makes room for one that comes inside it, and takes it back', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames, stack } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  createBoundary(map, [topic('A')]);
+  view.activate(map);
+  const steps = [() => {}, () => createBoundary(map, topic('A').children.slice(0, 1)), () => stack.undo()];
+  for (const step of steps) {
+    step();
+    for (let time = 0; time < 800; time += 200) {
+      frames.run(200, 200);
+      expectSound(map);
+    }
   }
 });
 
 test('a topic that was held over another one is there again when it is let go', async () => {
   const { view, expectSound } = await openView(1);
-  const { map, topic, frames } = openWithHistory(styledMap(0));
+  const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   view.activate(map);
   const { overlays } = map;
   for (const [held, target] of [
@@ -143,9 +170,20 @@ test('a topic that was held over another one is there again when it is let go', 
   ] as const) {
     overlays.inHand = new Set(held);
     overlays.dropTarget = target;
-    map.needsRender();
     frames.run(16);
-    view.draw();
+    expectSound(map);
+  }
+});
+
+test('a deleted topic fades in every frame', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory('C\n  A\n  B', undefined, () => view.draw());
+  view.activate(map);
+  frames.run(16);
+  selectionAdd(map, topic('A'));
+  deleteSelected(map);
+  for (let t = 0; t < 400; t += 50) {
+    frames.run(50, 50);
     expectSound(map);
   }
 });
@@ -178,7 +216,6 @@ test('a zoomed view shows the scaled picture at once, and the sharp one after so
   viewport.zoomMap(3, Point.empty);
   frames.run(16);
   fillColor.setValue('0x00ff00ff');
-  map.needsRender();
   frames.run(16);
   expect([loop.isUnfinished, colorInside()]).toEqual([false, '0,255,0,255']);
   expectSound(map);

@@ -4,8 +4,8 @@ import type { Clock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
 import type { MapPicture } from './mapPicture.ts';
+import { visibleArea } from './sight.ts';
 import { type Pane, Surface } from './surface.ts';
-import { visibleArea } from './viewport.ts';
 
 interface Shown {
   readonly picture: MapPicture;

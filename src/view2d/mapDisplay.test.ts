@@ -2,10 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { EasingEquations } from '../foundation/easing.ts';
 import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
+import { COMMANDS } from '../history/testing/commands.ts';
 import { Draw } from '../history/testing/draw.ts';
 import { differences, stateOf } from '../history/testing/mapState.ts';
 import { styledMap } from '../history/testing/maps.ts';
-import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
@@ -64,6 +65,23 @@ test('what a frame is the first to ask for is still there after it', () => {
   display.draw(() => map.topics.map(({ font, note }) => [font.size.getValue(), note.html.getValue()]));
   expect(getDB(map)).toEqual(saved);
 });
+
+test.each(['createTopic', 'move', 'moveSeveral', 'reparent'])(
+  'in a shared map one sees the way of each step, also back and forth: %s',
+  (name) => {
+    const { mine } = openShared(styledMap(0));
+    const { map, frames, stack, comeToRest } = mine;
+    const display = new MapDisplay(map);
+    const look = () => map.topics.map(({ box, alphas }) => `${box.center} ${alphas}`);
+    for (const step of [() => COMMANDS[name]?.(mine, new Draw(0)), () => stack.undo(), () => stack.redo()]) {
+      step();
+      const end = look();
+      frames.run(100, 50);
+      display.draw(() => expect(look()).not.toEqual(end));
+      comeToRest();
+    }
+  },
+);
 
 test('what is thrown is seen on its way from the hand, while the map has it where it lands', () => {
   const { map, frames, topic } = openWithHistory('C\n  A\n  B');

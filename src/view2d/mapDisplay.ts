@@ -7,6 +7,7 @@ import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { Stage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
 import { arrive } from './motion/newPictures.ts';
+import { isOvertaken } from './motion/overtaken.ts';
 import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
 import { Touched } from './touched.ts';
@@ -60,12 +61,11 @@ export class MapDisplay implements DisplayLayer {
   #follow(changes: NotedChanges): void {
     const { notes, cause } = changes;
     const { animation } = this.#map.ports.frames;
-    this.#map.needsRender();
     // What others do never cuts short a replay, or a view on its way.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
     const stages = isAtOnce || this.isStill() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
-    else if (this.#running?.notes?.overlap(notes)) animation.stop();
+    else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();
   }
 
   /** Pictures that come late fade in, unless something else is moving: then they are just there. */

@@ -1,7 +1,7 @@
 /** The picture of a map's items: their parts in the order in which they are drawn. */
 import { isPointInPolygon } from '../foundation/hull.ts';
 import { RectF } from '../foundation/rect.ts';
-import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
+import { isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -91,9 +91,9 @@ interface Look {
   madeFrom?(): unknown;
 }
 
-/** The parts of one kind, each made when it is first needed. */
+/** The parts of one kind, each made when it is first needed, and kept as long as somebody knows the item. */
 class Parts<T extends MapItem> {
-  readonly #parts = new Map<T, Part>();
+  readonly #parts = new WeakMap<T, Part>();
 
   constructor(private readonly lookOf: (item: T) => Look) {}
 
@@ -105,10 +105,6 @@ class Parts<T extends MapItem> {
 
   known(item: T): Part | undefined {
     return this.#parts.get(item);
-  }
-
-  forget(item: T): void {
-    this.#parts.delete(item);
   }
 }
 
@@ -173,7 +169,7 @@ export class MapPicture {
     this.#marks = marksOn(map);
     const all = new Touched();
     all.join(touched);
-    addNewMarks(all, map, before, this.#marks);
+    addNewMarks(all, before, this.#marks);
     if (all.isAll || all.items.size > MOST_ALONE + map.topics.length / 4) return undefined;
 
     const { items, ties } = whatFollows(map, all.items, this.#drawn);
@@ -185,13 +181,7 @@ export class MapPicture {
       areas.push(part.area);
     };
     for (const topic of ties) renew(this.#ties.known(topic));
-    for (const item of items) {
-      const parts = this.#partsOf(item);
-      renew(parts.known(item));
-      if (isAlive(item)) continue;
-      parts.forget(item);
-      if (isTopic(item)) this.#ties.forget(item);
-    }
+    for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange());
     for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
     this.#markTarget();
@@ -248,8 +238,9 @@ const boundaryLook = (boundary: PBoundary): Look => ({
   draw: (pen) => drawBoundary(pen, boundary),
   drawInside(pen, seen) {
     const { polygon } = boundary.outline;
-    const isInside = seen.grownBy(MARGIN).allPoints.every((corner) => isPointInPolygon(polygon, corner));
-    if (isInside) drawInside(pen, boundary);
+    const area = seen.grownBy(MARGIN);
+    const isInside = area.allPoints.every((corner) => isPointInPolygon(polygon, corner));
+    if (isInside) drawInside(pen, boundary, area);
     return isInside;
   },
   madeFrom: () => boundary.outline,

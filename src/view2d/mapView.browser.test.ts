@@ -54,7 +54,6 @@ it('shows changes at once, also between movements of the view', () => {
     return colorAt(map, inside);
   };
   fillColor.setValue('0xff0000ff');
-  map.needsRender();
   expect(shown()).toBe('255,0,0');
   for (const color of ['0x00ff00ff', '0x0000ffff']) {
     view.viewportOf(map).panMap(new Point(10, 5));
@@ -63,7 +62,6 @@ it('shows changes at once, also between movements of the view', () => {
     shown();
     fillColor.setValue(color);
     view.viewportOf(map).panMap(new Point(10, 5));
-    map.needsRender();
     expect(shown()).toBe(color === '0x00ff00ff' ? '0,255,0' : '0,0,255');
   }
 });

@@ -40,9 +40,7 @@ export interface MapViewParts {
 
 /** Shows the active map in the window. There is one view for the page, whatever map is open. */
 export class MindMapView {
-  readonly toolTip = new ToolTip();
-  /** Everything on the map is drawn blurred. */
-  blurCanvas = false;
+  readonly toolTip = new ToolTip(() => this.#map?.ports.frames.needsRenderOfView());
 
   readonly #parts: MapViewParts;
   readonly #surface: Surface;
@@ -54,6 +52,7 @@ export class MindMapView {
   #pane: Pane;
   #map: PMapDocument | null = null;
   readonly #picture = new CurrentPicture();
+  #isBlurred = false;
 
   constructor(parts: MapViewParts) {
     this.#parts = parts;
@@ -87,6 +86,16 @@ export class MindMapView {
   /** Surface pixels for each page pixel: events on the map count in these. */
   get ratio(): number {
     return this.#pane.ratio;
+  }
+
+  /** Everything on the map is drawn blurred. */
+  get blurCanvas(): boolean {
+    return this.#isBlurred;
+  }
+
+  set blurCanvas(isBlurred: boolean) {
+    this.#isBlurred = isBlurred;
+    this.#map?.ports.frames.needsRenderOfView();
   }
 
   /** Each map keeps its own place, zoom and rotation; a map gets its viewport when it is made. */
@@ -130,7 +139,7 @@ export class MindMapView {
       drawOverlays(pen, map, view, this.toolTip);
     });
     frames.isUnfinished = this.#items.isUnfinished;
-    if (this.blurCanvas) blur(pen.context, BLUR_RADIUS);
+    if (this.#isBlurred) blur(pen.context, BLUR_RADIUS);
   }
 
   /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */

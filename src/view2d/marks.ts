@@ -1,31 +1,33 @@
 /** What shows on items without being a change of the map: selected, under the pointer, in the hand. */
 import type { IMapItem } from '../model/live/item.ts';
 import { isRelationship } from '../model/live/item.ts';
-import { PTopic } from '../model/live/items/topic.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { Touched } from './touched.ts';
 
 export interface Marks {
   readonly selected: readonly IMapItem[];
-  readonly hovered: number;
+  readonly hoveredTopic: PTopic | null;
   readonly inHand: ReadonlySet<PTopic>;
   readonly dropTarget: PTopic | null;
 }
 
-export const marksOn = ({ selectedItems, overlays: { inHand, dropTarget } }: PMapDocument): Marks => ({
+export const marksOn = ({
+  selectedItems,
+  overlays: { hoveredTopic, inHand, dropTarget },
+}: PMapDocument): Marks => ({
   selected: [...selectedItems],
-  hovered: PTopic.hoveredTopic,
+  hoveredTopic,
   inHand,
   dropTarget,
 });
 
 /** Adds the items that look otherwise because of a mark that has come or gone. */
-export function addNewMarks(touched: Touched, map: PMapDocument, before: Marks, now: Marks): void {
+export function addNewMarks(touched: Touched, before: Marks, now: Marks): void {
   addNewlySelected(touched, before.selected, now.selected);
-  if (before.hovered !== now.hovered) {
-    for (const topic of map.topics) {
-      if (topic.int_UID === before.hovered || topic.int_UID === now.hovered) touched.add(topic);
-    }
+  if (before.hoveredTopic !== now.hoveredTopic) {
+    touched.add(before.hoveredTopic);
+    touched.add(now.hoveredTopic);
   }
   const isOtherHand = before.inHand !== now.inHand && before.inHand.size + now.inHand.size > 0;
   if (isOtherHand || before.dropTarget !== now.dropTarget) {

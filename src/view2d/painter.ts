@@ -25,8 +25,8 @@ import {
   drawToolTip,
   type Tip,
 } from './overlays.ts';
+import { visibleArea } from './sight.ts';
 import type { Pane } from './surface.ts';
-import { visibleArea } from './viewport.ts';
 
 export interface View {
   /** From map units to page pixels. */

@@ -1,7 +1,7 @@
 import type { PMapDocument } from '../model/live/map.ts';
 import { drawMap } from './painter.ts';
+import { matrixToFit } from './sight.ts';
 import { type Area, Surface } from './surface.ts';
-import { matrixToFit } from './viewport.ts';
 
 /**
  * The whole map as a PNG of exactly this size in pixels, at any density of the display; a data address. Answers at once,

@@ -27,9 +27,16 @@ export class Sketch extends PenShorthands implements Pen {
   }
 
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
-    const figure = new Path2D();
-    path.inPieces.draw(figure, dx, dy);
-    this.#add((pen) => pen.drawFigure(figure, fill, stroke, width));
+    let figure = new Path2D();
+    let detail = 0;
+    this.#add((pen) => {
+      if (detail !== pen.detail) {
+        figure = new Path2D();
+        detail = pen.detail;
+        path.inPieces(detail).draw(figure, dx, dy);
+      }
+      pen.drawFigure(figure, fill, stroke, width);
+    });
   }
 
   fillRect(rect: RectF, color: string): void {

@@ -24,21 +24,29 @@ export class ToolTip {
   /** While set, nothing is shown. */
   block = false;
 
+  constructor(private readonly changed = () => {}) {}
+
   /** Follows the pointer over the buttons that have words, and hides elsewhere. */
   update(position: SurfacePoint, map: PMapDocument, onMap: MapPoint): void {
-    this.label = labelFor(map, onMap);
-    this.position = this.label ? position.getCopy() : null;
+    this.#show(labelFor(map, onMap), position);
   }
 
   hide(): void {
-    this.position = null;
-    this.label = '';
+    this.#show('', null);
+  }
+
+  #show(label: string, position: SurfacePoint | null): void {
+    const wasShown = this.position !== null;
+    this.label = label;
+    this.position = (label && position?.getCopy()) || null;
+    if (wasShown || this.position) this.changed();
   }
 
   blockedForTime(milliseconds: number): void {
     this.block = true;
     TimeStuff.later(milliseconds, () => {
       this.block = false;
+      this.changed();
     });
   }
 }

@@ -2,7 +2,6 @@ import type { MatrixF } from '../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
-import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
@@ -15,7 +14,8 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
-import type { Area, Pane } from './surface.ts';
+import { matrixToFit, offsetInto, panStep, visibleArea } from './sight.ts';
+import type { Pane } from './surface.ts';
 
 /** One step of the wheel or of a zoom button. */
 const ZOOM_STEP = 1.1;
@@ -24,19 +24,12 @@ const MOST_STEPS = 10;
 /** Fingers reach not quite as far. */
 const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 
-/** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */
-const PAN_ZONE = 50;
-const PAN_STEP = 4;
-
 /** Half of the page's text box, in page pixels. */
 const HALF_TEXT_BOX = new Point(130, 40);
 /** Free room around the middle of a text, for the page's text box to cover it; in page pixels. */
 const TEXT_MARGIN = new Point(48, 48);
 /** Free room around a topic that is brought into sight: the page's tools stand there; in page pixels. */
 const SIGHT_MARGIN = new Point(84, 72);
-/** Free room around a map that is fitted into the window, in map units. */
-const FIT_MARGIN = 100;
-
 /** How long the view glides, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
@@ -298,7 +291,7 @@ export class Viewport implements MapScreen {
     const show = (matrix: MatrixF) => this.setMatrix(matrix);
     animateMatrix(this.#map.ports.frames, here, to, show, arrive, duration);
     this.#target = to;
-    // Until the next frame: an interrupted change has just settled on its own target.
+    // Until the next frame: an interrupted change has just jumped to its own target.
     this.setMatrix(here);
   }
 
@@ -321,43 +314,4 @@ function zoomed(matrix: MatrixF, steps: number, at: MapPoint): MatrixF {
   const step = Math.log(meanScale(extract(matrix))) / Math.log(ZOOM_STEP);
   const next = within(step + steps, -MOST_STEPS, MOST_STEPS, step);
   return scaledAt(matrix, at, ZOOM_STEP ** (next - step));
-}
-
-/** How far something on the page has to move to lie in an area, with some room around it. */
-const offsetInto = ({ left, right, top, bottom }: RectF, { width, height }: Size, margin: Point): Point =>
-  new Point(
-    wayInto(left, right, margin.x, width - margin.x),
-    wayInto(top, bottom, margin.y, height - margin.y),
-  );
-
-/** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
-function wayInto(start: number, end: number, first: number, last: number): number {
-  if (end > last) return Math.max(last - end, first - start);
-  return Math.max(first - start, 0);
-}
-
-function panStep(position: number, length: number): number {
-  if (position < PAN_ZONE) return PAN_STEP;
-  return position > length - PAN_ZONE ? -PAN_STEP : 0;
-}
-
-/** Shows the whole map in the middle of an area, as large as it fits. */
-export function matrixToFit(
-  map: PMapDocument,
-  { width, height }: Area,
-  middle: PagePoint = new Point(width / 2, height / 2),
-): MatrixF {
-  const { rect, count } = getMapRect(map);
-  const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
-  const scale = Math.min(width / area.width, height / area.height);
-  return resetedAt(middle, area.getCenter(), scale);
-}
-
-/** The box around what an area shows of the map through a matrix. */
-export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {
-  // In the middle of a half turn the map is flat for a moment.
-  if (!matrix.hasInverse) return RectF.empty;
-  const back = matrix.getCopy().invert();
-  const corner = (x: number, y: number) => back.transform(new Point(x, y));
-  return RectF.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
 }

@@ -22,9 +22,10 @@ import { CanvasPen } from '../../src/view2d/canvasPen.ts';
 import { drawMap, pictureOf, type View } from '../../src/view2d/painter.ts';
 import { PictureStore } from '../../src/view2d/pictureStore.ts';
 import { renderPng } from '../../src/view2d/png.ts';
+import { matrixToFit } from '../../src/view2d/sight.ts';
 import { type Pane, Surface } from '../../src/view2d/surface.ts';
 import { TextMeasurer } from '../../src/view2d/textMeasurer.ts';
-import { matrixToFit, Viewport } from '../../src/view2d/viewport.ts';
+import { Viewport } from '../../src/view2d/viewport.ts';
 import { largeMap } from './largeMap.ts';
 import { recordOn, replay } from './replay.ts';
 

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { useXmlParser } from '../testing/xmlParser.ts';
@@ -55,7 +57,7 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
           <font NAME="SansSerif" SIZE="14" BOLD="true"/>
           <icon BUILTIN="idea"/><icon BUILTIN="no such icon"/><icon BUILTIN="help"/>
           <hook NAME="accessories/plugins/NodeNote.properties"><text>x &lt; y\nz</text></hook>
-          <cloud/><arrowlink DESTINATION="c" STARTARROW="Default" COLOR="#00ff00"/><arrowlink DESTINATION="gone"/>
+          <cloud/><arrowlink DESTINATION="c" STARTARROW="DEFAULT" COLOR="#00ff00"/><arrowlink DESTINATION="gone"/>
           <node TEXT="hidden" LINK="file:/C:/a.pdf"/>
         </node>
         <node TEXT="two" ID="c"><font SIZE="10.5"/></node>
@@ -133,6 +135,9 @@ test('a whole map is written as plain ASCII', () => {
   C?.text.setValue('é 😀\ud83d\u0001 "<&\n\t');
   A?.link.setValue('http://a.example/?a=1&b=2\tdescription;mailto:x@example.org');
   A?.collapsed.setValue(true);
+  // Half of it is the white ground.
+  map.bgColor.setValue('0xffffff');
+  A?.fillColor.setValue('0x00800080');
   const lines = freeMind.write(map).split('\r\n');
   expect(lines[0]).toBe('<map version="1.0.1" >');
   expect(lines.at(-2)).toBe('</map>');
@@ -140,5 +145,21 @@ test('a whole map is written as plain ASCII', () => {
     / TEXT="&#xe9; &#x1f600; &quot;&lt;&amp;&#10;&#9;" {2}COLOR="#[0-9a-f]{6}" {2}STYLE="bubble" >$/,
   );
   const node = lines.find((line) => line.includes('TEXT="A"'));
-  expect(node).toMatch(/FOLDED="true" {2}POSITION="right" .* LINK="http:\/\/a.example\/\?a=1&amp;b=2" >$/);
+  expect(node).toMatch(
+    /FOLDED="true" {2}POSITION="right" .* BACKGROUND_COLOR="#7fbf7f" .* LINK="http:\/\/a.example\/\?a=1&amp;b=2" >$/,
+  );
+});
+
+test('lines bend alike on both sides of a map, and wherever it stands', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  createRelation(map, topic('A'), topic('B'));
+  const bendAt = (places: Readonly<Record<string, Point>>) => {
+    for (const [name, place] of Object.entries(places)) topic(name).box.setCenter(place);
+    return freeMind.write(map).match(/INCLINATION="[^"]+"/g);
+  };
+  const right = bendAt({ C: new Point(), A: new Point(300, -100), B: new Point(300, 100) });
+  expect(right?.[0]).toMatch(/"[1-9]/);
+  expect(bendAt({ C: new Point(9000, 0), A: new Point(9300, -100), B: new Point(9300, 100) })).toEqual(right);
+  // Upwards, the line bends to the left.
+  expect(bendAt({ A: new Point(8700, 100), B: new Point(8700, -100) })).toEqual(right?.toReversed());
 });

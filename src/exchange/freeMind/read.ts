@@ -58,7 +58,7 @@ const attribute = (element: XmlElement | undefined, name: string) => element?.ge
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);
-  return color && /^#[\da-f]{6}$/i.test(color) ? OVColor.convertWebColorToOVColor(color) : undefined;
+  return color && /^#([\da-f]{2}){3,4}$/i.test(color) ? OVColor.convertWebColorToOVColor(color) : undefined;
 }
 
 const isTrue = (element: XmlElement | undefined, name: string) => attribute(element, name) === 'true';
@@ -163,6 +163,6 @@ function readArrows(
       ref2PointShape: endShapeOf(attribute(arrow, 'ENDARROW')),
       linePattern: EPenPattern.solidLinePenPattern,
     };
-    return to ? [{ from, to, formats }] : [];
+    return to ? [{ from, to, label: attribute(arrow, 'MIDDLE_LABEL'), formats }] : [];
   });
 }

@@ -35,8 +35,9 @@ export function widthOf(wanted: EPenWidth): string {
   return WIDTHS.reduce((best, width) => (distance(width) < distance(best) ? width : best))[0];
 }
 
+/** Some programs write it in capitals. */
 export const endShapeOf = (arrow: string | undefined): EndShape =>
-  arrow === 'Default' ? EndShape.arrowRelationshipEndpoint : EndShape.noRelationshipEndpoint;
+  arrow?.toLowerCase() === 'default' ? EndShape.arrowRelationshipEndpoint : EndShape.noRelationshipEndpoint;
 
 export function arrowOf(shape: EndShape): string {
   const isBare = shape === EndShape.noRelationshipEndpoint || shape === EndShape.dotRelationshipEndpoint;

@@ -1,7 +1,10 @@
-import { OVColor } from '../../foundation/colors.ts';
+import { OVColor, RGBColor } from '../../foundation/colors.ts';
+import { over, rgbOf } from '../../foundation/contrast.ts';
+import { type IConnectable, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { growsLeft } from '../../model/live/room/growsLeft.ts';
 import { branchOf, rootsOf } from '../../model/live/walks.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { YUrl } from '../../model/records/links.ts';
@@ -41,15 +44,17 @@ const asciiOf = (text: string): string =>
 
 const whenTrue = (flag: boolean) => (flag ? 'true' : undefined);
 
-/** Files know no transparency; what cannot be seen at all has no colour there. */
-function webColor(cell: Property<string>): string | undefined {
+/** Files know no transparency: they tell what is seen on the map's ground, and nothing where nothing is seen. */
+function webColor(cell: Property<string>, { bgColor }: PMapDocument): string | undefined {
   const color = cell.getValue();
-  const isSeen = color !== '' && OVColor.getOvColorAlpha(color) !== 0;
-  return isSeen ? OVColor.convertOVColorToWebColor(color) : undefined;
+  if (color === '' || OVColor.getOvColorAlpha(color) === 0) return undefined;
+  const [r, g, b] = over(color, rgbOf(bgColor.getValue()));
+  const seen = new RGBColor(Math.round(r), Math.round(g), Math.round(b));
+  return OVColor.convertOVColorToWebColor(seen.toOVColor());
 }
 
 function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {} {
-  const { guID, text, collapsed, fontColor, fillColor, shape, link } = topic;
+  const { guID, map, text, collapsed, fontColor, fillColor, shape, link } = topic;
   return {
     ID: guID,
     CREATED: now,
@@ -57,8 +62,8 @@ function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {
     FOLDED: whenTrue(collapsed.getValue()),
     POSITION: sideOf(topic),
     TEXT: text.getValue(),
-    COLOR: webColor(fontColor),
-    BACKGROUND_COLOR: webColor(fillColor),
+    COLOR: webColor(fontColor, map),
+    BACKGROUND_COLOR: webColor(fillColor, map),
     STYLE: styleOf(shape.getValue()),
     LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,
   };
@@ -84,9 +89,9 @@ function sideOf(topic: PTopic): string | undefined {
   return topic.box.center.x > central.box.center.x ? 'right' : 'left';
 }
 
-function edgeOf({ lineColor, tieWidth }: PTopic): FileElement[] {
+function edgeOf({ map, lineColor, tieWidth }: PTopic): FileElement[] {
   if (lineColor.isAutomatic() && tieWidth.isAutomatic()) return [];
-  const attributes = { COLOR: webColor(lineColor), WIDTH: widthOf(tieWidth.getValue()) };
+  const attributes = { COLOR: webColor(lineColor, map), WIDTH: widthOf(tieWidth.getValue()) };
   return [{ name: 'edge', attributes }];
 }
 
@@ -108,8 +113,8 @@ function noteOf(topic: PTopic): FileElement[] {
   return [{ name: 'richcontent', attributes: { TYPE: 'NOTE' }, markup }];
 }
 
-function cloudOf({ boundaries: [boundary] }: PTopic): FileElement[] {
-  return boundary ? [{ name: 'cloud', attributes: { COLOR: webColor(boundary.fillColor) } }] : [];
+function cloudOf({ map, boundaries: [boundary] }: PTopic): FileElement[] {
+  return boundary ? [{ name: 'cloud', attributes: { COLOR: webColor(boundary.fillColor, map) } }] : [];
 }
 
 function iconsOf({ icons, map }: PTopic): FileElement[] {
@@ -127,9 +132,11 @@ const arrowsFrom = (topic: PTopic): PRelationship[] => [
 function arrowLink(line: PRelationship): FileElement {
   // Its ends may have moved since the last frame.
   line.reCalc();
-  const inclination = (cp: number) => {
-    const { x, y } = line.bezier.getCP(cp).times(INCLINATION);
-    return `${Math.trunc(x)};${Math.trunc(y)};`;
+  // Control points are told from their end, and outwards on both sides of the map.
+  const inclination = (cp: number, end: IConnectable) => {
+    const { x, y } = line.bezier.getCP(cp).minus(line.bezier.getSoEP(cp)).times(INCLINATION);
+    const isLeft = isTopic(end) && growsLeft(end);
+    return `${Math.trunc(isLeft ? -x : x)};${Math.trunc(y)};`;
   };
   const { control1, control2, control1polar, control2polar } = line;
   const stored = Object.entries({ control1, control2, control1polar, control2polar });
@@ -138,14 +145,14 @@ function arrowLink(line: PRelationship): FileElement {
     attributes: {
       ID: line.guID,
       DESTINATION: line.ref2.guID,
-      COLOR: webColor(line.lineColor),
+      COLOR: webColor(line.lineColor, line.map),
       STARTARROW: arrowOf(line.ref1PointShape.getValue()),
       ENDARROW: arrowOf(line.ref2PointShape.getValue()),
-      STARTINCLINATION: inclination(1),
-      ENDINCLINATION: inclination(2),
+      STARTINCLINATION: inclination(1, line.ref1),
+      ENDINCLINATION: inclination(2, line.ref2),
+      // FreeMind passes it over; programs that came from it show it.
+      MIDDLE_LABEL: line.textNode.text.getValue() || undefined,
     },
-    children: [
-      extraOf(Object.fromEntries(stored.map(([name, cell]) => [name, cell.getValue() || undefined]))),
-    ],
+    children: [extraOf(Object.fromEntries(stored.map(([name, cell]) => [name, cell.getNullableValue()])))],
   };
 }

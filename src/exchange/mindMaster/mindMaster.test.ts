@@ -67,6 +67,12 @@ test('a theme gives each topic the style of its place, and the map a style of se
   expect([topic('float').isFloat, String(topic('float').box.position)]).toEqual([true, '900,700']);
 });
 
+test('a style that the theme lacks counts as an empty one', () => {
+  const { map } = open({ theme: {}, root: { title: 'root' } });
+  const [entry] = map.mapStyles.getDB().topicStyles;
+  expect([entry?.fillColor, entry?.font?.size, entry?.font?.bold]).toEqual([undefined, undefined, undefined]);
+});
+
 test('without a theme no topic has a style; notes, icons, pictures, boundaries and connections come along', () => {
   const image = '0b6e7a70-0001-4000-8000-000000000001';
   const { map, topic } = open({

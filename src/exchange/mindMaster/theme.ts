@@ -27,14 +27,14 @@ export function styleOf(theme: MMTheme, usual: DMapStyle): DMapStyle {
   return { ...usual, topicStyles };
 }
 
-function dressed(entry: DTopicStyle, style?: MMStyle): DTopicStyle {
+function dressed(entry: DTopicStyle, style: Partial<MMStyle> = {}): DTopicStyle {
   return {
     ...entry,
-    shape: shapeOf(style?.boxStyle),
-    fontColor: colorOf(style?.color),
-    fillColor: colorOf(style?.backgroundColor),
-    lineColor: colorOf(style?.borderColor),
-    lineWidth: penOf(style?.borderWidth),
-    font: { ...entry.font, ...(style && fontFormats(style)) },
+    shape: shapeOf(style.boxStyle),
+    fontColor: colorOf(style.color),
+    fillColor: colorOf(style.backgroundColor),
+    lineColor: colorOf(style.borderColor),
+    lineWidth: penOf(style.borderWidth),
+    font: { ...entry.font, ...fontFormats(style) },
   };
 }

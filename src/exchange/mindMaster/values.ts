@@ -46,7 +46,7 @@ export function topicFormats(style: MMStyle, lineColor: string | undefined): For
   };
 }
 
-export const fontFormats = ({ fontSize, bold, italic }: MMStyle): FormatValues<'font'> => ({
+export const fontFormats = ({ fontSize, bold, italic }: Partial<MMStyle>): FormatValues<'font'> => ({
   size: fontSizeOf(fontSize),
   bold,
   italic,

@@ -90,13 +90,13 @@ function open(replies: { construct?: GraphReply; layout?: GraphReply } = {}, del
   const run = async (start = () => cloud.lookup()) => {
     const isStarted = start();
     await vi.advanceTimersByTimeAsync(60_000);
-    opened.settle();
+    opened.comeToRest();
     return isStarted;
   };
   const outline = () => writeOutline(map).split('\r\n');
   const undo = () => {
     stack.undo();
-    opened.settle();
+    opened.comeToRest();
   };
   return { ...opened, cloud, replies, sent, log, run, outline, undo, shown, settings };
 }

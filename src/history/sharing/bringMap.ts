@@ -120,7 +120,6 @@ export class MapBringer {
     // Also those that have grown along with others.
     const moving = news.of(ASPECT.at).map(({ id }) => this.map.getTopicByUID(id));
     this.placeTopics([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
-    this.map.needsRender();
   }
 
   /** All topics, unless told otherwise: pictures come late, and topics grow with them. */

@@ -33,8 +33,8 @@ export class EditCheck {
 
   /** What I see when all has come to rest; the others must see the same, but for the order of siblings. */
   #look(moment: string): MapState {
-    this.mine.settle();
-    this.theirs.settle();
+    this.mine.comeToRest();
+    this.theirs.comeToRest();
     const [mine, theirs] = [this.mine, this.theirs].map(({ map }) => stateOf(map, { withOrder: false }));
     if (mine && theirs) this.#compare(`${moment}, at others`, mine, theirs);
     return stateOf(this.mine.map);

@@ -9,28 +9,28 @@ import type { UndoRedoStack } from '../undoRedoStack.ts';
 export interface MapWithHistory extends Omit<TestMap, 'stack'> {
   stack: UndoRedoStack;
   /** Lets everything that glides come to its end. */
-  settle(): void;
+  comeToRest(): void;
 }
 
 /** A test map whose edits can be undone. A message that the history shows fails the test. */
 export function openWithHistory(
   stored?: DMapDocument | string,
   channel?: SharingChannel,
-  settings?: TestSurroundings['settings'],
+  draw?: TestSurroundings['draw'],
 ): MapWithHistory {
   const alert = (message: string) => {
     throw new Error(message);
   };
   let stack: UndoRedoStack | undefined;
   const opened = openTestMap(stored, {
-    ...(settings && { settings }),
+    ...(draw && { draw }),
     partsFor: (map, screen) => {
       stack = createHistory(map, { alert, ...(channel && { channel }) });
       return { stack, screen };
     },
   });
   if (!stack) throw new Error('The map asked for no history');
-  return { ...opened, stack, settle: () => opened.frames.run(1000, 100) };
+  return { ...opened, stack, comeToRest: () => opened.frames.run(1000, 100) };
 }
 
 interface SharedCopies {

@@ -106,7 +106,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     redo: () => mapVC.redo(),
     cutSelected,
     copySelected,
-    pasteSelected,
+    pasteSelected: (map) => mapVC.showingNew(() => pasteSelected(map)),
 
     goUp: () => mapVC.keyboardMove(MoveDirection.up),
     goDown: () => mapVC.keyboardMove(MoveDirection.down),

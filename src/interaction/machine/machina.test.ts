@@ -43,13 +43,13 @@ class TestState extends AState {
 }
 
 describe('Machina', () => {
-  it('gives events to the current state and lays the map out after all but the frequent ones', () => {
+  it('gives the current state the events that it answers', () => {
     const { machina, log, gesture } = createHands();
     machina.setState(new TestState('a', log));
     gesture('tap');
     gesture('drag');
     gesture('hold');
-    expect(log).toEqual(['a entered', 'a tap', 'render', 'a drag']);
+    expect(log).toEqual(['a entered', 'a tap', 'a drag']);
   });
 
   it('prevents the browser from acting only on answered gestures, also with the right button', () => {
@@ -81,7 +81,7 @@ describe('Machina', () => {
     gesture('release');
     key('kb_enter');
     expect(settings.actionDown).toBe(false);
-    expect(log.filter((entry) => entry !== 'render')).toEqual(['finger down', 'enter']);
+    expect(log).toEqual(['finger down', 'enter']);
   });
 
   it('shows the gate each event first, and lets only what it releases through a strict one', () => {

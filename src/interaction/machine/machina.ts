@@ -23,9 +23,6 @@ export type Gate = SoundState & {
   readonly isStrict?: boolean;
 };
 
-/** These come at the pointer's rate; their handlers ask for a picture themselves. */
-const FREQUENT: ReadonlySet<string> = new Set(['drag', 'hovermove']);
-
 /**
  * Gives every event on the map to the gate first, which may keep it, then to the current state. There is one
  * machine for the page, whatever map is open.
@@ -156,7 +153,6 @@ export class Machina {
     } else {
       handlers[name]?.(args);
     }
-    if (!FREQUENT.has(name)) this.parts.mapVC.needsRender();
     return true;
   }
 }

@@ -97,12 +97,12 @@ describe('a button of the quick menu', () => {
 it('the dot on a tie takes its topic off its parent, unless it is dragged', () => {
   for (const isDragged of [false, true]) {
     const hands = createHands({}, OUTLINE);
-    const { topic, machina, gesture, settle, steps, map } = hands;
+    const { topic, machina, gesture, comeToRest, steps, map } = hands;
     map.overlays.tieMenu = PRESS;
     machina.go('TieMenuInteractionState', topic('A'));
     if (isDragged) gesture('drag', 10, 10);
     gesture('release', 10, 10);
-    settle();
+    comeToRest();
     expect(topic('A').isFloat).toBe(!isDragged);
     expect(steps).toEqual(isDragged ? [] : [[193]]);
     expect(map.overlays.tieMenu).toBeNull();
@@ -113,7 +113,7 @@ it('a tap on the collapse sign folds a topic, and selects it', () => {
   const hands = createHands({}, OUTLINE);
   hands.machina.go('CollapseTopicInteractionState', hands.topic('A'));
   click(hands);
-  hands.settle();
+  hands.comeToRest();
   expect(hands.topic('A').collapsed.getValue()).toBe(true);
   expect(hands.map.lastSelected).toBe(hands.topic('A'));
   expect(hands.steps).toEqual([[1002]]);
@@ -132,7 +132,7 @@ it('the menu of web content asks for what is under the release', () => {
     vi.spyOn(mapVC, 'hitTestAlternateMenu').mockReturnValue(end);
     machina.go('AlternateMenuInteractionState', exploreMinimal);
     gesture('release');
-    expect(log.filter((entry) => entry !== 'render')).toEqual(asked);
+    expect(log).toEqual(asked);
   }
 });
 
@@ -142,7 +142,7 @@ it('keys search the web where the menu is offered', () => {
   const press = () => {
     machina.keyCommands.lookUp(map);
     machina.keyCommands.explore(map);
-    return log.filter((entry) => entry !== 'render');
+    return log;
   };
   expect(press()).toEqual([]);
   offered.mockReturnValue(topic('A'));

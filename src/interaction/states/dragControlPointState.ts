@@ -39,7 +39,6 @@ export class DragControlPointState extends MovingState {
     this.move();
     this.mapVC.tryAutoPanMap(center);
     this.#bendTo(this.mapVC.inverseTransform(center));
-    this.mapVC.needsRender();
   }
 
   swipe(args: GestureArgs): void {

@@ -11,7 +11,7 @@ import { TopicMoveState } from './topicMoveState.ts';
 
 /** A topic that is pressed longer, in milliseconds, moves without its branch. */
 const LONG_PRESS = 1250;
-/** How far a swipe throws it, in page pixels. It flies a tenth too far and settles back. */
+/** How far a swipe throws it, in page pixels. It flies a tenth too far and swings back. */
 const FLIGHT = 300;
 
 /** The pressed topic follows the pointer, and may be dropped on another one. */
@@ -62,7 +62,6 @@ export class DragTopicState extends TopicMoveState {
     this.mapVC.tryAutoPanMap(center);
     this.#moveTo(center);
     this.map.overlays.dropTarget = this.#targetAt(center);
-    this.mapVC.needsRender();
   }
 
   /** The topic under the pointer, if the dragged one can hang there. */

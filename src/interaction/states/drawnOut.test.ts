@@ -61,7 +61,7 @@ describe('a relationship that is drawn out of a topic', () => {
     ['the empty map, with Shift', true, FREE, ['A-new', 'new-A'], [101, 102, 102]],
   ])('leads to %s, as one undo', (_, shift, end, expected, step) => {
     const hands = open();
-    const { topic, machina, steps, map, stack, settle } = hands;
+    const { topic, machina, steps, map, stack, comeToRest } = hands;
     hands.keys.shift = shift;
     machina.go('DragCreateRelationshipState', topic('A'));
     drawTo(hands, typeof end === 'string' ? topic(end).box.center : end);
@@ -69,24 +69,24 @@ describe('a relationship that is drawn out of a topic', () => {
     expect(steps).toEqual([step]);
     expect(map.lastSelectedTopic).toBe(typeof end === 'string' ? topic(end) : map.floats.at(-1));
     stack.undo();
-    settle();
+    comeToRest();
     expect([map.relationships.length, map.topics.length]).toEqual([0, 4]);
   });
 
   it('ends at a boundary, and at another relationship only where that is allowed', () => {
     for (const isAllowed of [false, true]) {
       const hands = open();
-      const { topic, machina, map, settings, settle } = hands;
+      const { topic, machina, map, settings, comeToRest } = hands;
       settings.advancedRelationships = isAllowed;
       const line = createRelation(map, topic('A'), topic('F'));
-      settle();
+      comeToRest();
       machina.go('DragCreateRelationshipState', topic('B'));
       drawTo(hands, line?.getPoint50() ?? FREE);
       const end = map.relationships.at(-1)?.ref2;
       expect(end).toBe(isAllowed ? line : map.floats.at(-1));
 
       const boundary = createBoundary(map, [topic('F')]);
-      settle();
+      comeToRest();
       machina.go('DragCreateRelationshipState', topic('B'));
       const corner = boundary?.getRefRect().LT.plus(new Point(6, 20)) ?? FREE;
       drawTo(hands, corner);

@@ -12,10 +12,10 @@ const START = new Point(400, 400);
 describe('a control point of a relationship', () => {
   function open() {
     const hands = createHands({}, 'C\n  A\n  B');
-    const { map, topic, machina, settle, steps } = hands;
+    const { map, topic, machina, comeToRest, steps } = hands;
     const relationship = createRelation(map, topic('A'), topic('B'));
     if (!relationship) throw new Error('No relationship was made');
-    settle();
+    comeToRest();
     steps.length = 0;
     const offset = () => String(relationship.bezier.getCPP(1));
     const isAuto = () => relationship.control1polar.isAutomatic();
@@ -41,12 +41,12 @@ describe('a control point of a relationship', () => {
 
   it('follows the pointer, as one undo', () => {
     const hands = open();
-    const { distanceTo, isAuto, isPressed, steps, stack, settle, offset, before } = hands;
+    const { distanceTo, isAuto, isPressed, steps, stack, comeToRest, offset, before } = hands;
     bend(hands);
     expect(distanceTo(450, 450)).toBeLessThan(1);
     expect([isAuto(), isPressed(), steps]).toEqual([false, false, [[3001]]]);
     stack.undo();
-    settle();
+    comeToRest();
     expect([isAuto(), offset()]).toEqual([true, before]);
   });
 
@@ -117,12 +117,12 @@ describe('the frame around an image', () => {
   /** The image is 100 by 50 units large; its frame is pulled at the right bottom corner. */
   function open() {
     const hands = createHands({}, 'C');
-    const { map, topic, machina, settle, gesture, viewport } = hands;
+    const { map, topic, machina, comeToRest, gesture, viewport } = hands;
     const image = new PImage(map, { guid: idOf('image') });
     image.picture = { naturalWidth: 100, naturalHeight: 50 };
     topic('C').imageLoadedAndReady(image);
     machina.go('ResizeImageState', topic('C'));
-    settle();
+    comeToRest();
     const pull = (...ways: [x: number, y: number][]) => {
       const corner = map.overlays.resizeImageMenu?.RB ?? new Point();
       const { x, y } = viewport.transform(corner);

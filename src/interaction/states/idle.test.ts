@@ -97,14 +97,14 @@ describe('a press', () => {
   });
 
   it('on a tie shows its dot and keeps the selection; a second one takes the topic off', () => {
-    const { click, map, topic, selected, settle } = open();
+    const { click, map, topic, selected, comeToRest } = open();
     click('B');
     const { from, to } = topic('A1').box.tie ?? {};
     const middle = from?.plus(to ?? from).dividedBy(2) ?? NOWHERE;
     click(middle);
     expect([selected(), map.overlays.tieMenu]).toEqual([['B'], middle]);
     click(middle);
-    settle();
+    comeToRest();
     expect([topic('A1').parent, map.overlays.tieMenu]).toEqual([null, null]);
   });
 });
@@ -148,6 +148,20 @@ describe('a drag', () => {
     gesture('release', x, y);
     expect(machina.isIt('IdleState')).toBe(true);
   });
+});
+
+it('draws while the pointer brings something up, and nothing while it only passes', () => {
+  const { hover, frames, comeToRest, placeOf } = open();
+  const asked = vi.spyOn(frames, 'request');
+  const asksOver = ({ x, y }: Point) => {
+    comeToRest();
+    asked.mockClear();
+    hover(x, y);
+    return asked.mock.calls.length > 0;
+  };
+  const near = new Point(1, 1);
+  const way = [NOWHERE, NOWHERE.plus(near), placeOf('A'), placeOf('A').plus(near), NOWHERE];
+  expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
 describe('a map that was opened for reading', () => {

@@ -1,5 +1,5 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
-import { pageClock, Uid } from '../../foundation/timers.ts';
+import { pageClock } from '../../foundation/timers.ts';
 import type { IBalloonable, MapItem } from '../../model/live/item.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
@@ -195,15 +195,13 @@ export class IdleState extends IdleBaseState {
   /** Signs that show only under the pointer come and go, and so does the quick menu at the corner of a topic. */
   override hovermove(args: HoverArgs): void {
     const { mapVC } = this;
-    const before = PTopic.hoveredTopic;
-    PTopic.hoveredTopic = Uid.invalid;
     mapVC.hitTestAlternateMenu(args.center);
     if (!this.#quickAction) {
       this.#menuItem = mapVC.maybeQuickMenuByHover(args.center, this.#menuItem);
       if (this.#menuItem) this.#hideTieMenu();
-      else PTopic.hoveredTopic = mapVC.getTopic(args.center)?.int_UID ?? Uid.invalid;
     }
-    if (PTopic.hoveredTopic !== before) mapVC.needsRender();
+    const isOnMenu = this.#quickAction || this.#menuItem !== null;
+    this.map.overlays.hoveredTopic = isOnMenu ? null : mapVC.getTopic(args.center);
     super.hovermove(args);
   }
 }

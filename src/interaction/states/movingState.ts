@@ -64,7 +64,7 @@ export abstract class MovingState extends AState {
     this.goHome();
   }
 
-  /** Others want to change the map, by an undo perhaps. They find a settled history; a drag goes on from there. */
+  /** Others want to change the map, by an undo perhaps. They find the move recorded; a drag goes on from there. */
   override quit(): void {
     this.recordMove();
   }

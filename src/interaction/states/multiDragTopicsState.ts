@@ -43,7 +43,6 @@ export class MultiDragTopicsState extends MovingState {
     this.mapVC.tryAutoPanMap(center);
     this.move();
     this.#formation?.moveTo(this.mapVC.inverseTransform(center));
-    this.mapVC.needsRender();
   }
 
   dragend(args: GestureArgs): void {

@@ -32,7 +32,7 @@ describe('with Ctrl held', () => {
   });
 
   it('drags move what is selected, the map, or a rubber band with Shift; each comes back here', () => {
-    const { press, gesture, click, topic, keys, selected, isSelecting, viewport, steps, settle } = open();
+    const { press, gesture, click, topic, keys, selected, isSelecting, viewport, steps, comeToRest } = open();
     const drag = (from: string | Point, x: number, y: number) => {
       press(['touch'], from);
       for (const name of ['drag', 'drag', 'dragend', 'release'] as const) gesture(name, x, y);
@@ -44,7 +44,7 @@ describe('with Ctrl held', () => {
     drag('F', 300, 600);
     expect(topic('A').box.center).not.toEqual(before);
     expect(steps).toHaveLength(1);
-    settle();
+    comeToRest();
     drag(NOWHERE, 750, 650);
     expect(viewport.transform(new Point())).toEqual(new Point(50, 0));
     keys.shift = true;
@@ -64,10 +64,10 @@ describe('with Ctrl held', () => {
   });
 
   it('letters cut, undo, redo, surround, join and take off', () => {
-    const { click, type, map, topic, settle, steps } = open({ useSystemClipboard: false });
+    const { click, type, map, topic, comeToRest, steps } = open({ useSystemClipboard: false });
     const shortcut = (keys: Parameters<typeof type>[0]) => {
       type(keys);
-      settle();
+      comeToRest();
     };
     click('A');
     shortcut('Ctrl+X');

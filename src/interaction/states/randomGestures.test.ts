@@ -91,11 +91,11 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
         { idle: (item) => new IdleState(item) },
         'C\n  A\n    A1\n    (note)\n  B\nF\n  F1',
       );
-      const { map, machina, settle, stack, frames, topic } = hands;
+      const { map, machina, comeToRest, stack, frames, topic } = hands;
       const image = new PImage(map, { guid: idOf('image') });
       image.picture = { naturalWidth: 100, naturalHeight: 50 };
       topic('B').imageLoadedAndReady(image);
-      settle();
+      comeToRest();
       const before = stateOf(map);
       for (const { name, seed } of turns) {
         const draw = new Draw(seed);
@@ -104,12 +104,12 @@ test.each(seeds)('undo takes back whatever hands do, and nothing sticks: seed %i
       }
       machina.quit();
       machina.setStateIdle();
-      settle();
+      comeToRest();
       const { reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle } = map.overlays;
       const shown = [reParentMenu, resizeImageMenu, lineMover, relationMover, selectionRectangle];
       expect(shown.filter(Boolean)).toEqual([]);
       while (!stack.isOnZero) stack.undo();
-      settle();
+      comeToRest();
       expect(differences(before, stateOf(map), 20)).toEqual([]);
     },
   }),

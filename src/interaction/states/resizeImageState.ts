@@ -87,7 +87,6 @@ export class ResizeImageState extends AState {
     this.#scale = scale;
     this.#size = wholeSize(scale * width, scale * height);
     this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
-    this.mapVC.needsRenderOfView();
   }
 
   dragend(): void {

@@ -55,16 +55,16 @@ describe('text input', () => {
   });
 
   it('ends with a press on another topic, which is selected by it, or dragged', () => {
-    const { press, gesture, click, type, machina, topic, selected, settle, placeOf } = openIdle(OUTLINE);
+    const { press, gesture, click, type, machina, topic, selected, comeToRest, placeOf } = openIdle(OUTLINE);
     // As the page does when its text box closes.
     machina.parts.page.touchDown = () => void machina.invoke('doChangeTopicText', 'Alpha');
     click('A');
     type('Character');
-    settle();
+    comeToRest();
     click('B');
     expect([topic('A').text.getValue(), selected()]).toEqual(['Alpha', ['B']]);
     type('Character');
-    settle();
+    comeToRest();
     press(['touch'], 'F');
     for (const name of ['drag', 'drag', 'dragend', 'release'] as const) gesture(name, 700, 600);
     expect(placeOf('F').distanceTo(new Point(700, 600))).toBeLessThan(0.001);
@@ -81,10 +81,10 @@ describe('keys', () => {
   });
 
   it('go on where the user was last while nothing is selected, but delete nothing there', () => {
-    const { click, type, topic, map, selected, settle, stack } = openIdle('C\n  A\n  B\n  D');
+    const { click, type, topic, map, selected, comeToRest, stack } = openIdle('C\n  A\n  B\n  D');
     const press = (keys: Parameters<typeof type>[0]) => {
       type(keys);
-      settle();
+      comeToRest();
     };
     click('B');
     click('B');
@@ -97,29 +97,29 @@ describe('keys', () => {
     press('Tab');
     expect(map.lastSelectedTopic?.parent).toBe(topic('D'));
     stack.undo();
-    settle();
+    comeToRest();
     expect(selected()).toEqual([]);
     press('Character');
     expect(selected()).toEqual(['D']);
   });
 
   it('begin a new central topic in an emptied map', () => {
-    const { click, type, map, settle } = openIdle('C\n  A');
+    const { click, type, map, comeToRest } = openIdle('C\n  A');
     click('C');
     type('Delete');
-    settle();
+    comeToRest();
     expect(map.topics).toEqual([]);
     type('Tab');
     expect([map.lastSelectedTopic, map.topics.length]).toEqual([map.central, 1]);
   });
 
   it('make callouts with Shift, and delete', () => {
-    const { click, type, topic, map, settle } = openIdle(OUTLINE);
+    const { click, type, topic, map, comeToRest } = openIdle(OUTLINE);
     click('A');
     type('Shift+Tab');
     expect(map.lastSelected).toBe(topic('A').callouts[0]);
     type('Backspace');
-    settle();
+    comeToRest();
     expect(topic('A').callouts).toEqual([]);
   });
 });

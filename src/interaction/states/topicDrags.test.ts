@@ -18,7 +18,7 @@ const FREE = new Point(800, 600);
 /** An idle editor whose topics can be pressed and dragged. */
 function open() {
   const hands = createHands({}, OUTLINE);
-  const { topic, gesture, machina, map, settle, stack } = hands;
+  const { topic, gesture, machina, map, comeToRest, stack } = hands;
   const centerOf = (name: string): Point => topic(name).box.center;
   const places = map.topics.map(({ box }) => box.center);
   /** The topics that stand elsewhere than in the beginning. */
@@ -44,9 +44,9 @@ function open() {
   };
   /** What still stands elsewhere after one undo. */
   const movedAfterUndo = () => {
-    settle();
+    comeToRest();
     stack.undo();
-    settle();
+    comeToRest();
     return moved();
   };
   return { ...hands, centerOf, press, drag, drop, tap, moved, movedAfterUndo };
@@ -104,7 +104,7 @@ it('stays where the hand holds it', () => {
 });
 
 it('turns a branch round on the other side of its parent, as part of the same undo', () => {
-  const { press, drop, centerOf, topic, steps, settle, stack } = open();
+  const { press, drop, centerOf, topic, steps, comeToRest, stack } = open();
   topic('C').box.setCenter(new Point(700, 100));
   topic('A').box.setCenter(new Point(800, 100));
   topic('A1').box.setCenter(new Point(900, 100));
@@ -115,7 +115,7 @@ it('turns a branch round on the other side of its parent, as part of the same un
   expect(centerOf('A').equals(place)).toBe(true);
   expect(topic('A1').box.rect.right).toBeLessThan(topic('A').box.rect.left);
   expect(steps).toEqual([[195]]);
-  settle();
+  comeToRest();
   stack.undo();
   const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
   expect(Math.max(...ways)).toBeLessThan(0.001);
@@ -128,14 +128,14 @@ describe('a topic that is dropped on another one', () => {
       [30, 191],
       [50, 195],
     ] as const) {
-      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, settle, machina } = open();
+      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machina } = open();
       press('F');
       const target = centerOf('B');
       drop(target);
       expect(map.overlays.reParentMenu?.equals(target)).toBe(true);
       expect(steps).toEqual([]);
       tap(target.plus(new Point(distance, 0)));
-      settle();
+      comeToRest();
       expect(steps).toEqual([[kind]]);
       expect(map.overlays.reParentMenu).toBeNull();
       expect(machina.isIt('ReParentMenuState')).toBe(false);
@@ -144,25 +144,25 @@ describe('a topic that is dropped on another one', () => {
   });
 
   it('hangs there at once with Shift, unless that one hangs on it', () => {
-    const { press, drop, centerOf, steps, keys, topic, settle } = open();
+    const { press, drop, centerOf, steps, keys, topic, comeToRest } = open();
     keys.shift = true;
     press('F');
     drop(centerOf('B'));
-    settle();
+    comeToRest();
     expect(topic('F').parent).toBe(topic('B'));
     press('B');
     drop(centerOf('F'));
-    settle();
+    comeToRest();
     expect(steps).toEqual([[191], [195]]);
   });
 
   it('is seen there: a collapsed branch opens in the same step', () => {
-    const { press, drop, centerOf, keys, topic, settle, steps, stack } = open();
+    const { press, drop, centerOf, keys, topic, comeToRest, steps, stack } = open();
     changeCollapseTopic(topic('A'));
     keys.shift = true;
     press('F');
     drop(centerOf('A'));
-    settle();
+    comeToRest();
     const seen = () => ['F', 'A1'].map((name) => topic(name).isVisible);
     expect([seen(), steps.length]).toEqual([[true, true], 2]);
     stack.undo();
@@ -172,7 +172,7 @@ describe('a topic that is dropped on another one', () => {
   });
 
   it('goes back by Escape, without a trace; other keys leave it there and do their work', () => {
-    const { press, drop, centerOf, key, type, steps, moved, settle } = open();
+    const { press, drop, centerOf, key, type, steps, moved, comeToRest } = open();
     press('F');
     drop(centerOf('B'));
     key('kb_esc_down');
@@ -180,7 +180,7 @@ describe('a topic that is dropped on another one', () => {
     press('F');
     drop(centerOf('B'));
     type('Tab');
-    settle();
+    comeToRest();
     expect([moved(), steps]).toEqual([['F'], [[195]]]);
   });
 
@@ -197,7 +197,7 @@ describe('a topic that is dropped on another one', () => {
   });
 
   it('is recorded as moved before anything else is edited', () => {
-    const { press, drop, centerOf, map, topic, steps, stack, settle, moved, machina } = open();
+    const { press, drop, centerOf, map, topic, steps, stack, comeToRest, moved, machina } = open();
     press('F');
     drop(centerOf('B'));
     selectOnly(map, topic('B'));
@@ -206,7 +206,7 @@ describe('a topic that is dropped on another one', () => {
     expect([steps.map(([kind]) => kind), machina.isIt('ReParentMenuState')]).toEqual([[195, 1013], false]);
     stack.undo();
     stack.undo();
-    settle();
+    comeToRest();
     expect(moved()).toEqual([]);
   });
 
@@ -247,12 +247,12 @@ it('keeps a move that is interrupted', () => {
 });
 
 it('goes on after an undo from elsewhere, which takes back what was dragged until then', () => {
-  const { press, drag, drop, machina, stack, steps, settle, centerOf, movedAfterUndo } = open();
+  const { press, drag, drop, machina, stack, steps, comeToRest, centerOf, movedAfterUndo } = open();
   press('F');
   drag(FREE);
   machina.quit();
   stack.undo();
-  settle();
+  comeToRest();
   expect(centerOf('F').distanceTo(FREE)).toBeGreaterThan(100);
   drop(FREE);
   expect(centerOf('F').equals(FREE)).toBe(true);

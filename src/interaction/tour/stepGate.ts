@@ -65,7 +65,6 @@ export class QTDynamicState extends AState implements Gate {
       for (const name of namesIn(commandName)) this.#answer(TAPS[name] ?? name, (args) => this.#act(args));
     }
     lightButton(step, mapVC.p);
-    mapVC.needsRender();
     this.signal.addEventListener(
       'abort',
       guide.page.onFrames(() => this.#follow()),

@@ -43,20 +43,20 @@ function expectSameWhenReopened(map: PMapDocument): void {
 test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is done: game %i', (seed) => {
   clipboard.object = null;
   const opened = openWithHistory(OUTLINE);
-  const { map, settle, stack } = opened;
+  const { map, comeToRest, stack } = opened;
   const draw = new Draw(seed);
   for (let i = 0; i < 30; i++) {
     const name = draw.oneOf(FAR_REACHING) ?? '';
     COMMANDS[name]?.(opened, draw);
     if (draw.below(5) === 0) stack.undo();
     if (draw.below(2)) continue;
-    settle();
+    comeToRest();
     expectSameWhenReopened(map);
   }
-  settle();
+  comeToRest();
   for (const topic of allItems(map)) {
     if ('collapsed' in topic && topic.collapsed.getValue()) changeCollapseTopic(topic);
   }
-  settle();
+  comeToRest();
   expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);
 });

@@ -15,6 +15,7 @@ import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
+import { leadRelationships } from './measures/relationshipGeometry.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -36,7 +37,10 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  */
 export class PMapDocument extends IMapItem {
   /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly journal = new MapJournal();
+  readonly journal = new MapJournal(
+    () => this.needsRender(),
+    () => leadRelationships(this),
+  );
   readonly room = new Room(this);
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
@@ -143,6 +147,10 @@ export class PMapDocument extends IMapItem {
     for (const listener of this.eventPictureCame) listener(owner, layer);
   }
 
+  /**
+   * Asks for the next picture. The journal, the selection and the overlays do so at every change; others only for what
+   * these can't know, such as a picture that has come from the network.
+   */
   needsRender(): void {
     this.ports.frames.needsRender();
   }

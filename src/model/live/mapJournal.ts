@@ -16,6 +16,7 @@ export interface NotedChanges extends Changes {
 /** Changes that wait for somebody to look. */
 const MOST_KEPT = 100;
 
+/** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
 export class MapJournal implements Journal {
   /** What is noted at the moment. */
   notes: Notes | undefined;
@@ -24,6 +25,12 @@ export class MapJournal implements Journal {
   #latest: Notes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
+
+  /** Whatever follows from a change is settled as a part of it. */
+  constructor(
+    private readonly needsRender: () => void,
+    private readonly settle: () => void,
+  ) {}
 
   /** For whatever is about to change. */
   get listening(): Notes | undefined {
@@ -34,7 +41,7 @@ export class MapJournal implements Journal {
   takeLatest(): readonly Notes[] | undefined {
     const latest = this.#besides && [...this.#latest, this.#besides];
     this.#latest = [];
-    this.#besides = new Notes();
+    this.#besides = new Notes(false, this.needsRender);
     return latest;
   }
 
@@ -63,15 +70,24 @@ export class MapJournal implements Journal {
     this.notes = notes;
     this.#underWay = { kind, cause };
     try {
-      return work();
+      return this.#settled(work);
     } finally {
       this.notes = undefined;
       this.#underWay = undefined;
       this.#keep(notes);
+      this.needsRender();
       if (this.#listeners.size > 0) {
         const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
       }
+    }
+  }
+
+  #settled<T>(work: () => T): T {
+    try {
+      return work();
+    } finally {
+      this.settle();
     }
   }
 

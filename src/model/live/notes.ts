@@ -17,13 +17,18 @@ export class Notes implements CellNotes {
   readonly lists = new Map<unknown[], readonly unknown[]>();
   readonly #fields = new Map<object, object>();
 
-  /** Also notes what only comes to light by being read, such as an automatic value. */
-  constructor(readonly withReads = false) {}
+  constructor(
+    /** Also notes what only comes to light by being read, such as an automatic value. */
+    readonly withReads = false,
+    /** Called at every change. */
+    private readonly onChange = () => {},
+  ) {}
 
   cell(cell: Property<unknown>): void {
     // Some fonts and notes are made when they are first read. They stay, and with them what they are made with.
     const isNew = this.withReads && cell.isAutomatic() && !cell.isPolished();
     if (!isNew && !this.cells.has(cell)) this.cells.set(cell, cell.state);
+    this.onChange();
   }
 
   read(cell: Property<unknown>): void {
@@ -32,15 +37,18 @@ export class Notes implements CellNotes {
 
   box(topic: PTopic): void {
     if (!this.boxes.has(topic)) this.boxes.set(topic, topic.box.state);
+    this.onChange();
   }
 
   list(list: unknown[]): void {
     if (!this.lists.has(list)) this.lists.set(list, [...list]);
+    this.onChange();
   }
 
   /** The same fields for each object of a kind. */
   fields<T extends object>(owner: T, before: Partial<T>): void {
     if (!this.#fields.has(owner)) this.#fields.set(owner, before);
+    this.onChange();
   }
 
   /** Whose fields have changed. */
@@ -60,20 +68,6 @@ export class Notes implements CellNotes {
   /** Some lines or outlines run elsewhere now. */
   get haveMoved(): boolean {
     return this.boxes.size + this.lists.size + this.#fields.size > 0;
-  }
-
-  /** Some of the same things have changed again. */
-  overlap(later: Notes): boolean {
-    const haveCommon = (a: ReadonlyMap<unknown, unknown>, b: ReadonlyMap<unknown, unknown>) => {
-      for (const thing of b.keys()) if (a.has(thing)) return true;
-      return false;
-    };
-    return (
-      haveCommon(this.cells, later.cells) ||
-      haveCommon(this.boxes, later.boxes) ||
-      haveCommon(this.lists, later.lists) ||
-      haveCommon(this.#fields, later.#fields)
-    );
   }
 
   /** Asks for something as it was. */

@@ -13,6 +13,8 @@ import type { PMapDocument } from './map.ts';
 /** What is drawn over the map for a moment: previews of a drag, menus on the canvas, the place of the next topic. */
 export class MapOverlays {
   selectionRectangle: RectF | null = null;
+  /** The topic under the pointer shows its collapse sign. */
+  hoveredTopic: PTopic | null = null;
   /** Topics that a hand moves lie over all others. */
   inHand: ReadonlySet<PTopic> = new Set();
   /** What they would be dropped on. */
@@ -51,7 +53,11 @@ export class MapOverlays {
 }
 
 /** These change how the map's items are drawn; all else lies over them. */
-const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>(['inHand', 'dropTarget']);
+const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>([
+  'hoveredTopic',
+  'inHand',
+  'dropTarget',
+]);
 
 /** Whoever changes something here needs not ask for the next picture. */
 export const watchedOverlays = (map: PMapDocument): MapOverlays =>

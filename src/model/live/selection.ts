@@ -80,7 +80,6 @@ export function selectAll(
 /** Shows the rubber band and selects the topics that it touches. Without one the selection stays. */
 export function setSelectionRectangle(map: PMapDocument, rectangle: RectF | null): void {
   map.overlays.selectionRectangle = rectangle;
-  map.ports.frames.needsRenderOfView();
   if (!rectangle) return;
   clearSilently(map);
   for (const topic of map.topics) {

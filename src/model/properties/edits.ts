@@ -15,6 +15,8 @@ interface Shown {
 const AT_ONCE: Shown = { edited: 'atOnce', replayed: 'atOnce', others: 'atOnce' };
 const mine = (edited: Showing, replayed = edited): Shown => ({ edited, replayed, others: 'atOnce' });
 const alike = (showing: Showing): Shown => ({ ...mine(showing), others: showing });
+/** The label of a line fades along only when one chooses the end oneself. */
+const NEW_END: Shown = { ...alike('fadeOutlines'), edited: 'fadeItems' };
 
 interface Edit<K extends number> {
   readonly kind: K;
@@ -146,8 +148,8 @@ const PROPERTIES = {
   property_Change_Relation_linePattern: change(3005, 'line pattern', alike('fadeOutlines')),
   property_Change_Relation_fillColor: change(3006, 'fill color', mine('blend')),
   property_Change_Relation_relationshipShape: change(3007, 'shape', alike('fadeItems')),
-  property_Change_Relation_ref1PointShape: change(3008, 'ref 1', alike('fadeItems')),
-  property_Change_Relation_ref2PointShape: change(3009, 'ref 2', alike('fadeItems')),
+  property_Change_Relation_ref1PointShape: change(3008, 'ref 1', NEW_END),
+  property_Change_Relation_ref2PointShape: change(3009, 'ref 2', NEW_END),
   property_Change_Relation_Text: change(3010, 'text'),
   // Lines and fills of any selected items
   property_Change_Line_lineColor: change(4001, 'line color', mine('blend')),

@@ -3,7 +3,7 @@ import { GuidD } from '../../foundation/guid.ts';
 import type { ValuesOf } from '../properties/fieldKinds.ts';
 import { BOUNDARY_FIELDS, RELATIONSHIP_FIELDS, TEXT_NODE_FIELDS } from '../properties/fields.ts';
 import { child, guid, guidList, membersOf, startingAs } from './members.ts';
-import { type IDCopy, schemaOf } from './schema.ts';
+import { schemaOf } from './schema.ts';
 import { type DFont, fontSchema } from './smallRecords.ts';
 
 /** A relationship's label. */
@@ -17,7 +17,7 @@ const textNodeSchema = schemaOf<DTextNode>('textNode', {
 });
 
 /** Its ends `ref1Id` and `ref2Id` are topics, boundaries or other relationships. */
-export interface DRelationship extends ValuesOf<typeof RELATIONSHIP_FIELDS>, IDCopy {
+export interface DRelationship extends ValuesOf<typeof RELATIONSHIP_FIELDS> {
   textNode?: DTextNode | undefined;
 }
 
@@ -33,7 +33,7 @@ export function ref12Empty({ ref1Id, ref2Id }: DRelationship): boolean {
   return ref1Id === GuidD.empty || ref2Id === GuidD.empty;
 }
 
-export interface DBoundary extends ValuesOf<typeof BOUNDARY_FIELDS>, IDCopy {
+export interface DBoundary extends ValuesOf<typeof BOUNDARY_FIELDS> {
   /** The topics that it encloses: one, or siblings. */
   parents: GuidD[];
 }

@@ -121,12 +121,17 @@ describe('load order', () => {
     expect(order({ topics, relationships, boundaries: [boundary('Y', { parents: [idOf('F')] })] })).toBe('F');
   });
 
-  it('keeps lines that are stored without an identifier', () => {
-    const topics = [topic('F', floatingElement)];
-    const relationships = [undefined, undefined, GuidD.empty].map((guid) =>
-      relationship('R', 'F', 'F', { guid }),
-    );
-    expect(order({ topics, relationships })).toBe('F R R R');
+  it('keeps topics and lines that are stored without an identifier', () => {
+    const without = [{ guid: undefined }, { guid: undefined }, { guid: GuidD.empty }];
+    const topics = [
+      topic('F', floatingElement),
+      ...without.map((more) => topic('T', topicElement, 'F', more)),
+    ];
+    const relationships = without.map((more) => relationship('R', 'F', 'F', more));
+    expect(order({ topics, relationships })).toBe('F T T T R R R');
+    // People who share the map speak of the same items.
+    const map = mapOf({ topics, relationships });
+    expect(loadOrder(map)).toEqual(loadOrder(map));
   });
 
   it('survives a circle of callouts and lines with one identifier', () => {

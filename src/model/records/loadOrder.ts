@@ -33,6 +33,16 @@ class Lists<T> {
   }
 }
 
+/**
+ * Without identifiers of their own all would pass for the same item. Everybody who has the map open must give them the
+ * same ones.
+ */
+function withIds<T extends DTopic | DRelationship>(kind: string, records: readonly T[]): T[] {
+  return records.map((record, row) =>
+    GuidD.isEmpty(record.guid ?? GuidD.empty) ? { ...record, guid: GuidD.from(`${kind} ${row}`) } : record,
+  );
+}
+
 /** What hangs on what. */
 class MapIndex {
   central: DTopic | undefined;
@@ -51,11 +61,7 @@ class MapIndex {
     for (const boundary of map.boundaries) {
       for (const topic of this.topicsInside.of(boundary.guid)) this.boundaries.add(topic, boundary);
     }
-    for (const stored of map.relationships) {
-      // Without an identifier of their own all would pass for the same one.
-      const relationship = GuidD.isEmpty(stored.guid ?? GuidD.empty)
-        ? { ...stored, guid: GuidD.create() }
-        : stored;
+    for (const relationship of withIds('relationship', map.relationships)) {
       this.relationships.add(relationship.ref1Id, relationship);
       this.relationships.add(relationship.ref2Id, relationship);
     }
@@ -65,7 +71,7 @@ class MapIndex {
     const hosts = new Set(topics.map(({ refId }) => refId));
     // A map without a central topic is stored with a hidden one, for programs that need it.
     let dropCentral = hasCentral === false;
-    for (const topic of topics) {
+    for (const topic of withIds('topic', topics)) {
       if (this.topics.has(topic.guid)) continue;
       if (topic.topicType === ETopicType.centralElement && dropCentral) {
         dropCentral = false;

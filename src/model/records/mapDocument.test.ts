@@ -83,11 +83,6 @@ describe('a stored topic', () => {
       expect(fromJsonText(topicSchema, `{"_level":${level}}`)._level).toBe(0);
     }
   });
-
-  it('forgets in a copy which item it came from', () => {
-    const topic = { ...newRecord(topicSchema), text: 'T', oGuid: idOf('A') };
-    expect(copyOf(topicSchema, topic)).toEqual({ ...topic, oGuid: undefined });
-  });
 });
 
 it('has a sample that uses every member', () => {

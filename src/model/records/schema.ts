@@ -2,7 +2,6 @@
  * A record is a plain object; its schema says, member after member, how it is written and read. Everything here
  * works for any schema: new records, JSON, XML and copies.
  */
-import type { GuidD } from '../../foundation/guid.ts';
 import {
   attributeText,
   documentText,
@@ -35,12 +34,7 @@ export interface Schema<T> {
   readonly recordType?: T;
 }
 
-/** A record that may remember the item it was copied from. The memory is not stored, nor copied. */
-export interface IDCopy {
-  oGuid?: GuidD | undefined;
-}
-
-type MembersOf<T> = { [K in Exclude<keyof T, keyof IDCopy>]-?: Member<T[K]> };
+type MembersOf<T> = { [K in keyof T]-?: Member<T[K]> };
 
 export function schemaOf<T>(element: string, members: MembersOf<T>): Schema<T> {
   return { element, members: Object.entries<Member<unknown>>(members) };

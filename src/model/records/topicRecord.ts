@@ -13,7 +13,7 @@ import {
   text,
   wholeNumber,
 } from './members.ts';
-import { type IDCopy, type Member, schemaOf } from './schema.ts';
+import { type Member, schemaOf } from './schema.ts';
 import {
   customPropertySchema,
   type DCustomProperty,
@@ -24,7 +24,7 @@ import {
 } from './smallRecords.ts';
 
 /** A topic of any kind. `refId` names the topic, relationship or boundary that carries it. */
-export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS>, IDCopy {
+export interface DTopic extends ValuesOf<typeof TOPIC_FIELDS> {
   /** Depth in its tree when the record was made: 0 for central topics, floating topics and callouts. */
   _level: number;
   font?: DFont | undefined;

@@ -10,6 +10,8 @@ const declared = (encoding: string) => `<?xml version="1.0" encoding="${encoding
 
 test.each<[string, Uint8Array<ArrayBuffer>, string]>([
   ['without a word about it', utf8('é'), 'é'],
+  ['of an older program, without a word about it', latin('Caf\xe9 \x80'), 'Café €'],
+  ['with a broken letter among others', Uint8Array.of(...utf8('é'), 0xe9), 'é\uFFFD'],
   ['with a declared encoding', latin(declared('ISO-8859-1')), declared('ISO-8859-1')],
   [
     'with a mark that the declaration belies',

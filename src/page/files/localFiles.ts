@@ -37,10 +37,16 @@ async function declaredEncoding(file: File): Promise<string | undefined> {
   return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
 }
 
+/** Stands where bytes are no letter, and nothing beyond ASCII is one. */
+const NOT_UTF8 = /^[\0-\x7F]*\uFFFD[\0-\x7F\uFFFD]*$/;
+
 /** A byte order mark, which spreadsheets write, counts more than any declaration. */
 export async function readText(file: File): Promise<string> {
-  const encoding = await declaredEncoding(file);
-  return read((reader) => reader.readAsText(file, encoding));
+  const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
+  const declared = await declaredEncoding(file);
+  const text = await readAs(declared);
+  // Older programs for Windows say nothing, and write as Western Europe does.
+  return !declared && NOT_UTF8.test(text) ? readAs('windows-1252') : text;
 }
 
 export const readDataUrl = (file: Blob): Promise<string> => read((reader) => reader.readAsDataURL(file));

@@ -48,6 +48,12 @@ test('reading a note writes nothing, also when the panel closes before the edito
   ]);
 });
 
+test('the lines of a plain text stay together', async () => {
+  core.values.notes = '<html><body>One<br><br>two <b>three</b></body></html>';
+  await openNote();
+  await expect.poll(() => text()?.innerHTML).toBe('<p>One<br><br>two <b>three</b></p>');
+});
+
 test('Tab leads to the next cell of a table, not out of the note', async () => {
   core.values.notes =
     '<html><body><table><tbody><tr><td>Week</td><td>x</td></tr></tbody></table></body></html>';

@@ -70,6 +70,8 @@ function optionsFor({ popups, keepPicture }: RichTextSettings): object {
     // Both would load scripts from elsewhere.
     sourceEditor: 'area',
     beautifyHTML: false,
+    // Plain text comes as lines with breaks between them. With breaks left out, each line would become a paragraph.
+    wrapNodes: { exclude: new Set(['hr', 'style']) },
     askBeforePasteHTML: false,
     useNativeTooltip: true,
     // What these would open is left out.

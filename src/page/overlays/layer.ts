@@ -1,5 +1,4 @@
 import { byId, make } from '../dom.ts';
-import { enter } from '../keys/focus.ts';
 
 const OF_KEYS = ['keydown', 'keyup', 'beforeinput', 'cut', 'copy', 'paste'] as const;
 
@@ -17,13 +16,10 @@ export function letLayersKeepKeys(): void {
         const isInside = event.target instanceof Node && layer.contains(event.target);
         if (!isInside) event.stopImmediatePropagation();
         const key = event instanceof KeyboardEvent ? event.key : '';
-        // From a layer without controls, Tab would lead to the page beneath.
-        const leads = key === 'Tab' && !layer.querySelector('button, input');
-        // Of Escape the browser tells the layer itself.
-        if ((isInside && !leads) || key === 'Escape') return;
-        event.preventDefault();
-        // Behind the last control, and after a press beside the layer, nothing has the focus.
-        if (key === 'Tab' && type === 'keydown') enter(layer);
+        // Tab leads back to the layer's buttons when the focus has left them. Where there are none, it would leave the layer.
+        const isBrowsers =
+          key === 'Tab' ? layer.querySelector('button, input') : isInside || key === 'Escape';
+        if (!isBrowsers) event.preventDefault();
       },
       true,
     );

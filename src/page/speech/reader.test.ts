@@ -39,7 +39,7 @@ function open() {
   return { log, states, reader, last: () => states.at(-1) };
 }
 
-const settle = () => new Promise((done) => setTimeout(done));
+const nextTurn = () => new Promise((done) => setTimeout(done));
 const LONG = `${'a'.repeat(900)}\n`.repeat(2);
 
 test('reads piece by piece and is stopped only when all has been heard', async () => {
@@ -71,7 +71,7 @@ test('the next voice takes over from one that cannot be heard, and without any t
   const mute = fakeVoice(log, 'Mute', true).voice;
   const { voice, finish } = fakeVoice(log, 'Ada');
   void reader.read('Text', [mute, voice]);
-  await settle();
+  await nextTurn();
   await finish();
   expect([log, last()]).toEqual([['Mute: 4', 'Ada: 4'], 'stopped']);
   await reader.read('Text', [mute]);

@@ -43,6 +43,13 @@ test('Escape keeps the old text', async () => {
   expect(core.calls).toEqual(['machinaQuit', 'submitText Oops']);
 });
 
+test('a text that is being typed is on the map before the page can go', async () => {
+  show('Design');
+  await userEvent.keyboard('Half');
+  window.dispatchEvent(new Event('beforeunload'));
+  expect(core.calls).toContain('submitText Half');
+});
+
 test('a key that is held since before, or belongs to an input method, closes nothing', async () => {
   show('Design');
   const send = (type: string, init: KeyboardEventInit) =>

@@ -29,6 +29,14 @@ test('closing with changes asks, and Cancel changes nothing', async () => {
   expect(overlay('closeFrame')).toBeNull();
   expect(core.calls).toEqual([]);
 
+  // Tab leads out of the question's buttons, and must not leave it without keys.
+  await click('close');
+  (document.activeElement as HTMLElement).blur();
+  const tab = new KeyboardEvent('keydown', { key: 'Tab', bubbles: true, cancelable: true });
+  expect(document.body.dispatchEvent(tab)).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect(overlay('closeFrame')).toBeNull();
+
   await click('close');
   await userEvent.keyboard('{Enter}');
   expect(core.calls.at(-1)).toBe('webSaveMap true');

@@ -26,16 +26,16 @@ interface SlotOwner {
 
 /**
  * Holds the one running animation of a frame loop. Whoever starts another or stops it finds the running one
- * settled on its end state when the call returns, so whatever comes next finds it at rest.
+ * in its end state when the call returns, so whatever comes next finds it at rest.
  */
 export class AnimationSlot {
   readonly #owner: SlotOwner;
   #tween: Tween | undefined;
   #elapsed = 0;
-  /** The tweens being settled now: the cancelled one, then those that its end started. */
-  #settling: Tween[] | undefined;
+  /** The tweens being ended now: the cancelled one, then those that its end started. */
+  #ending: Tween[] | undefined;
   /** Tweens that have been cut short, and may say so once the slot is in order again. */
-  #settled: Tween[] = [];
+  #cutShort: Tween[] = [];
 
   constructor(owner: SlotOwner) {
     this.#owner = owner;
@@ -50,39 +50,34 @@ export class AnimationSlot {
     return this.#tween !== undefined && !this.#tween.movesView;
   }
 
-  /** Something is still seen on its way, although the map has changed already. */
-  get isShowing(): boolean {
-    return this.#tween?.isForShow === true;
-  }
-
   /** True while a cancelled tween runs its end: a chain that should stop there starts no further step. */
   get animationCancellationHappening(): boolean {
-    return this.#settling !== undefined;
+    return this.#ending !== undefined;
   }
 
   /**
-   * Settles the running tween and starts this one. A tween started while another is being cancelled is settled in its
+   * Ends the running tween and starts this one. A tween started while another is being cancelled is ended in its
    * turn, and one that no frame would move at once.
    */
   start(tween: Tween): void {
-    if (this.#settling) {
-      this.#settling.push(tween);
+    if (this.#ending) {
+      this.#ending.push(tween);
       return;
     }
-    this.#settle();
+    this.#endRunning();
     this.#tween = tween;
     this.#elapsed = 0;
-    if (this.#owner.isResting()) this.#settle();
+    if (this.#owner.isResting()) this.#endRunning();
     this.#owner.changed();
-    this.#tellSettled();
+    this.#tellOfCuts();
   }
 
-  /** Settles the running tween and asks for a frame. Ignored while a tween is being settled already. */
+  /** Ends the running tween and asks for a frame. Ignored while a tween is being ended already. */
   stop(): void {
-    if (this.#settling) return;
-    this.#settle();
+    if (this.#ending) return;
+    this.#endRunning();
     this.#owner.changed();
-    this.#tellSettled();
+    this.#tellOfCuts();
   }
 
   /** Brings the view to where it is going, for who needs to know what will be on the screen. */
@@ -108,17 +103,17 @@ export class AnimationSlot {
   }
 
   /** Ends the running tween and whatever its end starts, one after another, so that long chains need no stack. */
-  #settle(): void {
+  #endRunning(): void {
     if (!this.#tween) return;
-    const settling = [this.#tween];
+    const ending = [this.#tween];
     this.#tween = undefined;
-    this.#settling = settling;
-    for (const tween of settling) this.#owner.attempt(() => tween.end(true));
-    this.#settling = undefined;
-    this.#settled.push(...settling);
+    this.#ending = ending;
+    for (const tween of ending) this.#owner.attempt(() => tween.end(true));
+    this.#ending = undefined;
+    this.#cutShort.push(...ending);
   }
 
-  #tellSettled(): void {
-    for (const tween of this.#settled.splice(0)) this.#owner.attempt(() => tween.afterwards?.(true));
+  #tellOfCuts(): void {
+    for (const tween of this.#cutShort.splice(0)) this.#owner.attempt(() => tween.afterwards?.(true));
   }
 }

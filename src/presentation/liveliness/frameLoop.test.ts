@@ -21,6 +21,19 @@ describe('FrameLoop', () => {
     expect(draw).toHaveBeenCalledTimes(1);
   });
 
+  it('asks the browser for no frames while it has nothing to draw', () => {
+    const { loop, frames } = fakeLoop();
+    const request = vi.spyOn(frames, 'request');
+    frames.run(160);
+    expect(request).not.toHaveBeenCalled();
+    loop.needsRenderOfView();
+    expect(request).toHaveBeenCalled();
+    frames.run(160);
+    request.mockClear();
+    frames.run(160);
+    expect(request).not.toHaveBeenCalled();
+  });
+
   it('steps a 300 ms animation in 19 frames and draws its end state in the last', () => {
     const log: string[] = [];
     const { loop, frames } = fakeLoop({ draw: () => log.push('draw') });
@@ -84,7 +97,7 @@ describe('FrameLoop', () => {
     expect(report).toHaveBeenCalledTimes(3);
   });
 
-  it('stops after settling the animation and drawing the result; a stopped loop calls back at once', () => {
+  it('stops after ending the animation and drawing the result; a stopped loop calls back at once', () => {
     const log: string[] = [];
     const { loop, frames } = fakeLoop({ draw: () => log.push('draw') });
     loop.animation.start(tween({ end: () => log.push('end') }));
@@ -131,7 +144,7 @@ describe('FrameLoop', () => {
 });
 
 describe('AnimationSlot', () => {
-  it('settles the running animation before the next one begins', () => {
+  it('ends the running animation before the next one begins', () => {
     const log: string[] = [];
     const { loop, frames } = fakeLoop();
     const named = (name: string) =>

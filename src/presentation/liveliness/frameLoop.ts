@@ -25,22 +25,18 @@ export const pageFrames: FrameScheduler = {
 };
 
 /**
- * Draws at most one picture for each display refresh, and only when something asked for it. Before each picture
- * it moves the running animation on and calls the update callback.
+ * Draws at most one picture for each display refresh, and only when something asked for it; without any such wish it
+ * sleeps. Before each picture it moves the running animation on and calls the update callback.
  */
 export class FrameLoop {
   readonly animation: AnimationSlot;
-  /** Nothing is drawn with a shadow. */
-  skipShadow = true;
-
-  /** For whoever draws: since the last picture, the map has only been moved under the view, and looks the same. */
-  onlyViewMoved = false;
-
   /** Set by whoever draws: the picture is not sharp yet, and goes on in another frame. */
   isUnfinished = false;
 
   readonly #parts: FrameLoopParts;
   readonly #faults = new Set<string>();
+  #isRunning = false;
+  #skipsShadow = true;
   #isWanted = false;
   #hasChanged = true;
   #update: UpdateCallback | undefined;
@@ -60,22 +56,40 @@ export class FrameLoop {
   }
 
   get isRunning(): boolean {
-    return this.#pending !== undefined;
+    return this.#isRunning;
+  }
+
+  /** Nothing is drawn with a shadow. */
+  get skipShadow(): boolean {
+    return this.#skipsShadow;
+  }
+
+  set skipShadow(skips: boolean) {
+    this.#skipsShadow = skips;
+    this.needsRender();
+  }
+
+  /** For whoever draws: since the last picture, the map has only been moved under the view, and looks the same. */
+  get onlyViewMoved(): boolean {
+    return !this.#hasChanged;
   }
 
   /** Runs a frame at once and goes on from there. A stop that was asked for is called off. */
   start(): void {
     this.#framesToStop = 0;
-    if (!this.isRunning) this.#frame();
+    if (this.#isRunning) return;
+    this.#isRunning = true;
+    this.#frame();
   }
 
   stop(): void {
     if (this.#pending !== undefined) this.#parts.frames.withdraw(this.#pending);
     this.#pending = undefined;
+    this.#isRunning = false;
     this.#framesToStop = 0;
   }
 
-  /** Settles the animation in the next frame, draws the result in the one after, then stops and calls back. */
+  /** Ends the animation in the next frame, draws the result in the one after, then stops and calls back. */
   stopAsync(onStopped: () => void): void {
     if (!this.isRunning) {
       onStopped();
@@ -83,16 +97,24 @@ export class FrameLoop {
     }
     this.#onStopped = onStopped;
     this.#framesToStop = 2;
+    this.#wake();
   }
 
   needsRender(): void {
-    this.#isWanted = true;
     this.#hasChanged = true;
+    this.needsRenderOfView();
   }
 
   /** Asks for a picture of the same things in another place or size. */
   needsRenderOfView(): void {
     this.#isWanted = true;
+    this.#wake();
+  }
+
+  #wake(): void {
+    if (!this.#isRunning || this.#pending !== undefined) return;
+    this.#lastFrame = this.#parts.clock.now();
+    this.#pending = this.#parts.frames.request(this.#frame);
   }
 
   /** Calls back in every frame, and keeps the loop drawing, until cleared. */
@@ -107,8 +129,9 @@ export class FrameLoop {
   }
 
   readonly #frame = (): void => {
+    const isIdle = !this.#isWanted && this.#framesToStop === 0;
     // Asked for first, so that nothing which happens in this frame can end the loop.
-    this.#pending = this.#parts.frames.request(this.#frame);
+    this.#pending = isIdle ? undefined : this.#parts.frames.request(this.#frame);
     const now = this.#parts.clock.now();
     const sinceLast = now - this.#lastFrame;
     this.#lastFrame = now;
@@ -121,10 +144,9 @@ export class FrameLoop {
     this.animation.step(sinceLast);
     const update = this.#update;
     const updated = !update || this.#attempt(() => update(sinceLast));
-    this.onlyViewMoved = !this.#hasChanged;
-    this.#hasChanged = false;
     this.isUnfinished = false;
     const drawn = this.#attempt(() => this.#parts.draw());
+    this.#hasChanged = false;
     if (updated && drawn) this.#faults.clear();
     this.#isWanted = this.animation.onGoingAnimation || this.#update !== undefined || this.isUnfinished;
   }

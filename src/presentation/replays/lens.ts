@@ -40,7 +40,7 @@ function placeBetween(a: Place, b: Place, { startPoint }: Screen): Place {
   return { center, size: a.size.plus(b.size).dividedBy(2), matrix: resetedAt(startPoint, center, FAR) };
 }
 
-/** The glass runs a little too far and settles back. */
+/** The glass runs a little too far and swings back. */
 const overshooting = (from: Point, to: Point, t: number) =>
   new Point(backEaseOut(t, from.x, to.x - from.x, HALF_MS), backEaseOut(t, from.y, to.y - from.y, HALF_MS));
 

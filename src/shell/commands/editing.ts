@@ -49,7 +49,7 @@ export const editingCommands = ({ hands }: Editor) => {
     deleteSelected: (map) => deleteSelected(map),
     copySelected,
     cutSelected,
-    pasteSelected,
+    pasteSelected: (map) => hands().mapVC.showingNew(() => pasteSelected(map)),
     undo: (map) => map.stack.undo(),
     redo: (map) => map.stack.redo(),
 

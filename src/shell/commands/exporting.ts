@@ -32,11 +32,15 @@ export const exportCommands = ({ formats, frontEnd, png, photos, imageEditor, vi
     saveAs(fileName(map.name.getValue(), ending), mediaType, write(map));
   };
   return {
-    /** Answers at once, so a page that is no host's gets nothing of a format that it has not used yet. */
+    /** Answers at once. A page that has only just shown its map may get nothing of some formats, and asks again. */
     coreExport(map, wanted = '', width, height) {
       const type = wanted.toLowerCase();
       const picture = pictureOf(map, type, { width, height });
-      return picture ?? (formats.isAtHand(type) ? formats.exporter(type).write(map) : null);
+      if (picture !== undefined) return picture;
+      if (formats.isAtHand(type)) return formats.exporter(type).write(map);
+      // The page may have been without its network when it wanted them.
+      formats.load().catch(console.error);
+      return null;
     },
     /** Whatever is no other page is one to read. */
     coreExportAsync(map, type = '', id = '', html64) {

@@ -53,7 +53,7 @@ test('a host selects items, and hits them by points of the page', () => {
 });
 
 test('a host makes topics and relationships at a point; undo takes back both at once', () => {
-  const { ask, map, topic, stack, log, settle } = openHost();
+  const { ask, map, topic, stack, log, comeToRest } = openHost();
   expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 0, id: NO_ITEM });
   ask('selectItemByID', idOf('A'));
   expect(ask('addTopicWithPosition', '500,300')).toMatchObject({ ok: 1, id: map.lastSelected?.guID });
@@ -77,7 +77,7 @@ test('a host makes topics and relationships at a point; undo takes back both at 
   });
   expect(map.allMapItems).toHaveLength(before + 2);
   stack.undo();
-  settle();
+  comeToRest();
   expect(map.allMapItems).toHaveLength(before);
 });
 

@@ -28,8 +28,8 @@ export class MainController {
   #map: PMapDocument | null = null;
   /** The one that stood last when the map was stored. After an undo another may stand there. */
   #storedStep: object | undefined;
-  /** The open map has come from a file. */
-  #isStoredNowhere = false;
+  /** The open map has come from a file, or with work that nobody has saved. */
+  #cameUnsaved = false;
 
   constructor(private readonly parts: ControllerParts) {
     this.identity = parts.identity;
@@ -44,7 +44,7 @@ export class MainController {
     const map = this.#map;
     if (!map) return false;
     const areViewsStored = !map.viewPresentations[0]?.hasChanged;
-    return this.#isStoredNowhere || map.stack.lastStep !== this.#storedStep || !areViewsStored;
+    return this.#cameUnsaved || map.stack.lastStep !== this.#storedStep || !areViewsStored;
   }
 
   /** A save is about to read the map. The result is to be called when that is stored; what was done since is not. */
@@ -56,8 +56,13 @@ export class MainController {
       if (views) views.storedChanges = changes;
       if (map !== this.#map) return;
       this.#storedStep = lastStep;
-      this.#isStoredNowhere = false;
+      this.#cameUnsaved = false;
     };
+  }
+
+  /** The open map holds earlier work that the stored one lacks. */
+  noteUnsavedWork(): void {
+    this.#cameUnsaved = true;
   }
 
   defaultMap(): void {
@@ -76,12 +81,12 @@ export class MainController {
     const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
     if (isInWebView || standsAlone || isAnonymousUser || !this.identity.isStored) {
       this.open(make, known);
-      this.#isStoredNowhere = true;
+      this.#cameUnsaved = true;
       return;
     }
     const { mapKey, mapInstanceId } = this.identity;
     this.open(make, { ...known, mapKey: CREATION_ID });
-    this.#isStoredNowhere = true;
+    this.#cameUnsaved = true;
     this.parts.letGo({ mapKey, mapInstanceId });
   }
 
@@ -98,7 +103,7 @@ export class MainController {
       this.parts.ports.frames.animation.maybeFlushOnGoingAnimation();
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
-      this.#isStoredNowhere = false;
+      this.#cameUnsaved = false;
     } catch (error) {
       Object.assign(this.identity, { mapKey, mapInstanceId });
       throw error;

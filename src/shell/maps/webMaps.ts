@@ -141,6 +141,7 @@ export class WebMaps {
       const session = await sharing.begin(controller.activeMap);
       sharing.enter(session, reply.record._room_);
       session.repeat(unsent);
+      if (session.hasOwnWork) controller.noteUnsavedWork();
     }
     page.name = mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);

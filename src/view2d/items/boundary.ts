@@ -1,3 +1,4 @@
+import type { RectF } from '../../foundation/rect.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
@@ -22,17 +23,21 @@ export function drawBoundary(pen: Pen, boundary: PBoundary): void {
   if (lineCastsShadow) pen.endShadow();
 
   if (!lineCastsShadow) pen.castShadow();
-  drawInside(pen, boundary);
+  fill(pen, boundary, (color) => pen.fillPath(path, color));
   if (!lineCastsShadow) pen.endShadow();
   pen.resetAlpha();
 }
 
-/** All that is seen of a boundary whose line and shadow run elsewhere. */
-export function drawInside(pen: Pen, { alphas, fillColor, figure }: PBoundary): void {
+/** All that is seen in an area within a boundary. The figure of a large one has thousands of corners. */
+export function drawInside(pen: Pen, boundary: PBoundary, area: RectF): void {
+  fill(pen, boundary, (color) => pen.fillRect(area, color));
+}
+
+function fill(pen: Pen, { alphas, fillColor }: PBoundary, paint: (color: string) => void): void {
   const { web, alpha } = inkOf(fillColor.getValue());
-  if (!figure || alpha === 0) return;
+  if (alpha === 0) return;
   pen.fade(alphas[ITEM_LAYER.fill], alpha);
-  pen.fillPath(figure, web);
+  paint(web);
   pen.resetAlpha();
 }
 

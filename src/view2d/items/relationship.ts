@@ -1,11 +1,10 @@
 import type { Bezier } from '../../foundation/bezier.ts';
-import { normalPolyLine } from '../../foundation/connector.ts';
 import { BBPath, polygonPath, polylinePath } from '../../foundation/outlinePath.ts';
 import type { Point } from '../../foundation/point.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import { lineDash, lineWidth } from '../../model/live/measures/penWidths.ts';
+import { cornersOf } from '../../model/live/measures/relationshipLine.ts';
 import type { MRelationshipStyle } from '../../model/live/styles/creationStyle.ts';
-import { ERelationshipShape } from '../../model/properties/enums.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
@@ -63,27 +62,6 @@ function drawLine(pen: Pen, bezier: Bezier, look: LineLook, slope1: number, slop
   const line = points ?? bezier.get4Points();
   drawEnd(pen, look.ref1PointShape.getValue(), line, color, width);
   drawEnd(pen, look.ref2PointShape.getValue(), line.toReversed(), color, width);
-}
-
-/** Nothing for a curve. */
-function cornersOf(
-  shape: ERelationshipShape,
-  bezier: Bezier,
-  slope1: number,
-  slope2: number,
-): Point[] | undefined {
-  switch (shape) {
-    case ERelationshipShape.straightLineShape:
-      return [bezier.startPoint, bezier.endPoint];
-    case ERelationshipShape.elbowLineShape:
-      return bezier.get7Points();
-    case ERelationshipShape.angledLineShape:
-      return bezier.get4Points();
-    case ERelationshipShape.normalAngledLineShape:
-      return normalPolyLine(bezier, slope1, slope2);
-    default:
-      return undefined;
-  }
 }
 
 const curvePath = ({ startPoint, controlPoint1, controlPoint2, endPoint }: Bezier) =>

@@ -90,6 +90,18 @@ it('doubles the menus for fingers and keeps their size at every zoom', () => {
   expect([isHit(21), isHit(23)]).toEqual([true, false]);
 });
 
+it.each([
+  ['above the topic', 300, -1],
+  ['below it, where the tools of the page would cover it', 80, 1],
+])('opens the menu for fingers %s', (_where, y, side) => {
+  const { map, topic } = openTestMap('C');
+  topic('C').box.setCenter(new Point(300, y));
+  forceQuickMenu(map, topic('C'));
+  const { quickMenu } = map.overlays;
+  expect(Math.sign((quickMenu?.y ?? y) - y)).toBe(side);
+  expect(quickMenu?.x).toBeGreaterThan(topic('C').box.rect.right);
+});
+
 it('puts the dot on a tie, but not on topics and collapse signs', () => {
   const { map, topic } = openTestMap('C\n  A');
   topic('A').box.setPosition(new Point(400, 0));

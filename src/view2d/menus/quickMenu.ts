@@ -16,6 +16,8 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuic
 
 /** Between a touched topic and its menu, in map units. */
 const CLEARANCE = 4;
+/** At the upper edge of the window, in page pixels. */
+const TOOLS_HEIGHT = 64;
 
 const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.quickMenuRadius);
 
@@ -98,16 +100,21 @@ export function maybeQuickMenuByHover(
   return found.item;
 }
 
-/** Opens the menu of a topic that was touched: beside its corner, since a finger has to reach the topic too. */
+/**
+ * Opens the menu of a topic that was touched: beside a corner, since a finger has to reach the topic too. It is the
+ * right upper one, unless the menu would leave the window there or lie beneath the page's tools.
+ */
 export function forceQuickMenu<T extends IBalloonable>(map: PMapDocument, item: T): T {
-  map.ports.settings.actionWasFinger = true;
+  const { screen } = map;
   const radius = radiusOf(map);
   const way = Math.SQRT1_2 * radius + CLEARANCE;
-  const rightPlace = item.getQMenuPoint(true).plus(new Point(way, -way));
-  const rightEdge = map.screen.getCurrentMatrix().transform(rightPlace.plus(new Point(radius, 0)));
-  const right = rightEdge.x <= map.screen.windowSize.width;
+  const above = (right: boolean) => item.getQMenuPoint(right).plus(new Point(right ? way : -way, -way));
+  const edge = screen.getCurrentMatrix().transform(above(true).plus(new Point(radius, -radius)));
+  const right = edge.x <= screen.windowSize.width;
   open(map, { item, right }, true);
-  map.overlays.quickMenu = right ? rightPlace : item.getQMenuPoint(false).plus(new Point(-way, -way));
+  // The lower corner lies opposite the upper one of the other side.
+  const below = () => item.getRefCenter().times(2).minus(above(!right));
+  map.overlays.quickMenu = edge.y >= TOOLS_HEIGHT ? above(right) : below();
   return item;
 }
 

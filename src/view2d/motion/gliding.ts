@@ -4,10 +4,8 @@ import { HSLColor } from '../../foundation/colors.ts';
 import { EasingEquations } from '../../foundation/easing.ts';
 import { type MapPoint, PolarPoint } from '../../foundation/point.ts';
 import { isRelationship } from '../../model/live/item.ts';
-import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { ERelationshipShape } from '../../model/properties/enums.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { interpolatedColor } from '../../presentation/liveliness/colorTween.ts';
 import {
@@ -18,6 +16,7 @@ import {
 } from '../../presentation/liveliness/tweens.ts';
 import { changedItems } from './changedItems.ts';
 import type { Motion, Stage } from './motion.ts';
+import { isStillAt } from './overtaken.ts';
 
 const duration = CHANGE_MS;
 
@@ -51,7 +50,7 @@ function topicSteps({ boxes, hidden }: NotedChanges, between: Between): Step[] {
     const [from, to] = [before.getCenter(), topic.box.center];
     return (values, elapsed) => {
       // Somebody may have taken hold of it meanwhile.
-      if (topic.box.center.equals(to)) values.place(topic, between(from, to, elapsed));
+      if (isStillAt(topic, to)) values.place(topic, between(from, to, elapsed));
     };
   });
   // Whoever is moved to a place where nobody is seen is seen until then.
@@ -122,18 +121,22 @@ export const blend: Motion = ({ cells }) => {
 export const grow: Motion = ({ created }) =>
   allTogether(
     [...created].filter(isRelationship).map((line): Step => {
-      const start = Bezier.forMoverControlPPoint();
-      const end = line.bezier.getCPP(1);
-      const last = line.bezier.getCPP(2);
-      return (values, elapsed) => {
-        const offset = interpolatedPP(start, end, elapsed, duration);
-        values.bend(line, offset, elapsed < duration ? secondOf(line, offset) : last);
-      };
+      const [start1, start2] = [Bezier.forMoverControlPPoint(), Bezier.forMoverControlPPoint()];
+      // A loop is open from the beginning.
+      if (line.isReflection) start2.thisAddAngle(-Math.PI / 2);
+      const end1 = turnedLeast(line.bezier.getCPP(1), start1);
+      const end2 = turnedLeast(line.bezier.getCPP(2), start2);
+      return (values, elapsed) =>
+        values.bend(
+          line,
+          interpolatedPP(start1, end1, elapsed, duration),
+          interpolatedPP(start2, end2, elapsed, duration),
+        );
     }),
   );
 
-function secondOf(line: PRelationship, { angle, distance }: PolarPoint): PolarPoint {
-  if (line.isReflection) return new PolarPoint(angle - Math.PI / 2, distance);
-  const isStraight = line.relationshipShape.getValue() === ERelationshipShape.straightLineShape;
-  return new PolarPoint(isStraight ? Math.PI - angle : angle, distance);
-}
+const ROUND = 2 * Math.PI;
+
+/** The same offset, with the angle that is nearest to the other one's. */
+const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
+  new PolarPoint(angle - ROUND * Math.round((angle - from.angle) / ROUND), distance);

@@ -1,11 +1,15 @@
 /** Topics that make room for others glide aside, whatever else an edit shows. */
+import { clamp } from '../../foundation/numbers.ts';
+import type { RectF } from '../../foundation/rect.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isAsLarge } from '../../model/live/room/makeRoom.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';
+import { isStillAt } from './overtaken.ts';
 
-type Show = Stage['show'];
+/** Shows the topics on their way, which takes from 0 to 1. */
+type Show = (values: Parameters<Stage['show']>[0], part: number) => void;
 
 /** Those that have only moved. One that has grown changes as a whole, and one that hangs elsewhere has a motion of its own. */
 function aside({ boxes, parents }: NotedChanges): Show | undefined {
@@ -17,23 +21,37 @@ function aside({ boxes, parents }: NotedChanges): Show | undefined {
       isAsLarge(before, topic.box.rect) && !from.equals(to) && !hungElsewhere.has(topic),
   );
   if (moves.length === 0) return undefined;
-  return (values, elapsed) => {
+  return (values, part) => {
     for (const { topic, from, to } of moves) {
-      const { center } = topic.box;
       // Elsewhere it is when somebody has taken hold of it meanwhile.
-      if (center.equals(from) || center.equals(to)) {
-        values.place(topic, interpolatedP(from, to, Math.min(elapsed, CHANGE_MS), CHANGE_MS));
+      if (isStillAt(topic, from) || isStillAt(topic, to)) {
+        values.place(topic, interpolatedP(from, to, part, 1));
       }
     }
   };
 }
 
-/** Adds the moves to the stages of an edit. */
+const lengthOf = (stages: readonly Stage[]) => stages.reduce((sum, { duration }) => sum + duration, 0);
+const sizeOf = ({ width, height }: RectF) => width * height;
+
+/** Some topic takes less room than before. */
+const isShrinking = ({ boxes }: NotedChanges) =>
+  [...boxes].some(([{ box }, before]) => !isAsLarge(before, box.rect) && sizeOf(box.rect) < sizeOf(before));
+
+/**
+ * Adds the moves to the stages of an edit. Neighbours are out of the way when a topic is seen to be larger, and come back
+ * when it is smaller.
+ */
 export function goingAside(changes: NotedChanges, stages: readonly Stage[]): readonly Stage[] {
   const move = aside(changes);
   if (!move) return stages;
-  if (stages.length === 0) return [{ duration: CHANGE_MS, show: move }];
-  let start = 0;
+  if (stages.length === 0)
+    return [{ duration: CHANGE_MS, show: (values, elapsed) => move(values, elapsed / CHANGE_MS) }];
+  const oldLook = lengthOf(stages.filter(({ isBefore }) => isBefore));
+  const newLook = lengthOf(stages) - oldLook;
+  const wait = isShrinking(changes) && newLook > 0 ? oldLook : 0;
+  const duration = Math.min(CHANGE_MS, wait > 0 ? newLook : oldLook || newLook);
+  let start = -wait;
   return stages.map((stage) => {
     const before = start;
     start += stage.duration;
@@ -41,7 +59,7 @@ export function goingAside(changes: NotedChanges, stages: readonly Stage[]): rea
       ...stage,
       show(values, elapsed) {
         stage.show(values, elapsed);
-        move(values, before + elapsed);
+        move(values, clamp((before + elapsed) / duration, 0, 1));
       },
     };
   });

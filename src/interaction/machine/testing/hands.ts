@@ -86,11 +86,7 @@ export function createHands(
       stopReplay,
     },
   );
-  const { needsRender, zoomMap } = commands;
-  commands.needsRender = () => {
-    log.push('render');
-    needsRender();
-  };
+  const { zoomMap } = commands;
   commands.zoomMap = (steps, at) => {
     log.push(`zoom ${steps} at ${at}`);
     zoomMap(steps, at);
@@ -141,9 +137,23 @@ export function createHands(
     return event.defaultPrevented;
   };
   /** Lets everything that glides come to its end. */
-  const settle = () => frames.run(1000, 100);
+  const comeToRest = () => frames.run(1000, 100);
 
-  return { ...opened, machina, keys, held, log, steps, gesture, hover, key, type, stack, viewport, settle };
+  return {
+    ...opened,
+    machina,
+    keys,
+    held,
+    log,
+    steps,
+    gesture,
+    hover,
+    key,
+    type,
+    stack,
+    viewport,
+    comeToRest,
+  };
 }
 
 export type Hands = ReturnType<typeof createHands>;

@@ -64,16 +64,9 @@ export function clipboardFromXml(text: string, parser?: XmlParser): ClipboardDat
   return data?.app === APP ? data : null;
 }
 
-/** A topic that was copied together with one above it stands in the outline of that one only. */
+/** Outlines of higher topics come first. */
 export function clipboardToText({ topicStartingData, relationStartingData }: ClipboardData): string {
-  const seen = new Set<GuidD>();
-  const outlines = topicStartingData
-    .toSorted((a, b) => levelOf(a) - levelOf(b))
-    .filter(({ items: [first], items }) => {
-      if (first?.record.oGuid && seen.has(first.record.oGuid)) return false;
-      for (const { record } of items) if (record.oGuid) seen.add(record.oGuid);
-      return true;
-    });
+  const outlines = topicStartingData.toSorted((a, b) => levelOf(a) - levelOf(b));
   return [...outlines, ...relationStartingData].flatMap(({ text }) => text || []).join('\r\n');
 }
 

@@ -71,7 +71,6 @@ function groupsOf(starts: readonly MapItem[]): DataItems[] {
     groupAt.set(item, index);
     const copy = records[row];
     if (!copy) return;
-    copy.record.oGuid = item.guID;
     members[index]?.items.push(item);
     members[index]?.records.push(copy);
   });

@@ -19,7 +19,7 @@ export function withNewIds(items: readonly MapItemRecord[], ids: NewIds = newIds
   const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
   return items.map((item) => {
     // Whether it is seen depends on what it will hang on.
-    const fresh = { guid: ids.get(item.record.guid), visible: undefined, oGuid: undefined };
+    const fresh = { guid: ids.get(item.record.guid), visible: undefined };
     if (item.kind === 'topic') {
       const { record } = item;
       // Each property can be changed by its own identifier.

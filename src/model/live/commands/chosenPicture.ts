@@ -25,17 +25,21 @@ export function chosenPicture<P extends object>(
   return choice === ANY ? builtIn.any(map) : builtIn.byId(choice, map);
 }
 
+/** So long an old picture gives way to a new one, in milliseconds. */
+const EXCHANGE_MS = 650;
+
 interface Choice {
   readonly picture: IImage;
   readonly topics: readonly PTopic[];
+  readonly time: number;
 }
 
 /** The last choice for the topics of each map, until anything else changes. */
 const lastChoices = new WeakMap<PMapDocument, Choice>();
 
 /**
- * The same picture for the same topics, while it is still fading in, comes from the second click of a double click and
- * does nothing.
+ * The same picture for the same topics, while it may still be fading in, comes from the second click of a double click
+ * and does nothing.
  */
 export function chooseOnce(
   map: PMapDocument,
@@ -44,13 +48,14 @@ export function chooseOnce(
   work: () => void,
 ): void {
   const last = lastChoices.get(map);
+  const time = map.ports.surroundings.clock.now();
   const isSame =
     last?.picture === picture &&
     last.topics.length === topics.length &&
     last.topics.every((topic, i) => topic === topics[i]);
-  if (isSame && map.ports.frames.animation.isShowing) return;
+  if (isSame && time - last.time < EXCHANGE_MS) return;
   work();
-  lastChoices.set(map, { picture, topics });
+  lastChoices.set(map, { picture, topics, time });
   const forget = map.journal.onChange(() => {
     lastChoices.delete(map);
     forget();

@@ -126,7 +126,7 @@ test('colours blend, and the branches below follow on the way', () => {
 });
 
 test('commands in quick succession leave clean steps', () => {
-  const { map, topic, stack, frames, settle } = openWithHistory(styledMap());
+  const { map, topic, stack, frames, comeToRest } = openWithHistory(styledMap());
   selectEverything(map);
   const { lineColor, shape } = topic('A1');
   const look = () => [lineColor.getValue(), shape.getValue()];
@@ -142,7 +142,7 @@ test('commands in quick succession leave clean steps', () => {
     looks.push([color, figure]);
   }
   for (const expected of looks.toReversed()) {
-    settle();
+    comeToRest();
     expect(look()).toEqual(expected);
     stack.undo();
     frames.run(50);

@@ -101,12 +101,6 @@ function startSliding(cell: Property<number>): void {
   beforeSliding.set(cell, { value: cell.getValue(), isAutomatic: cell.isAutomatic() });
 }
 
-/** Leaves no trace in the history. */
-function slide(map: PMapDocument, cell: Property<number>, percent: number): void {
-  cell.setValue(percent);
-  map.needsRender();
-}
-
 /** One step from where the slider stood at first. */
 function endSliding(map: PMapDocument, cell: Property<number>, percent: number): void {
   const before = beforeSliding.get(cell);
@@ -122,13 +116,13 @@ type Start = (map: PMapDocument) => void;
 type Slide = (map: PMapDocument, percent: number) => void;
 
 export const startBgImageTransparency: Start = (map) => startSliding(map.bgimageTransparency);
-export const previewBgImageTransparency: Slide = (map, percent) =>
-  slide(map, map.bgimageTransparency, percent);
+/** Leaves no trace in the history. */
+export const previewBgImageTransparency: Slide = (map, percent) => map.bgimageTransparency.setValue(percent);
 export const changeBgImageTransparency: Slide = (map, percent) =>
   endSliding(map, map.bgimageTransparency, percent);
 
 export const startFgImageTransparency: Start = (map) => startSliding(map.fgimageTransparency);
-export const previewFgImageTransparency: Slide = (map, percent) =>
-  slide(map, map.fgimageTransparency, percent);
+/** Leaves no trace in the history. */
+export const previewFgImageTransparency: Slide = (map, percent) => map.fgimageTransparency.setValue(percent);
 export const changeFgImageTransparency: Slide = (map, percent) =>
   endSliding(map, map.fgimageTransparency, percent);

@@ -92,7 +92,6 @@ test('a late picture that is no longer wanted does not show', async () => {
 
 test('the same image again for the same topics is a double click, anything else counts', () => {
   const { map, topic, frames, stack } = openTestMap('C\n  A');
-  shownOf(map);
   const choose = (name: string) => {
     changeTopicImage(map, upload(map, name));
     frames.run(100);

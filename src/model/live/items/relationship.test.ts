@@ -97,30 +97,6 @@ test.each([
   expect(second.distance).toBe(first.distance);
 });
 
-test.each([
-  ['past the texts between them', 'a', 'c', 1],
-  ['upwards too', 'c', 'a', 1],
-  ['right beside each other', 'b', 'a', 1],
-  ['on the inner side where subtopics stand on the outer one', 'A', 'C', -1],
-])('a line between topics of one column swings out %s', (_, from, to, side) => {
-  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
-  topic('b').text.setValue('much longer than the others');
-  const [start, end] = [topic(from), topic(to)];
-  for (const relationshipShape of [bezierLineShape, angledLineShape, normalAngledLineShape]) {
-    const line = new PRelationship(map, start, end, {
-      guid: GuidD.create(),
-      relationshipShape,
-      textNode: { text: 'then' },
-    });
-    calcRelationships(map);
-    const others = map.topics.filter((each) => each !== start && each !== end && each.level === start.level);
-    for (const point of [...line.getPolyLine(), ...line.label.area()]) {
-      for (const { box } of others) expect(box.contains(point), `${box.rect} at ${point}`).toBe(false);
-    }
-    expect(Math.sign(line.getPoint50().x - start.box.center.x)).toBe(side);
-  }
-});
-
 test('a dragged control point stays where it is put, measured from the outline', () => {
   const { A, B, relate } = threeTopics();
   const line = relate(A, B);

@@ -89,6 +89,10 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     return this.label.text !== '';
   }
 
+  protected override get labelWidth(): number {
+    return this.hasText ? this.label.measure().width : 0;
+  }
+
   /** Whether a point lies on the line or its label. */
   isIntersected(point: MapPoint): boolean {
     return this.isVisible && (this.isLineHit(point) || this.label.isHit(point));

@@ -33,9 +33,6 @@ const NOTICE_MS = 5000;
 
 /** A central topic, subtopic, floating topic or callout. */
 export class PTopic extends TopicNode implements IBalloonable {
-  /** The topic under the pointer, by its `int_UID`; it shows its collapse sign. */
-  static hoveredTopic: number = Uid.invalid;
-
   readonly int_UID = Uid.newUid();
   readonly alphas: Alpha[] = newAlphas();
   /** Its place and measures. */
@@ -148,11 +145,8 @@ export class PTopic extends TopicNode implements IBalloonable {
     super.lastUserAction = word;
     this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
     this.notes?.box(this);
-    // Nothing else may ask for the frame without the notice.
-    TimeStuff.later(NOTICE_MS, () => {
-      this.notes?.box(this);
-      this.map.needsRender();
-    });
+    // The picture without the notice.
+    TimeStuff.later(NOTICE_MS, () => this.notes?.box(this));
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
@@ -264,7 +258,6 @@ export class PTopic extends TopicNode implements IBalloonable {
   iconLoadedAndReady(address: string, picture: Picture): void {
     this.notes?.box(this);
     for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
-    this.map.needsRender();
   }
 
   /** Shows an image as soon as its picture is there, or none from now on. */
@@ -273,12 +266,11 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.myIImage = image;
     this.box.blockMeasureAndArrange = false;
     this.box.forget();
-    this.map.needsRender();
   }
 
   /** The pointer is over the topic. */
   get isHovered(): boolean {
-    return PTopic.hoveredTopic === this.int_UID;
+    return this.map.overlays.hoveredTopic === this;
   }
 
   getRefPointPinOut(angle: number, child: PTopic, childCenter: MapPoint): MapPoint {

@@ -2,8 +2,7 @@
 import { Bezier } from '../../../foundation/bezier.ts';
 import { PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
-import type { IConnectable } from '../item.ts';
-import { columnSwing, type Swing } from './columnSwing.ts';
+import type { Ends } from './relationshipLine.ts';
 
 interface Bend {
   /** From the line between the ends, in radians; mirrored at the second end. */
@@ -23,48 +22,16 @@ const BENDS: { readonly [S in ERelationshipShape]?: Bend } = {
 /** Level and upright lines leave the sides that face each other, and turn in the middle. */
 const LEAST_EXIT = 10;
 
-export interface Ends {
-  readonly ref1: IConnectable;
-  readonly ref2: IConnectable;
-}
-
-/** The offset of control point 1 or 2 from its end, as `Bezier` counts it. */
-export function automaticOffset(
-  { ref1, ref2 }: Ends,
-  shape: ERelationshipShape,
-  cp: number,
-  swing = swingOf({ ref1, ref2 }, shape),
-): PolarPoint {
+/** The offset of control point 1 or 2 from its end, as `Bezier` counts it, where nothing is in the line's way. */
+export function bendOf({ ref1, ref2 }: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
   if (ref1 === ref2) {
     return Bezier.defaultControlPPoint().thisAddAngle(cp === 1 ? Math.PI / 4 : -Math.PI / 4);
   }
   if (shape === ERelationshipShape.straightLineShape) return Bezier.forStraightLineControlPPoint(cp);
-  const isLevel = shape === ERelationshipShape.normalAngledLineShape;
-  if (swing) return swingingOffset({ ref1, ref2 }, swing, cp, isLevel);
-  if (isLevel) return facingOffset({ ref1, ref2 }, cp);
+  if (shape === ERelationshipShape.normalAngledLineShape) return facingOffset({ ref1, ref2 }, cp);
   const { angle, part, least, most = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
   const distance = Math.min(most, Math.max(least, part * distanceBetween({ ref1, ref2 })));
   return new PolarPoint(cp === 1 ? angle : Math.PI - angle, distance);
-}
-
-/** For lines that can go round something. It is the same for both control points. */
-export function swingOf({ ref1, ref2 }: Ends, shape: ERelationshipShape): Swing | null {
-  const { straightLineShape, elbowLineShape, bezierLineShape } = ERelationshipShape;
-  if (ref1 === ref2 || shape === straightLineShape || shape === elbowLineShape) return null;
-  return columnSwing(ref1, ref2, shape === bezierLineShape);
-}
-
-/** Level out of each end, whatever the direction of the line between them. */
-function swingingOffset(
-  { ref1, ref2 }: Ends,
-  { isLeft, x }: Swing,
-  cp: number,
-  isLevel: boolean,
-): PolarPoint {
-  const side = isLeft ? Math.PI : 0;
-  const end = cp === 1 ? ref1.getRef1Point(side) : ref2.getRef2Point(side);
-  const lineAngle = isLevel ? 0 : Bezier.lineAngle(ref1.getRef1Center(), ref2.getRef2Center());
-  return new PolarPoint(side - lineAngle, Math.abs(x - end.x));
 }
 
 /** From outline to outline; nothing for items that lie over each other. */

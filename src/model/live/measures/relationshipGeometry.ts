@@ -1,13 +1,9 @@
 import { Bezier } from '../../../foundation/bezier.ts';
-import {
-  normalMiddlePoint,
-  normalPoint,
-  normalPointFast,
-  normalPolyLine,
-} from '../../../foundation/connector.ts';
+import { normalMiddlePoint, normalPoint, normalPointFast } from '../../../foundation/connector.ts';
 import { QLineF } from '../../../foundation/line.ts';
 import { type MapPoint, Point, type PolarPoint } from '../../../foundation/point.ts';
 import { closestPoint } from '../../../foundation/polyline.ts';
+import type { RectF } from '../../../foundation/rect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
@@ -15,8 +11,12 @@ import { storedHandle } from '../../records/placement.ts';
 import { type IConnectable, isBoundary } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
+import { boxOf } from '../room/boxOf.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
-import { automaticOffset, swingOf } from './relationshipBends.ts';
+import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
+import { bendOf } from './relationshipBends.ts';
+import { cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
+import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -44,6 +44,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
   forcedEndPoint: MapPoint | null = null;
   /** The control points that stand where the ends want them: those that nobody has moved, nor is about to. */
   private readonly follows = { 1: true, 2: true };
+  /** Around the texts that would be in the way. It stays while a hand moves something, so that the line does not jump. */
+  way: Way | null = null;
+  /** For which the way was found. */
+  private place: Place | undefined;
+
+  /** Nothing without a label. */
+  protected abstract get labelWidth(): number;
 
   constructor(
     readonly map: PMapDocument,
@@ -62,21 +69,30 @@ export abstract class RelationshipGeometry extends CalloutHost {
   reCalc(): void {
     this.followEnds();
     this.placeAtCenters();
-    const angle = this.lineAngle();
+    const { startPoint, endPoint } = this.bezier;
+    const angle = lineAngle(startPoint, endPoint, this.relationshipShape.getValue());
     if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
-      this.placeAtOutlines(angle);
+      placeAtOutlines(this.bezier, this, angle);
       this.placeForced();
     }
     this.bezier.reCalc(angle);
   }
 
   private followEnds(): void {
-    const { bezier, follows } = this;
-    if (!follows[1] && !follows[2]) return;
-    const shape = this.relationshipShape.getValue();
-    const swing = swingOf(this, shape);
-    if (follows[1]) bezier.setCPP(1, automaticOffset(this, shape, 1, swing));
-    if (follows[2]) bezier.setCPP(2, automaticOffset(this, shape, 2, swing));
+    for (const cp of [1, 2] as const) if (this.follows[cp]) this.bezier.setCPP(cp, this.automaticOffset(cp));
+  }
+
+  /** Looks for the way anew, if one of these texts has come, gone or moved near the line, or an end of it has changed. */
+  findWay(texts: readonly RectF[], changed: readonly RectF[]): void {
+    if (!this.follows[1] && !this.follows[2]) return;
+    const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
+    const isSame = this.place !== undefined && isSamePlace(place, this.place);
+    if (isSame && !changed.some((box) => place.near.isIntersecting(box))) return;
+    this.place = place;
+    const way = wayAround(place, texts);
+    if (isSameWay(way, this.way)) return;
+    this.notes?.fields<RelationshipGeometry>(this, { way: this.way });
+    this.way = way;
   }
 
   /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */
@@ -97,11 +113,12 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.noteOffsets();
     this.placeAtCenters();
     const center = bezier.getSoEP(cp);
-    const angle = bezier.setCP(cp, point, !this.isOrthogonal);
+    const isOrthogonal = this.relationshipShape.getValue() === normalAngledLineShape;
+    const angle = bezier.setCP(cp, point, !isOrthogonal);
     if (angle === null) return false;
     this.follows[cp === 1 ? 1 : 2] = false;
     if (this.endOf(cp).useAdditionalRelCalc()) {
-      this.placeAtOutlines(angle);
+      placeAtOutlines(bezier, this, angle);
       bezier.setCP_A(cp, center);
     }
     this.keepOffset(cp);
@@ -177,13 +194,9 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** The corners of the line; of a curve 101 points along it. */
   getPolyLine(): MapPoint[] {
-    const { bezier } = this;
+    const { bezier, ref1, ref2 } = this;
     const shape = this.relationshipShape.getValue();
-    if (shape === straightLineShape) return [bezier.startPoint, bezier.endPoint];
-    if (shape === elbowLineShape) return bezier.get7Points();
-    if (shape === angledLineShape) return bezier.get4Points();
-    if (shape !== normalAngledLineShape) return bezier.get101Points();
-    return normalPolyLine(bezier, this.ref1.getYaspect(), this.ref2.getYaspect());
+    return cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect()) ?? bezier.get101Points();
   }
 
   isLineHit(point: MapPoint): boolean {
@@ -229,15 +242,6 @@ export abstract class RelationshipGeometry extends CalloutHost {
     };
   }
 
-  private get isOrthogonal(): boolean {
-    return this.relationshipShape.getValue() === normalAngledLineShape;
-  }
-
-  /** The control points of level and upright runs don't turn with the line. */
-  private lineAngle(): number {
-    return this.isOrthogonal ? 0 : Bezier.lineAngle(this.bezier.startPoint, this.bezier.endPoint);
-  }
-
   private endOf(cp: number): IConnectable {
     return cp === 1 ? this.ref1 : this.ref2;
   }
@@ -252,7 +256,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   private automaticOffset(cp: number): PolarPoint {
-    return automaticOffset(this, this.relationshipShape.getValue(), cp);
+    const shape = this.relationshipShape.getValue();
+    return this.way ? offsetsOn(this.way, this, shape)[cp === 1 ? 0 : 1] : bendOf(this, shape, cp);
   }
 
   private placeAtCenters(): void {
@@ -264,13 +269,6 @@ export abstract class RelationshipGeometry extends CalloutHost {
     // A loop needs a direction too: from left to right.
     bezier.startPoint.x -= 2;
     bezier.endPoint.x += 2;
-  }
-
-  /** Each end is met in the direction of its own control point. Outlines count angles clockwise. */
-  private placeAtOutlines(lineAngle: number): void {
-    const { bezier } = this;
-    bezier.startPoint = this.ref1.getRef1Point(-(lineAngle + bezier.controlPPoint1.angle));
-    bezier.endPoint = this.ref2.getRef2Point(-(lineAngle + bezier.controlPPoint2.angle));
   }
 
   private placeForced(): void {
@@ -290,4 +288,25 @@ function onLine({ startPoint: a, endPoint: b }: Bezier, part: number): MapPoint 
  */
 export function calcRelationships(map: PMapDocument): void {
   for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
+}
+
+/** The boxes of all texts, as the lines of a map were led around them last. */
+const textsOf = new WeakMap<PMapDocument, readonly RectF[]>();
+
+/** After every change of the map: lines that would run through texts are led around them. */
+export function leadRelationships(map: PMapDocument): void {
+  const lines = map.relationships.filter(({ isVisible }) => isVisible);
+  if (lines.length === 0) return;
+  calcBoundaries(map);
+  const before = textsOf.get(map) ?? [];
+  const texts = map.topics.filter(({ isVisible }) => isVisible).map(boxOf);
+  textsOf.set(map, texts);
+  const changed = [
+    ...texts.filter((box, i) => !before[i]?.equals(box)),
+    ...before.filter((box, i) => !texts[i]?.equals(box)),
+  ];
+  for (const line of lines) {
+    line.findWay(texts, changed);
+    line.reCalc();
+  }
 }

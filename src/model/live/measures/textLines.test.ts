@@ -20,6 +20,7 @@ test.each([
     '東京都。大「阪」ラー',
     ['東京=60', '都。大=90', '「阪」=90', 'ラー=60'],
   ],
+  ['all lines of a text run as it begins', 'של abc של 90', ['של=60', '\u200fabc=90', 'של=60', '\u200f90=90']],
   ['all kinds of line breaks', '1\r\n2\n\n3\r4', ['1=1', '2=2', '=0', '3=3', '4=4']],
   ['no text is one empty line', '', ['=0']],
   ['spaces in a row stay', '1  2', ['1  2=11']],

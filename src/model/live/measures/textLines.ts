@@ -1,3 +1,5 @@
+import { runningAs } from '../../../foundation/textDirection.ts';
+
 export interface TextLine {
   readonly text: string;
   readonly width: number;
@@ -19,7 +21,7 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
   for (const piece of pieces) {
     let line: { start: number; end: number; width: number } | undefined;
     const endLine = () => {
-      if (line) lines.push({ text: piece.slice(line.start, line.end), width: line.width });
+      if (line) lines.push({ text: runningAs(piece, piece.slice(line.start, line.end)), width: line.width });
     };
     let start = 0;
     for (const word of piece.split(' ')) {

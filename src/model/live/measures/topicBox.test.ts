@@ -147,9 +147,9 @@ test('the collapse sign shows on folded topics and near the user, and is hit at 
   const below = new Point(right + 20, 25);
   expect([M.box.collapseSign, M.box.getCollapseRect()]).toEqual([PCollapseSignEnum.minus, null]);
   expect(M.box.isIntersectedCollapsedElement(below)).toBe(true);
-  PTopic.hoveredTopic = M.int_UID;
+  M.map.overlays.hoveredTopic = M;
   expect(M.box.getCollapseRect()).toMatchObject({ left: right, top: -5, width: 10 });
-  PTopic.hoveredTopic = -1;
+  M.map.overlays.hoveredTopic = null;
   M.collapsed.setValue(true);
   expect([M.box.collapseSign, M.box.getCollapseRect()?.left]).toEqual([PCollapseSignEnum.plus, right]);
   expect([first.box.collapseSign, first.box.getCollapseRect()]).toEqual([PCollapseSignEnum.none, null]);

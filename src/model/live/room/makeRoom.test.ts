@@ -51,7 +51,11 @@ function nextTopic(map: PMapDocument, draw: Draw): PTopic | null {
 }
 
 /** Types a map, and says after each topic what it should. */
-function typeMap({ map, topic, settle }: MapWithHistory, draw: Draw, afterEach: () => void = () => {}): void {
+function typeMap(
+  { map, topic, comeToRest }: MapWithHistory,
+  draw: Draw,
+  afterEach: () => void = () => {},
+): void {
   selectOnly(map, topic('C'));
   for (let count = 20 + draw.below(131); count > 0; count--) {
     const next = nextTopic(map, draw);
@@ -61,7 +65,7 @@ function typeMap({ map, topic, settle }: MapWithHistory, draw: Draw, afterEach: 
     selectOnly(map, next);
     afterEach();
   }
-  settle();
+  comeToRest();
 }
 
 const seeds = Array.from({ length: 40 }, (_, seed) => seed);
@@ -69,7 +73,7 @@ const seeds = Array.from({ length: 40 }, (_, seed) => seed);
 test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   const draw = new Draw(seed);
   const opened = openWithHistory(mapOf('C'));
-  const { map, stack, settle } = opened;
+  const { map, stack, comeToRest } = opened;
   const before = stateOf(map);
   let columns = columnsOf(map);
   typeMap(opened, draw, () => {
@@ -91,17 +95,17 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   // What has only been hidden for a moment finds its place again.
   expect(differences(typed, stateOf(map), 0.001).filter((line) => / [xy]: /.test(line))).toEqual([]);
   while (stack.reach.canUndo) stack.undo();
-  settle();
+  comeToRest();
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
   while (stack.reach.canRedo) stack.redo();
-  settle();
+  comeToRest();
   expect(differences(typed, stateOf(map), 0.001)).toEqual([]);
   for (let style = seed % 4; style < 28; style += 4) {
     changeMapStyle(map, style);
     expectTidy();
   }
   while (stack.reach.canUndo) stack.undo();
-  settle();
+  comeToRest();
   expect(differences(before, stateOf(map), 0.001)).toEqual([]);
 });
 
@@ -133,14 +137,14 @@ const CHANGES: readonly MapChange[] = [
 test.each(seeds.slice(0, 10))('whatever happens to its topics, none is covered: seed %i', async (seed) => {
   const draw = new Draw(seed);
   const opened = openWithHistory(mapOf('C'));
-  const { map, settle } = opened;
+  const { map, comeToRest } = opened;
   typeMap(opened, draw);
   for (let i = 0; i < 20; i++) {
     selectOnly(map, draw.oneOf(map.topics.filter((topic) => topic.isVisible && !topic.isCentral)) ?? null);
     const columns = columnsOf(map);
     const change = draw.oneOf(CHANGES);
     change?.(map, draw);
-    settle();
+    comeToRest();
     if (change && SIZES.includes(change)) expect(disorderedColumns(columns)).toEqual([]);
     // Pictures come later, and move nothing.
     await new Promise((resolve) => setTimeout(resolve, 0));

@@ -17,6 +17,7 @@ import { balance, balanceNoPos } from '../commands/oneSidedLayout.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { PMapDocument } from '../map.ts';
+import { leadRelationships } from '../measures/relationshipGeometry.ts';
 import type { MapPorts } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { createItemFromData } from './itemsFromData.ts';
@@ -42,6 +43,7 @@ export function openMap(ports: MapPorts, stored: DMapDocument): PMapDocument {
   } else if (layout !== ELayoutType.freeLayoutType && !centralHasPosReal) balanceNoPos(map);
   else if (ports.settings.balanceTheBalancedImproved) balance(map, unplaced);
   else if (layout !== ELayoutType.freeLayoutType) balance(map);
+  leadRelationships(map);
   void loadMapPicture(map.backgroundImage);
   void loadMapPicture(map.foregroundImage);
   return map;

@@ -20,7 +20,7 @@ const NOTHING: ReadonlyMap<string, string> = new Map();
 
 interface Question {
   readonly patience: ReturnType<typeof setTimeout>;
-  settle(isAnswered: boolean): void;
+  close(isAnswered: boolean): void;
 }
 
 interface ExchangeParts {
@@ -57,7 +57,7 @@ export class Exchange {
       address: parts.address,
       onOpen: () => this.#turn(true),
       onMessage: (message) => {
-        if (this.#hear(message, say) === 'answer') this.#settleQuestion(true);
+        if (this.#hear(message, say) === 'answer') this.#closeQuestion(true);
       },
       onBroken: () => this.#turn(false),
       // Sent once more, it would end in the same way.
@@ -86,7 +86,7 @@ export class Exchange {
   #turn(isOpen: boolean): void {
     this.isOpen = isOpen;
     this.#keep();
-    while (this.#questions.length > 0) this.#settleQuestion(false);
+    while (this.#questions.length > 0) this.#closeQuestion(false);
     if (isOpen) void this.catchUp();
     this.parts.onLine(isOpen);
   }
@@ -101,10 +101,10 @@ export class Exchange {
     return message?.kind;
   }
 
-  #settleQuestion(isAnswered: boolean): void {
+  #closeQuestion(isAnswered: boolean): void {
     const question = this.#questions.shift();
     clearTimeout(question?.patience);
-    question?.settle(isAnswered);
+    question?.close(isAnswered);
   }
 
   #keep(): void {
@@ -124,8 +124,8 @@ export class Exchange {
   }
 
   #ask(): Promise<boolean> {
-    const answered = new Promise<boolean>((settle) => {
-      this.#questions.push({ settle, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
+    const answered = new Promise<boolean>((close) => {
+      this.#questions.push({ close, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
     });
     this.#line.send(question(this.parts.document.doc));
     return answered;

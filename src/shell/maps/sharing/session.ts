@@ -57,6 +57,8 @@ export class SharingSession {
   #glance: ReturnType<typeof setTimeout> | undefined;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
+  /** How much of the values the stored map holds. */
+  #saved: ReadonlyMap<number, number> = new Map();
 
   constructor(private readonly parts: SessionParts) {
     const { map, hand, channel, page } = parts;
@@ -173,10 +175,23 @@ export class SharingSession {
 
   /** The stored map holds this much of the values. */
   #knowSaved(state: string): void {
-    const { page } = this.parts;
-    const [person = ''] = page.split(' ');
-    const writers = writersOf(this.#document.doc, decodeStateVector(fromBase64(state)));
-    this.#isChanged = [...writers].some((writer) => !writer.startsWith(person));
+    this.#saved = decodeStateVector(fromBase64(state));
+    this.#isChanged = this.#unsavedWriters.some((writer) => !this.#isOwn(writer));
+  }
+
+  get #unsavedWriters(): string[] {
+    return [...writersOf(this.#document.doc, this.#saved)];
+  }
+
+  /** On this page or another one of the same person. */
+  #isOwn(writer: string): boolean {
+    const [person = ''] = this.parts.page.split(' ');
+    return writer.startsWith(person);
+  }
+
+  /** Whoever opens the map here has changed it earlier, and nobody has saved that. */
+  get hasOwnWork(): boolean {
+    return !this.parts.readOnly && this.#unsavedWriters.some((writer) => this.#isOwn(writer));
   }
 
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */

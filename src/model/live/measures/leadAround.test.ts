@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
+import { Point } from '../../../foundation/point.ts';
+import { isThrough } from '../../../foundation/polyline.ts';
+import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { ERelationshipShape } from '../../properties/enums.ts';
+import { changeText } from '../commands/changeText.ts';
+import { createRelation } from '../commands/createLines.ts';
+import { PRelationship } from '../items/relationship.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { calcRelationships, leadRelationships } from './relationshipGeometry.ts';
+
+const { bezierLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+
+test.each([
+  ['past the texts between its ends', 'a', 'c', 1],
+  ['upwards too', 'c', 'a', 1],
+  ['right beside each other', 'a', 'b', 1],
+  ['on the inner side where subtopics stand on the outer one', 'A', 'C', -1],
+])('a line in one column is led around %s', (_, from, to, side) => {
+  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
+  for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
+  const [start, end] = [topic(from), topic(to)];
+  for (const relationshipShape of [bezierLineShape, angledLineShape, normalAngledLineShape]) {
+    const line = new PRelationship(map, start, end, {
+      guid: GuidD.create(),
+      relationshipShape,
+      textNode: { text: 'and after that' },
+    });
+    leadRelationships(map);
+    const others = map.topics.filter((each) => each !== start && each !== end && each.level === start.level);
+    for (const point of [...line.getPolyLine(), ...line.label.area()]) {
+      for (const { box } of others) expect(box.contains(point), `${box.rect} at ${point}`).toBe(false);
+    }
+    expect(Math.sign(line.getPoint50().x - start.box.center.x)).toBe(side);
+  }
+});
+
+/** A long text below the straight way from the one end to the other. */
+function lineOverText() {
+  const opened = openWithHistory('C\nA\nB\nD');
+  const { map, topic } = opened;
+  const [A, B, D] = [topic('A'), topic('B'), topic('D')];
+  for (const [i, { box }] of [A, B, D].entries()) box.setCenter(new Point(300 * i, 1000));
+  const line = createRelation(map, D, A);
+  if (!line) throw new Error('No relationship');
+  const crosses = () => isThrough(line.getPolyLine(), B.box.rect);
+  return { ...opened, A, B, D, line, crosses };
+}
+
+test('a line gives way to a text that grows in between, and comes back with undo', () => {
+  const { map, B, line, stack, crosses } = lineOverText();
+  const direct = String(line.getPolyLine());
+  const changed: object[] = [];
+  map.journal.onChange(({ notes }) => changed.push(...notes.owners));
+  changeText(B, 'line\n'.repeat(12));
+  expect([crosses(), String(line.getPolyLine()) === direct]).toEqual([false, false]);
+  // So whoever draws the map knows that it runs elsewhere.
+  expect(changed).toContain(line);
+  stack.undo();
+  expect(String(line.getPolyLine())).toBe(direct);
+});
+
+test('a line keeps its way as long as a hand moves something', () => {
+  const { map, B, D, line } = lineOverText();
+  changeText(B, 'line\n'.repeat(12));
+  let [x, y] = [Number.NaN, Number.NaN];
+  for (let step = 0; step < 100; step++) {
+    D.box.setCenter(D.box.center.plus(new Point(-1, -2)));
+    calcRelationships(map);
+    const middle = line.getPoint50();
+    if (step > 0) expect(Math.hypot(middle.x - x, middle.y - y)).toBeLessThan(5);
+    [x, y] = [middle.x, middle.y];
+  }
+});

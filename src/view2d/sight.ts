@@ -1,0 +1,59 @@
+/** What an area shows of the map, and how that has to move or be scaled to show something else. */
+import type { MatrixF } from '../foundation/matrix.ts';
+import { type PagePoint, Point, type Size } from '../foundation/point.ts';
+import { RectF } from '../foundation/rect.ts';
+import { getMapRect } from '../model/live/hitTests.ts';
+import type { PMapDocument } from '../model/live/map.ts';
+import { resetedAt } from '../presentation/liveliness/viewMatrix.ts';
+import type { Area } from './surface.ts';
+
+/** The box around what an area shows of the map through a matrix. */
+export function visibleArea(matrix: MatrixF, { width, height }: Area): RectF {
+  // In the middle of a half turn the map is flat for a moment.
+  if (!matrix.hasInverse) return RectF.empty;
+  const back = matrix.getCopy().invert();
+  const corner = (x: number, y: number) => back.transform(new Point(x, y));
+  return RectF.around(corner(0, 0), corner(width, 0), corner(width, height), corner(0, height));
+}
+
+/** Free room around a map that is fitted into the window, in map units. */
+const FIT_MARGIN = 100;
+
+/** Shows the whole map in the middle of an area, as large as it fits. */
+export function matrixToFit(
+  map: PMapDocument,
+  { width, height }: Area,
+  middle: PagePoint = new Point(width / 2, height / 2),
+): MatrixF {
+  const { rect, count } = getMapRect(map);
+  const area = count > 0 ? rect.grownBy(FIT_MARGIN) : rect;
+  const scale = Math.min(width / area.width, height / area.height);
+  return resetedAt(middle, area.getCenter(), scale);
+}
+
+/** How far something on the page has to move to lie in an area, with some room around it. */
+export const offsetInto = (
+  { left, right, top, bottom }: RectF,
+  { width, height }: Size,
+  margin: Point,
+): Point =>
+  new Point(
+    wayInto(left, right, margin.x, width - margin.x),
+    wayInto(top, bottom, margin.y, height - margin.y),
+  );
+
+/** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
+function wayInto(start: number, end: number, first: number, last: number): number {
+  if (end > last) return Math.max(last - end, first - start);
+  return Math.max(first - start, 0);
+}
+
+/** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */
+const PAN_ZONE = 50;
+const PAN_STEP = 4;
+
+/** How far the map moves along on one axis while a drag is at that position of the window. */
+export function panStep(position: number, length: number): number {
+  if (position < PAN_ZONE) return PAN_STEP;
+  return position > length - PAN_ZONE ? -PAN_STEP : 0;
+}
