@@ -82,7 +82,7 @@ describe('a control point of a relationship', () => {
   });
 
   it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {
-    const { map, machina, stack, type, steps, settle, distanceTo } = open();
+    const { map, machina, stack, type, steps, comeToRest, distanceTo } = open();
     machina.setState(new IdleState());
     const [relationship] = map.relationships;
     if (!relationship) throw new Error('There is no relationship');
@@ -107,7 +107,7 @@ describe('a control point of a relationship', () => {
     ]);
     expect(steps).toEqual([[3001], [3001], [3002]]);
     for (const _ of steps.splice(0)) stack.undo();
-    settle();
+    comeToRest();
     expect(distanceTo(first.x, first.y)).toBeLessThan(1);
     expect(relationship.control2polar.isAutomatic()).toBe(true);
   });
