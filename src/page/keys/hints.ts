@@ -26,8 +26,8 @@ const ONLY_BY_KEYS: readonly [words: string, command: KeyCommand][] = [
   ['Next line or boundary', 'goToNextLine'],
   ['Correct the text', 'editText'],
   ['Fold or unfold', 'fold'],
-  ['Move, or bend a relationship', 'moveUp'],
-  ['Bend only its end', 'bendEndUp'],
+  ['Move or bend', 'moveUp'],
+  ['Bend one end', 'bendEndUp'],
   ['Resize the picture', 'resizePicture'],
   ['Take off the parent', 'detachSelectedTopics'],
 ];
