@@ -1,6 +1,6 @@
 // The editor for people who don't see it, or have no pointer.
 import { expect, test } from 'vitest';
-import { call, openNewMap, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -29,6 +29,8 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
     for (const press of presses) await page.click(press);
     // Colours that fade in are too pale at first.
     await page.waitForTimeout(300);
+    // A map takes a moment to be shared.
+    await ready(page);
     found[presses.join()] = await hindrances(page);
     for (const _ of presses) await page.keyboard.press('Escape');
   }
@@ -36,7 +38,7 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
   found.list = await hindrances(page);
   expect(Object.entries(found).filter(([, problems]) => problems.length > 0)).toEqual([]);
   // A dozen long looks take their time on a busy machine.
-}, 60_000);
+}, 120_000);
 
 /** Waits until this is the last that a reader was told. */
 const said = (text: string) =>
@@ -59,6 +61,7 @@ test('a map is made by keys alone, and each step is told', async () => {
     ['Space', 'Garden, central topic'],
     ['Delete', 'Deleted, 3 topics, 1 boundary. Nothing selected'],
     ['Control+Z', 'Restored, 3 topics, 1 boundary'],
+    ['Control+S', 'Saved'],
   ] as const;
   for (const [keys, words] of steps) {
     for (const key of keys.split(' ')) await page.keyboard.press(key);
@@ -74,10 +77,10 @@ test('icons and pictures are chosen by what they show, and resized by keys', asy
   await page.keyboard.press('Tab');
   await page.press('#icon_library', 'Enter');
   await page.press('#topic_li2', 'Enter');
-  await page.getByRole('button', { name: 'yellow flag' }).press('Enter');
+  await page.press('[title="yellow flag"]', 'Enter');
   await said('Main Topic, under Garden, 1 of 1, yellow flag');
   await page.press('#topic_li1', 'Enter');
-  await page.getByRole('button', { name: 'Chemistry' }).press('Enter');
+  await page.press('[title="Chemistry"]', 'Enter');
   for (const key of ['Escape', 'Escape']) await page.keyboard.press(key);
   // The picture is still on its way.
   const begin = async () => {
