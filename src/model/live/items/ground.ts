@@ -5,12 +5,6 @@ import type { PMapDocument } from '../map.ts';
 import { transToAlpha } from '../measures/penWidths.ts';
 import type { PTopic } from './topic.ts';
 
-interface Ground {
-  readonly color: Rgb;
-  /** The user chose a colour that shows there. */
-  readonly isChosen: boolean;
-}
-
 /** With the picture behind the map, unless that is only in the middle. */
 function mapColor({
   bgColor,
@@ -29,8 +23,11 @@ function mapColor({
 
 const alphaOf = (fill: { getValue(): string }) => OVColor.getOvColorAlpha(fill.getValue()) ?? 1;
 
-/** What lies behind the text of a topic: its fill, the boundaries around it, and the map. */
-export function groundOf(topic: PTopic): Ground {
+/**
+ * What lies behind the text of a topic: its fill, the boundaries around it, and the map. Nothing where the user chose no
+ * colour that shows there.
+ */
+export function chosenGroundOf(topic: PTopic): Rgb | undefined {
   const fills = [topic.fillColor];
   for (let inside: PTopic | null = topic; inside; inside = inside.pTarent) {
     for (const boundary of inside.boundaries) fills.push(boundary.fillColor);
@@ -39,8 +36,6 @@ export function groundOf(topic: PTopic): Ground {
   const seen = fills.slice(0, opaque < 0 ? undefined : opaque + 1).filter((fill) => alphaOf(fill) > 0);
   const { map } = topic;
   const isMapChosen = !map.bgColor.isAutomatic() || map.backgroundImage.hasImage;
-  return {
-    color: seen.reduceRight((below, fill) => over(fill.getValue(), below), mapColor(map)),
-    isChosen: seen.some((fill) => !fill.isAutomatic()) || (opaque < 0 && isMapChosen),
-  };
+  if (!seen.some((fill) => !fill.isAutomatic()) && !(opaque < 0 && isMapChosen)) return undefined;
+  return seen.reduceRight((below, fill) => over(fill.getValue(), below), mapColor(map));
 }

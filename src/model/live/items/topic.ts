@@ -23,7 +23,7 @@ import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
 import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
 import type { Picture } from '../ports.ts';
 import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
-import { groundOf } from './ground.ts';
+import { chosenGroundOf } from './ground.ts';
 import { removeFrom, unregister } from './lists.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, PFont, PNote } from './textParts.ts';
 import { TopicNode } from './topicNode.ts';
@@ -230,8 +230,8 @@ export class PTopic extends TopicNode implements IBalloonable {
   get shownFontColor(): string {
     const color = this.fontColor.getValue();
     if (!this.fontColor.isAutomatic()) return color;
-    const ground = groundOf(this);
-    return ground.isChosen ? readableOn(color, ground.color) : color;
+    const ground = chosenGroundOf(this);
+    return ground ? readableOn(color, ground) : color;
   }
 
   areTextFormattingsAutomatic(): boolean {
