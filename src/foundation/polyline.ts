@@ -29,6 +29,23 @@ export function lengthOf(line: readonly Point[]): number {
   return line.reduce((length, point, i) => length + point.distanceTo(line[i - 1] ?? point), 0);
 }
 
+/** The piece of an open line that lies that long around its middle; all of a shorter line. */
+export function middleOf(line: readonly Point[], length: number): Point[] {
+  const [start, end] = [-1, 1].map((side) => (lengthOf(line) + side * length) / 2) as [number, number];
+  const middle: Point[] = [];
+  let at = 0;
+  line.forEach((to, i) => {
+    const from = line[i - 1];
+    if (!from) return;
+    const piece = from.distanceTo(to);
+    const [first, last] = [Math.max(start, at), Math.min(end, at + piece)];
+    const pointAt = (place: number) => from.plus(to.minus(from).times((place - at) / piece));
+    if (first < last) middle.push(...(middle.length === 0 ? [pointAt(first)] : []), pointAt(last));
+    at += piece;
+  });
+  return middle;
+}
+
 /** Whether an open line runs through the inside of the rectangle. */
 export function isThrough(line: readonly Point[], rect: RectF): boolean {
   return line.some((to, i) => {

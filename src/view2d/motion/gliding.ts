@@ -138,5 +138,5 @@ export const grow: Motion = ({ created }) =>
 const ROUND = 2 * Math.PI;
 
 /** The same offset, with the angle that is nearest to the other one's. */
-const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
+export const turnedLeast = ({ angle, distance }: PolarPoint, from: PolarPoint): PolarPoint =>
   new PolarPoint(angle - ROUND * Math.round((angle - from.angle) / ROUND), distance);

@@ -1,4 +1,4 @@
-/** Topics that make room for others glide aside, whatever else an edit shows. */
+/** Topics that make room for others glide aside, and lines to their new ways, whatever else an edit shows. */
 import { clamp } from '../../foundation/numbers.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -6,13 +6,15 @@ import { isAsLarge } from '../../model/live/room/makeRoom.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';
+import { takingNewWays } from './newWays.ts';
 import { isStillAt } from './overtaken.ts';
+import type { PassingValues } from './passingValues.ts';
 
-/** Shows the topics on their way, which takes from 0 to 1. */
-type Show = (values: Parameters<Stage['show']>[0], part: number) => void;
+/** Shows something on its way, which takes from 0 to 1. */
+export type Along = (values: PassingValues, part: number) => void;
 
 /** Those that have only moved. One that has grown changes as a whole, and one that hangs elsewhere has a motion of its own. */
-function aside({ boxes, parents }: NotedChanges): Show | undefined {
+function aside({ boxes, parents }: NotedChanges): Along | undefined {
   const hungElsewhere = new Set([...parents.keys()].flatMap(branchWithCallouts));
   const moves = Array.from(boxes, ([topic, before]) => {
     return { topic, before, from: before.getCenter(), to: topic.box.center };
@@ -39,12 +41,20 @@ const isShrinking = ({ boxes }: NotedChanges) =>
   [...boxes].some(([{ box }, before]) => !isAsLarge(before, box.rect) && sizeOf(box.rect) < sizeOf(before));
 
 /**
- * Adds the moves to the stages of an edit. Neighbours are out of the way when a topic is seen to be larger, and come back
+ * Adds the moves to the stages of an edit, or only those of lines if it moves all topics itself. Neighbours are out of the way when a topic is seen to be larger, and come back
  * when it is smaller.
  */
-export function goingAside(changes: NotedChanges, stages: readonly Stage[]): readonly Stage[] {
-  const move = aside(changes);
-  if (!move) return stages;
+export function goingAside(
+  changes: NotedChanges,
+  stages: readonly Stage[],
+  movesTopics: boolean,
+): readonly Stage[] {
+  // Lines know where they run when their ends have been placed.
+  const moves = [movesTopics ? undefined : aside(changes), takingNewWays(changes)].filter((move) => !!move);
+  if (moves.length === 0) return stages;
+  const move: Along = (values, part) => {
+    for (const each of moves) each(values, part);
+  };
   if (stages.length === 0)
     return [{ duration: CHANGE_MS, show: (values, elapsed) => move(values, elapsed / CHANGE_MS) }];
   const oldLook = lengthOf(stages.filter(({ isBefore }) => isBefore));

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { changeFontSize } from '../../model/live/commands/formats.ts';
+import { calcRelationships } from '../../model/live/measures/relationshipGeometry.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { shownOf } from '../testing/shownOf.ts';
@@ -53,5 +56,28 @@ test('no topic is seen to cover another while one grows and shrinks', () => {
       expect(shown(covered)).toEqual([]);
       frames.run(10, 10);
     }
+  }
+});
+
+test('a line that is led another way swings over to it, and back with undo', () => {
+  const { map, topic, frames, stack, comeToRest } = openWithHistory('C\nA\nB\nD');
+  for (const [i, name] of ['A', 'B', 'D'].entries()) topic(name).box.setCenter(new Point(300 * i, 1000));
+  const line = createRelation(map, topic('D'), topic('A'));
+  comeToRest();
+  const shown = shownOf(map);
+  const height = () => {
+    calcRelationships(map);
+    return line?.getPoint50().y ?? Number.NaN;
+  };
+  for (const change of [() => changeText(topic('B'), 'line\n'.repeat(12)), () => stack.undo()]) {
+    const heights = [shown(height)];
+    change();
+    for (let t = 0; t < 2000; t += 10) {
+      heights.push(shown(height));
+      frames.run(10, 10);
+    }
+    const steps = heights.map((y, i) => Math.abs(y - (heights[i - 1] ?? y)));
+    expect(Math.max(...steps)).toBeLessThan(25);
+    expect(Math.abs((heights.at(-1) ?? 0) - (heights[0] ?? 0))).toBeGreaterThan(50);
   }
 });

@@ -28,5 +28,7 @@ const MOTIONS: Readonly<Record<Showing, Motion>> = {
 export function stagesOf(changes: NotedChanges, map: PMapDocument): readonly Stage[] {
   const showing = showingOf(changes.kind, changes.cause);
   const stages = MOTIONS[showing](changes, map);
-  return showing === 'glide' || changes.cause === 'others' ? stages : goingAside(changes, stages);
+  // What others move at once is seen at once.
+  if (changes.cause === 'others' && stages.length === 0) return stages;
+  return goingAside(changes, stages, showing === 'glide' || changes.cause === 'others');
 }

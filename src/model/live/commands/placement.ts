@@ -1,7 +1,8 @@
 /** Gives topics their places where the editor has to choose. */
 import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { type IBalloonable, isTopic } from '../item.ts';
+import { type IBalloonable, isRelationship, isTopic } from '../item.ts';
+import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
@@ -12,7 +13,7 @@ import { branchWithCallouts } from '../walks.ts';
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
 const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: 60, rows: 3 };
 const SUBTOPIC = { gap: 70, step: 40, above: 80 };
-const CALLOUT = { aside: 5, step: 60 };
+const CALLOUT = { aside: 5, step: 60, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
 /** From the edge of the parent to a branch that comes to it. */
@@ -143,11 +144,20 @@ function placeCallout({ box }: PTopic, host: IBalloonable): void {
     return;
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - CALLOUT.step : y + CALLOUT.step));
+  if (isRelationship(host)) standBeside(box, host);
   if (!isTopic(host)) return;
   // Further in run the lines of the host's siblings.
   const { left, right } = host.box.rect;
   const inside = isLeft ? Math.min(0, right - rect.right) : Math.max(0, left - rect.left);
   box.setPosition(box.position.plus(new Point(inside, 0)));
+}
+
+/** Above and below its middle runs an upright line itself. The outer side of its bend is the one that is free. */
+function standBeside(box: PTopic['box'], line: PRelationship): void {
+  const [{ x, y }, start, end] = [line.getPoint50(), line.getPoint25(), line.getPoint75()];
+  if (Math.abs(start.x - end.x) > Math.abs(start.y - end.y)) return;
+  const aside = CALLOUT.besideLine + box.size.width / 2;
+  box.setCenter(new Point(2 * x < start.x + end.x ? x - aside : x + aside, y));
 }
 
 /** Where somebody has pointed. */

@@ -4,13 +4,18 @@ import { Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
 import { PRelationship } from '../items/relationship.ts';
+import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
-import { calcRelationships, leadRelationships } from './relationshipGeometry.ts';
+import { leadRelationships } from './leadRelationships.ts';
+import { calcRelationships } from './relationshipGeometry.ts';
 
-const { bezierLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const LED = [bezierLineShape, elbowLineShape, angledLineShape, normalAngledLineShape];
 
 test.each([
   ['past the texts between its ends', 'a', 'c', 1],
@@ -21,7 +26,7 @@ test.each([
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
   for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
   const [start, end] = [topic(from), topic(to)];
-  for (const relationshipShape of [bezierLineShape, angledLineShape, normalAngledLineShape]) {
+  for (const relationshipShape of LED) {
     const line = new PRelationship(map, start, end, {
       guid: GuidD.create(),
       relationshipShape,
@@ -71,5 +76,23 @@ test('a line keeps its way as long as a hand moves something', () => {
     const middle = line.getPoint50();
     if (step > 0) expect(Math.hypot(middle.x - x, middle.y - y)).toBeLessThan(5);
     [x, y] = [middle.x, middle.y];
+  }
+});
+
+test('callouts of a line in a column stand beside it, and it does not give way to them', () => {
+  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d\n    e');
+  const line = createRelation(map, topic('a'), topic('e'));
+  if (!line) throw new Error('No relationship');
+  const before = String(line.getPolyLine());
+  selectOnly(map, line);
+  const callouts = [1, 2].map((count) => {
+    const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+    if (callout) changeText(callout, 'a remark '.repeat(count));
+    return callout;
+  });
+  expect(String(line.getPolyLine())).toBe(before);
+  for (const callout of callouts) {
+    expect(callout && isThrough(line.getPolyLine(), callout.box.rect)).toBe(false);
+    expect(callout?.box.rect.grownBy(80).contains(line.getPoint50())).toBe(true);
   }
 });

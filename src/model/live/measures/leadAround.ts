@@ -1,13 +1,12 @@
 /** Leads a relationship around the texts that it would run through, as a person would who draws it. */
 import type { MapPoint } from '../../../foundation/point.ts';
-import { area, isThrough, lengthOf } from '../../../foundation/polyline.ts';
+import { area, isThrough, lengthOf, middleOf } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { type IConnectable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
-import { bendOf } from './relationshipBends.ts';
 import type { Ends } from './relationshipLine.ts';
-import { lineWith, offsetsOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
+import { lineOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
 
 const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 /** How far out a line may go, in map units; each is about a fifth further than the one before it. */
@@ -15,20 +14,29 @@ const OUT = [24, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258] as co
 /** No line runs further from its ends than this. */
 const REACH = 260;
 
-/** From the line to the texts beside it. A label may stand between them. */
-const CLEAR = { plain: 8, labelled: 16 };
+/** From a line that is led around texts to those beside it. */
+const CLEAR = 8;
+/** From the middle of a line to the texts beside it: its label may stand on either side. */
+const LABEL = 16;
 /** Ends may be round, and then the line begins a little inside their boxes. */
 const INSIDE = -3;
 
 /** Lines that are shorter, also than their label, can hardly be seen between their ends. */
 const SHORT = 40;
-/** Who would have to go farther round than this, compared with the direct way, goes through. */
-const MOST = { times: 2, more: 200 };
+/** Nobody goes farther round than this, compared with the distance of the ends. */
+const MOST = { times: 2, more: 400 };
 /** Nobody sees both ends at once that are further apart. */
 const FAR = 1500;
 
-/** How much shorter a way has to be to be taken in spite of that, in map units. */
-const UNTIDY = { otherSide: 40, lineToParent: 150, linesToSubtopics: 300 };
+/** How much longer a way may be that avoids this, in map units. */
+const UNTIDY = {
+  throughText: 600,
+  tooShort: 600,
+  labelOnText: 150,
+  linesToSubtopics: 500,
+  lineToParent: 170,
+  otherSide: 150,
+};
 
 /** What the way of a line hangs on, besides the texts near its ends. */
 export interface Place {
@@ -54,50 +62,67 @@ export function placeOf(ends: Ends, shape: ERelationshipShape, labelWidth: numbe
 export const isSamePlace = (a: Place, b: Place): boolean =>
   a.shape === b.shape && a.labelWidth === b.labelWidth && a.own.every((box, i) => b.own[i]?.equals(box));
 
-/** Nothing where the line may run as it does by itself, and where there is no simple way round. */
-export function wayAround(
-  { ends, shape, labelWidth, own, near }: Place,
-  texts: readonly RectF[],
-): Way | null {
-  const { ref1, ref2 } = ends;
-  const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
-  if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR) return null;
-  const others = texts.filter(
-    (text) => near.isIntersecting(text) && !own.some((box) => box.contains(text.getCenter())),
-  );
-  const direct = lineWith(ends, shape, [bendOf(ends, shape, 1), bendOf(ends, shape, 2)]);
-  if (lengthOf(direct.points) >= Math.max(SHORT, labelWidth) && !isBlocked(direct.points, others, 0))
-    return null;
-
-  const clear = labelWidth > 0 ? CLEAR.labelled : CLEAR.plain;
-  const most = MOST.times * distance + MOST.more;
-  const isOpen = (point: MapPoint, side: number) =>
-    !isBlocked([point, pointAhead(point, side, OUT[0])], others, clear);
-  const sidesOfEnd = SIDES.filter((side) => isOpen(ref2.getRef2Point(side), side));
-  let best: Way | null = null;
-  let least = Number.POSITIVE_INFINITY;
-  for (const from of SIDES.filter((side) => isOpen(ref1.getRef1Point(side), side))) {
-    for (const to of sidesOfEnd) {
-      const untidy = (from === to ? 0 : UNTIDY.otherSide) + crossing(ref1, from) + crossing(ref2, to);
-      for (const out of OUT) {
-        const way = { from, to, out };
-        const line = lineWith(ends, shape, offsetsOn(way, ends, shape));
-        const length = lengthOf(line.points);
-        if (length > most || length + untidy >= least) break;
-        if (turnsBack(line) || isBlocked(line.points, others, clear) || isBlocked(line.points, own, INSIDE))
-          continue;
-        best = way;
-        least = length + untidy;
-        break;
-      }
-    }
-  }
-  return best;
+interface Answer {
+  /** Nothing where the line may run as it does by itself, and where no other way is tidier. */
+  readonly way: Way | null;
+  /** As long as no text changes here, the answer stays the same. Most lines have nothing in their way. */
+  readonly within: RectF;
 }
 
-function isBlocked(line: readonly MapPoint[], texts: readonly RectF[], distance: number): boolean {
+export function wayAround(place: Place, texts: readonly RectF[]): Answer {
+  const { ends, shape, labelWidth, own, near } = place;
+  const { ref1, ref2 } = ends;
+  const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
+  if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR)
+    return { way: null, within: RectF.empty };
+  const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
+  const covering = (line: readonly MapPoint[], apart: number) =>
+    UNTIDY.throughText * countThrough(line, others, apart) +
+    (labelWidth > 0 ? UNTIDY.labelOnText * countThrough(middleOf(line, labelWidth), others, LABEL) : 0);
+
+  const direct = lineOn(null, ends, shape).points;
+  const isShort = lengthOf(direct) < Math.max(SHORT, labelWidth);
+  const untidyDirect = covering(direct, 0) + (isShort ? UNTIDY.tooShort : 0);
+  if (untidyDirect === 0) return { way: null, within: area(direct)?.grownBy(LABEL) ?? near };
+
+  const most = MOST.times * distance + MOST.more;
+  let best: Way | null = null;
+  let least = lengthOf(direct) + untidyDirect;
+  for (const { from, to, untidy } of openSides(ends, others)) {
+    for (const out of OUT) {
+      const way = { from, to, out };
+      const line = lineOn(way, ends, shape);
+      const length = lengthOf(line.points);
+      if (length > most || length + untidy >= least) break;
+      if (turnsBack(line) || countThrough(line.points, own, INSIDE) > 0) continue;
+      const effort = length + untidy + covering(line.points, CLEAR);
+      if (effort >= least) continue;
+      best = way;
+      least = effort;
+    }
+  }
+  return { way: best, within: near };
+}
+
+/** Where a line can leave both ends, the tidiest first: the sooner a good way is found, the fewer others are tried. */
+function openSides({ ref1, ref2 }: Ends, texts: readonly RectF[]) {
+  const isOpen = (point: MapPoint, side: number) =>
+    countThrough([point, pointAhead(point, side, OUT[0])], texts, CLEAR) === 0;
+  const sidesOfEnd = SIDES.filter((side) => isOpen(ref2.getRef2Point(side), side));
+  return SIDES.filter((side) => isOpen(ref1.getRef1Point(side), side))
+    .flatMap((from) =>
+      sidesOfEnd.map((to) => {
+        const turn = from === to ? 0 : UNTIDY.otherSide;
+        return { from, to, untidy: turn + crossing(ref1, from) + crossing(ref2, to) };
+      }),
+    )
+    .sort((a, b) => a.untidy - b.untidy);
+}
+
+function countThrough(line: readonly MapPoint[], texts: readonly RectF[], distance: number): number {
   const around = area(line)?.grownBy(Math.max(0, distance));
-  return texts.some((text) => around?.isIntersecting(text) && isThrough(line, text.grownBy(distance)));
+  const isInTheWay = (text: RectF) => around?.isIntersecting(text) && isThrough(line, text.grownBy(distance));
+  return texts.filter(isInTheWay).length;
 }
 
 /** On some sides of a topic run the lines to its parent and its subtopics. */

@@ -11,12 +11,10 @@ import { storedHandle } from '../../records/placement.ts';
 import { type IConnectable, isBoundary } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
-import { boxOf } from '../room/boxOf.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
-import { bendOf } from './relationshipBends.ts';
-import { cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
-import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
+import { calmElbow, cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
+import { isSameWay, offsetOn, type Way } from './relationshipWay.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -48,6 +46,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   way: Way | null = null;
   /** For which the way was found. */
   private place: Place | undefined;
+  private within: RectF | undefined;
 
   /** Nothing without a label. */
   protected abstract get labelWidth(): number;
@@ -70,26 +69,34 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.followEnds();
     this.placeAtCenters();
     const { startPoint, endPoint } = this.bezier;
-    const angle = lineAngle(startPoint, endPoint, this.relationshipShape.getValue());
+    const shape = this.relationshipShape.getValue();
+    const angle = lineAngle(startPoint, endPoint, shape);
     if (this.ref1.useAdditionalRelCalc() || this.ref2.useAdditionalRelCalc()) {
       placeAtOutlines(this.bezier, this, angle);
       this.placeForced();
     }
     this.bezier.reCalc(angle);
+    if (shape === elbowLineShape && this.isBentByItself) calmElbow(this.bezier);
+  }
+
+  /** Nobody has placed its control points, and it is no loop. */
+  get isBentByItself(): boolean {
+    return !this.isReflection && this.control1polar.isAutomatic() && this.control2polar.isAutomatic();
   }
 
   private followEnds(): void {
     for (const cp of [1, 2] as const) if (this.follows[cp]) this.bezier.setCPP(cp, this.automaticOffset(cp));
   }
 
-  /** Looks for the way anew, if one of these texts has come, gone or moved near the line, or an end of it has changed. */
-  findWay(texts: readonly RectF[], changed: readonly RectF[]): void {
+  /** Looks for the way anew only if an end of the line has changed, or a text has where it counts for the line. */
+  findWay(textsNear: (area: RectF) => readonly RectF[], changed: readonly RectF[]): void {
     if (!this.follows[1] && !this.follows[2]) return;
     const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
     const isSame = this.place !== undefined && isSamePlace(place, this.place);
-    if (isSame && !changed.some((box) => place.near.isIntersecting(box))) return;
+    if (isSame && !changed.some((box) => this.within?.isIntersecting(box))) return;
+    const { way, within } = wayAround(place, textsNear(place.near));
     this.place = place;
-    const way = wayAround(place, texts);
+    this.within = within;
     if (isSameWay(way, this.way)) return;
     this.notes?.fields<RelationshipGeometry>(this, { way: this.way });
     this.way = way;
@@ -256,8 +263,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   private automaticOffset(cp: number): PolarPoint {
-    const shape = this.relationshipShape.getValue();
-    return this.way ? offsetsOn(this.way, this, shape)[cp === 1 ? 0 : 1] : bendOf(this, shape, cp);
+    return offsetOn(this.way, this, this.relationshipShape.getValue(), cp);
   }
 
   private placeAtCenters(): void {
@@ -288,25 +294,4 @@ function onLine({ startPoint: a, endPoint: b }: Bezier, part: number): MapPoint 
  */
 export function calcRelationships(map: PMapDocument): void {
   for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
-}
-
-/** The boxes of all texts, as the lines of a map were led around them last. */
-const textsOf = new WeakMap<PMapDocument, readonly RectF[]>();
-
-/** After every change of the map: lines that would run through texts are led around them. */
-export function leadRelationships(map: PMapDocument): void {
-  const lines = map.relationships.filter(({ isVisible }) => isVisible);
-  if (lines.length === 0) return;
-  calcBoundaries(map);
-  const before = textsOf.get(map) ?? [];
-  const texts = map.topics.filter(({ isVisible }) => isVisible).map(boxOf);
-  textsOf.set(map, texts);
-  const changed = [
-    ...texts.filter((box, i) => !before[i]?.equals(box)),
-    ...before.filter((box, i) => !texts[i]?.equals(box)),
-  ];
-  for (const line of lines) {
-    line.findWay(texts, changed);
-    line.reCalc();
-  }
 }

@@ -1,7 +1,8 @@
 /** How a relationship runs between its ends, as its shape and the offsets of its control points want it. */
 import { Bezier } from '../../../foundation/bezier.ts';
 import { normalPolyLine } from '../../../foundation/connector.ts';
-import type { MapPoint } from '../../../foundation/point.ts';
+import { clamp } from '../../../foundation/numbers.ts';
+import type { MapPoint, Point } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { IConnectable } from '../item.ts';
 
@@ -19,6 +20,29 @@ export function lineAngle(start: MapPoint, end: MapPoint, shape: ERelationshipSh
 export function placeAtOutlines(bezier: Bezier, { ref1, ref2 }: Ends, angle: number): void {
   bezier.startPoint = ref1.getRef1Point(-(angle + bezier.controlPPoint1.angle));
   bezier.endPoint = ref2.getRef2Point(-(angle + bezier.controlPPoint2.angle));
+}
+
+/** How far the corners of an elbow line may stand off the straight pieces between its control points: a part of these. */
+const KINK = 0.04;
+
+/**
+ * The corners of elbow lines lie on the curve. With control points that stand far out such a line would be a star, so
+ * that its corners stay near the straight pieces there, unless somebody has placed the control points.
+ */
+export function calmElbow(bezier: Bezier): void {
+  const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
+  bezier.middlePoint25 = kinkOf(startPoint, controlPoint1, bezier.middlePoint25);
+  bezier.middlePoint50 = kinkOf(controlPoint1, controlPoint2, bezier.middlePoint50);
+  bezier.middlePoint75 = kinkOf(controlPoint2, endPoint, bezier.middlePoint75);
+}
+
+function kinkOf(from: Point, to: Point, corner: Point): Point {
+  const [piece, way] = [to.minus(from), corner.minus(from)];
+  const part = (piece.x * way.x + piece.y * way.y) / (piece.length ** 2 || 1);
+  const beside = from.plus(piece.times(clamp(part, 0, 1)));
+  const aside = corner.minus(beside);
+  const most = KINK * piece.length;
+  return aside.length <= most ? corner : beside.plus(aside.times(most / aside.length));
 }
 
 /** The corners of the line; nothing for a curve. The slopes of the ends tell level runs on which side to leave them. */

@@ -2,7 +2,8 @@
 import { Bezier } from '../../../foundation/bezier.ts';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
-import { cornersOf, type Ends, lineAngle, placeAtOutlines } from './relationshipLine.ts';
+import { bendOf } from './relationshipBends.ts';
+import { calmElbow, cornersOf, type Ends, lineAngle, placeAtOutlines } from './relationshipLine.ts';
 
 export interface Way {
   /** The sides on which the line leaves its ends, in radians as on the screen. */
@@ -15,28 +16,17 @@ export interface Way {
 export const isSameWay = (a: Way | null, b: Way | null): boolean =>
   a?.from === b?.from && a?.to === b?.to && a?.out === b?.out;
 
-/** Elbows would become stars if they left their ends at right angles: they lean towards the other end, by this part. */
-const LEAN = 0.25;
-
-/** Of both control points, as `Bezier` counts them. */
-export type Offsets = readonly [PolarPoint, PolarPoint];
-
-export function offsetsOn({ from, to, out }: Way, ends: Ends, shape: ERelationshipShape): Offsets {
+/** Of control point 1 or 2 from its end, as `Bezier` counts it. Without a way the line runs as it does by itself. */
+export function offsetOn(way: Way | null, ends: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
+  if (!way) return bendOf(ends, shape, cp);
   const { ref1, ref2 } = ends;
-  const [start, end] = [ref1.getRef1Point(from), ref2.getRef2Point(to)];
-  const between = end.minus(start);
+  const { from, to, out } = way;
+  const between = ref2.getRef2Point(to).minus(ref1.getRef1Point(from));
   // Lines that leave both ends on the same side turn at the same distance from both.
   const ahead = from === to ? between.x * Math.cos(from) + between.y * Math.sin(from) : 0;
-  const lean = shape === ERelationshipShape.elbowLineShape ? LEAN : 0;
   const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
-  const offset = (side: number, distance: number, aside: Point) => {
-    const control = pointAhead(aside, side, distance);
-    return new PolarPoint(Bezier.lineAngle(Point.empty, control) - angle, Point.empty.distanceTo(control));
-  };
-  return [
-    offset(from, out + Math.max(0, ahead), between.times(lean)),
-    offset(to, out + Math.max(0, -ahead), between.times(-lean)),
-  ];
+  const [side, further] = cp === 1 ? [from, ahead] : [to, -ahead];
+  return new PolarPoint(-side - angle, out + Math.max(0, further));
 }
 
 export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
@@ -49,15 +39,17 @@ interface Line {
   readonly points: readonly MapPoint[];
 }
 
-const PIECES = 20;
+const PIECES = 12;
 
-export function lineWith(ends: Ends, shape: ERelationshipShape, offsets: Offsets): Line {
+export function lineOn(way: Way | null, ends: Ends, shape: ERelationshipShape): Line {
   const { ref1, ref2 } = ends;
   const bezier = new Bezier();
-  [bezier.controlPPoint1, bezier.controlPPoint2] = offsets;
+  bezier.controlPPoint1 = offsetOn(way, ends, shape, 1);
+  bezier.controlPPoint2 = offsetOn(way, ends, shape, 2);
   const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
   placeAtOutlines(bezier, ends, angle);
   bezier.reCalc(angle);
+  if (shape === ERelationshipShape.elbowLineShape) calmElbow(bezier);
   const corners = cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect());
   if (corners) return { corners, points: corners };
   const points = Array.from({ length: PIECES + 1 }, (_, i) => bezier.pointOnBezier(i / PIECES));

@@ -18,7 +18,7 @@ export interface BoxState {
  */
 export class TopicArea {
   /** Counts the moves and changes of all topics, so that a tie knows whether it still fits. */
-  protected static moves = 0;
+  static moves = 0;
   /** The number of the last move, of the topic itself and among its subtopics. */
   protected movedAt = 0;
   protected childMovedAt = 0;
@@ -56,6 +56,11 @@ export class TopicArea {
     this.movedAt = TopicArea.moves;
     const { pTarent } = this.topic;
     if (pTarent) pTarent.box.childMovedAt = this.movedAt;
+  }
+
+  /** Whether it has moved or changed since `moves` had that value; its ties may be all that has. */
+  hasMovedSince(moves: number): boolean {
+    return this.movedAt > moves;
   }
 
   get measures(): TopicMeasures {

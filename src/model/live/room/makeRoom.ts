@@ -17,6 +17,10 @@ import { Change, marginOf, Space } from './space.ts';
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
 
+/** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
+const ROUND_TREES = ['down', 'up'] as const;
+const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
+
 /**
  * The topics that are new, have grown or come to light. Those that were there before have their former boxes, which are
  * as large as they are now when they have only been hidden.
@@ -211,15 +215,13 @@ class Arrangement {
     const isNew = (topic: PTopic) => this.changed.has(topic) && !this.changed.get(topic);
     const rank = (topic: PTopic) =>
       topic.isCentral ? 0 : isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
-    const trees = this.roots
-      .filter(({ isVisible }) => isVisible)
-      .sort((a, b) => rank(a) - rank(b))
-      .map((root) => this.branchOf(root));
+    const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
+    const trees = roots.map((root) => this.branchOf(root));
     for (const [index, tree] of trees.entries()) {
       if (!trees.slice(0, index).some((other) => tree.isInTheWayOf(other))) continue;
       const others = trees.filter((other) => other !== tree);
-      const [up, down] = [tree.wayOut(others, 'up'), tree.wayOut(others, 'down')];
-      tree.moveBy(-up.y < down.y ? up : down);
+      const ways = (roots[index]?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) => tree.wayOut(others, to));
+      tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
     }
   }
 }

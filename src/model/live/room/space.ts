@@ -107,12 +107,12 @@ export class Space {
     return mine.some((box) => theirs.some((their) => areNear(box, their)));
   }
 
-  /** The way up or down to the next place that is clear of all the others, in whole units. */
-  wayOut(others: readonly Space[], direction: 'up' | 'down', apart?: number): Point {
-    const isUp = direction === 'up';
-    const isAbove = (box: RectF) => areAbove(box, this.around);
+  /** The way to the next place in that direction that is clear of all the others, in whole units. */
+  wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
+    const { isBack, isLevel } = DIRECTIONS[direction];
+    const isOnTheWay = (box: RectF) => areInLine(box, this.around, isLevel);
     const mine = this.boxesWhere(() => true);
-    const near = others.filter(({ around }) => isAbove(around));
+    const near = others.filter(({ around }) => isOnTheWay(around));
     const boxesOf = new Map<Space, RectF[]>();
     let way = 0;
     for (let last = -1; last < way; ) {
@@ -120,27 +120,40 @@ export class Space {
       for (const other of near) {
         const distance = apart ?? Math.max(this.margin, other.margin);
         // Most are far from here, with all their boxes.
-        if (past(this.around, other.around, way, isUp, distance) === way) continue;
-        const boxes = boxesOf.get(other) ?? other.boxesWhere(isAbove);
+        if (past(this.around, other.around, way, direction, distance) === way) continue;
+        const boxes = boxesOf.get(other) ?? other.boxesWhere(isOnTheWay);
         boxesOf.set(other, boxes);
-        for (const box of mine) for (const their of boxes) way = past(box, their, way, isUp, distance);
+        for (const box of mine) for (const their of boxes) way = past(box, their, way, direction, distance);
       }
     }
-    return new Point(0, isUp ? -way : way);
+    const to = isBack ? -way : way;
+    return isLevel ? new Point(to, 0) : new Point(0, to);
   }
 }
 
+export type Direction = keyof typeof DIRECTIONS;
+
+const DIRECTIONS = {
+  up: { isLevel: false, isBack: true, start: 'top', end: 'bottom' },
+  down: { isLevel: false, isBack: false, start: 'top', end: 'bottom' },
+  left: { isLevel: true, isBack: true, start: 'left', end: 'right' },
+  right: { isLevel: true, isBack: false, start: 'left', end: 'right' },
+} as const;
+
 /** How far a box has to go that has gone some way already: past the other one if that is in the way there. */
-function past(mine: RectF, other: RectF, way: number, isUp: boolean, distance: number): number {
-  if (!areAbove(mine, other)) return way;
-  const [ahead, behind] = isUp
-    ? [mine.bottom - other.top + distance, mine.top - other.bottom - distance]
-    : [other.bottom - mine.top + distance, other.top - mine.bottom - distance];
+function past(mine: RectF, other: RectF, way: number, direction: Direction, distance: number): number {
+  const { isBack, isLevel, start, end } = DIRECTIONS[direction];
+  if (!areInLine(mine, other, isLevel)) return way;
+  const [first, second] = isBack ? [mine, other] : [other, mine];
+  const ahead = first[end] - second[start] + distance;
+  const behind = first[start] - second[end] - distance;
   return behind < way && way < ahead ? Math.ceil(ahead) : way;
 }
 
+const areInLine = (a: RectF, b: RectF, isLevel: boolean) => (isLevel ? areBeside(a, b) : areAbove(a, b));
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
-const areNear = (a: RectF, b: RectF) => areAbove(a, b) && a.top < b.bottom + NEAR && a.bottom > b.top - NEAR;
+const areBeside = (a: RectF, b: RectF) => a.top < b.bottom + NEAR && a.bottom > b.top - NEAR;
+const areNear = (a: RectF, b: RectF) => areAbove(a, b) && areBeside(a, b);
 
 /** What a visible topic takes with all that hangs on it. */
 export function spaceOfBranch(root: PTopic, change = Change.none): Space {

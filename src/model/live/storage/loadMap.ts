@@ -17,7 +17,7 @@ import { balance, balanceNoPos } from '../commands/oneSidedLayout.ts';
 import { isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { PMapDocument } from '../map.ts';
-import { leadRelationships } from '../measures/relationshipGeometry.ts';
+import { leadRelationships } from '../measures/leadRelationships.ts';
 import type { MapPorts } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { createItemFromData } from './itemsFromData.ts';

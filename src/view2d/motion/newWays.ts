@@ -1,0 +1,32 @@
+/** Lines that are led another way, because of what has changed near them, swing over to it. */
+import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
+import type { PRelationship } from '../../model/live/items/relationship.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { offsetOn } from '../../model/live/measures/relationshipWay.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
+import { turnedLeast } from './gliding.ts';
+import type { Along } from './goAside.ts';
+
+export function takingNewWays({ notes, created }: NotedChanges): Along | undefined {
+  const lines = [...notes.owners].filter(isLine).filter((line) => !created.has(line) && isAlive(line));
+  const before = notes.asBefore(() => lines.map(({ way }) => way));
+  const turns = lines
+    .map((line, i) => ({ line, from: before[i] ?? null, to: line.way }))
+    .filter(({ from, to }) => from !== to);
+  if (turns.length === 0) return undefined;
+  return (values, part) => {
+    for (const { line, from, to } of turns) {
+      const shape = line.relationshipShape.getValue();
+      const handle = (cp: 1 | 2) => {
+        if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getCPP(cp);
+        const end = offsetOn(to, line, shape, cp);
+        return interpolatedPP(turnedLeast(offsetOn(from, line, shape, cp), end), end, part, 1);
+      };
+      values.bend(line, handle(1), handle(2));
+    }
+  };
+}
+
+const isLine = (owner: object): owner is PRelationship =>
+  owner instanceof IMapItem && isMapItem(owner) && isRelationship(owner as MapItem);
