@@ -33,7 +33,8 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
 test('after a deletion, arrow keys go on from the topic that took the place', () => {
   const { map, topic } = openTestMap('C\n  A\n  B\n  D\n  E');
   const { x, y } = topic('C').box.center;
-  for (const [row, name] of [...'ABDE'].entries()) topic(name).box.setCenter(new Point(x, y + 100 + 100 * row));
+  for (const [row, name] of [...'ABDE'].entries())
+    topic(name).box.setCenter(new Point(x, y + 100 + 100 * row));
   selectOnly(map, topic('B'));
   deleteSelected(map);
   keyboardMove(map, MoveDirection.down);

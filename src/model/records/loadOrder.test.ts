@@ -118,7 +118,9 @@ describe('load order', () => {
       relationship('R2', 'F', 'R1'),
       relationship('half', 'F', 'F', { ref2Id: undefined }),
     ];
-    expect(order({ topics, relationships, boundaries: [boundary('Y', { parents: [idOf('gone')] })] })).toBe('F');
+    expect(order({ topics, relationships, boundaries: [boundary('Y', { parents: [idOf('gone')] })] })).toBe(
+      'F',
+    );
   });
 
   it('keeps topics and lines that are stored without an identifier', () => {
