@@ -16,14 +16,18 @@ test('a service killed while it saves leaves the last stored map or the next one
   let confirmed = 0;
   for (let round = 1; round <= 12; round++) {
     const ids = `mapKey=${mapKey}&mapInstanceId=${mapInstanceId}`;
-    const sent = confirmed + 1;
+    const save = async () => {
+      await post(`/Editor/Save?${ids}&close=false`, mapOf(confirmed + 1));
+      confirmed += 1;
+    };
+    // However slow the machine is, the blow falls somewhere in a later save.
+    const start = performance.now();
+    await save();
+    const duration = performance.now() - start;
     const saves = (async () => {
-      for (let count = sent; ; count++) {
-        await post(`/Editor/Save?${ids}&close=false`, mapOf(count));
-        confirmed = count;
-      }
+      for (;;) await save();
     })().catch(() => 'cut off');
-    await new Promise((resolve) => setTimeout(resolve, 10 + round * 7));
+    await new Promise((resolve) => setTimeout(resolve, (duration * round) / 6));
     await service.kill();
     await saves;
     await service.run();
@@ -34,5 +38,5 @@ test('a service killed while it saves leaves the last stored map or the next one
     expect(topics).toEqual(mapOf(found).topics);
     confirmed = found;
   }
-  expect(confirmed).toBeGreaterThan(0);
-});
+  // A busy machine takes seconds to start the service again.
+}, 120_000);

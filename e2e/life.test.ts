@@ -185,6 +185,18 @@ test('a map that is opened for reading cannot be changed', async () => {
   await close(page);
 });
 
+test('somebody without an account who has the map in a file is asked no more', async () => {
+  const { page } = product;
+  await page.goto('/Editor/AnonymousCreate/k9');
+  await ready(page);
+  await call(page, 'addTopic');
+  expect(await call(page, 'stackIsOnZero')).toBe(false);
+  const download = page.waitForEvent('download');
+  await page.keyboard.press('Control+s');
+  expect((await download).suggestedFilename()).toMatch(/\.ovmx$/);
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+});
+
 const NOT_STORED = '00000000';
 const STORED = expect.stringMatching(/-/);
 

@@ -50,6 +50,11 @@ test('a map with work that nobody has saved yet stands before those that were sa
   await write(`4...${mapKey} and values`);
   expect(await names()).toEqual(['Trip', 'Sound']);
   expect(await list()).toContain('</time>, not saved</p>');
+
+  const yesterday = new Date(Date.now() - 86_400_000);
+  await utimes(fileOf(mapKey), yesterday, yesterday);
+  await utimes(work, new Date(), new Date(yesterday.getTime() + 1000));
+  expect(await submit('Rename', { map: mapKey, name: 'Lisbon' })).toContain('</time>, not saved</p>');
 });
 
 test('a map that somebody has open stays, and keeps the name that it gets meanwhile', async () => {
@@ -86,11 +91,13 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
 });
 
-test('whoever opens a map that is damaged somewhere inside is told so, and can have its file', async () => {
+test('whoever opens or reloads a map that is damaged somewhere inside is told so, and can have its file', async () => {
   const { mapKey } = await create('Trip');
+  const editor = (await service.get(`/UserSpace/Open/${mapKey}`)).headers.get('location') ?? '';
+  expect((await service.get(editor)).status).toBe(200);
   const file = fileOf(mapKey);
   await writeFile(file, (await readFile(file, 'utf8')).replace('"topics"', '\0\0\0'));
-  const opened = await service.get(`/UserSpace/Open/${mapKey}`);
+  const opened = await service.get(editor);
   const page = await (await service.get(opened.headers.get('location') ?? '')).text();
   expect(page).toContain(`<b>Trip</b> is damaged`);
   expect(page).toContain(`href="/UserSpace/File/${mapKey}" download`);

@@ -32,7 +32,7 @@ export const renameMap = (call: Call): Promise<unknown> =>
     const map = await maps.readWhole(key);
     if (!map) return 'damaged';
     if (!name || name === map.name) return undefined;
-    await maps.replace(key, {
+    await maps.rename(key, {
       ...map,
       ...readMapText(map.record, () => name),
       oldNames: [...(map.oldNames ?? []), map.name],

@@ -94,12 +94,18 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
   return editor(call);
 }
 
-/** The list tells of a damaged map, and offers its file. */
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
-  if (!key) return reply.redirect(LIST, 303);
-  const isWhole = await service.maps.readWhole(key);
-  return reply.redirect((isWhole && (await addressToOpen(service, key))) || `${LIST}?damaged=${key}`, 303);
+  // One without a readable name has no address.
+  const address = key && (await addressToOpen(service, key).catch(() => `${LIST}?damaged=${key}`));
+  return reply.redirect(address || LIST, 303);
+}
+
+/** Of a damaged map the list tells, and offers its file. */
+export async function editorOnMap(call: Call): Promise<unknown> {
+  const key = readId(call.rest.split('/')[0] ?? '');
+  const isDamaged = key && (await call.service.maps.isDamaged(key));
+  return isDamaged ? call.reply.redirect(`${LIST}?damaged=${key}`, 303) : editor(call);
 }
 
 export async function editor({ service, request, reply }: Call): Promise<unknown> {

@@ -36,6 +36,8 @@ export const ROUTES: readonly Route[] = [
 
   ['GET', '/Editor', pages.editor],
   ['GET', '/Editor/*', pages.editor],
+  ['GET', '/Editor/Edit/*', pages.editorOnMap],
+  ['GET', '/Editor/Read/*', pages.editorOnMap],
   ['GET', '/Editor/Create/*', pages.editorOnNewMap],
   ['GET', '/Editor/CreateFromTemplate/*', pages.editorOnNewMap],
 

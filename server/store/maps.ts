@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { createReadStream, existsSync, mkdirSync } from 'node:fs';
-import { open, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
+import { open, readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
@@ -73,6 +73,13 @@ export class MapStore {
     await replaceFile(this.fileOf(key), `${JSON.stringify(head)}\n${record}\n`);
   }
 
+  /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
+  async rename(key: string, map: MapText): Promise<void> {
+    const { atime, mtime } = await stat(this.fileOf(key));
+    await this.replace(key, map);
+    await utimes(this.fileOf(key), atime, mtime);
+  }
+
   /** The map's record as JSON text. */
   async read(key: string): Promise<string | undefined> {
     if (!readId(key)) return undefined;
@@ -92,6 +99,10 @@ export class MapStore {
     } catch {
       return undefined;
     }
+  }
+
+  async isDamaged(key: string): Promise<boolean> {
+    return existsSync(this.fileOf(key)) && !(await this.readWhole(key));
   }
 
   /** The map's file as it is, if it is there. */

@@ -7,8 +7,8 @@ import { RectF } from './rect.ts';
 
 interface Figure {
   center: Point;
-  /** The polygon of hit tests and of the ends of lines. Curves count by their control points. */
-  polygon: Point[];
+  /** The polygon of the ends of lines. Curves count by their control points. */
+  readonly polygon: Point[];
   /** What to draw; null when there is nothing to surround. */
   readonly path: BBPath | null;
   /** Set when the corners are to be rounded: how much depends on the width of the line. */
@@ -18,6 +18,8 @@ interface Figure {
 export interface BoundaryOutline extends Figure {
   /** Stands for the members in the boundaries around this one, so that nested outlines keep their distance. */
   outer: Point[];
+  /** A polygon with few corners, all of it inside the figure; empty for a bracket, which lies beside its members. */
+  inner: Point[];
 }
 
 /** The stored numbers of the shapes; any other one has curved lines, and a sheared arc looks like an arc. */
@@ -74,21 +76,26 @@ function eachPiece(
 type Build = (outer: Point[], inner: Point[]) => Figure;
 
 /**
- * A line that swings from every second point to the next, towards the ones between them. It is made when it is first
- * drawn: of hundreds of boundaries around each other few are in sight, and each has thousands of curves.
+ * A figure with thousands of corners is made when somebody first asks for it: of hundreds of boundaries around each other
+ * few are in sight, and all change together.
  */
-function swinging(center: Point, polygon: Point[]): Figure {
+function madeWhenAsked(center: Point, corners: () => Point[], through: (polygon: Point[]) => BBPath): Figure {
+  let polygon: Point[] | undefined;
   let path: BBPath | undefined;
   return {
     center,
-    polygon,
+    get polygon() {
+      polygon ??= corners();
+      return polygon;
+    },
     get path() {
-      path ??= curvesThrough(polygon);
+      path ??= through(this.polygon);
       return path;
     },
   };
 }
 
+/** A line that swings from every second point to the next, towards the ones between them. */
 function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPath {
   const path = new BBPath().moveTo(start.x, start.y);
   others.forEach((end, i) => {
@@ -101,35 +108,44 @@ function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPa
 const scallops: Build = (outer, inner) => {
   const [start] = inner;
   if (!start) return nothing();
-  const polygon = [start];
-  eachPiece(inner, (edge, piece, pieces) => {
-    polygon.push(onEdge(outer, edge, (piece + 0.5) / pieces), onEdge(inner, edge, (piece + 1) / pieces));
-  });
-  return swinging(average(inner), polygon);
+  const corners = () => {
+    const polygon = [start];
+    eachPiece(inner, (edge, piece, pieces) => {
+      polygon.push(onEdge(outer, edge, (piece + 0.5) / pieces), onEdge(inner, edge, (piece + 1) / pieces));
+    });
+    return polygon;
+  };
+  return madeWhenAsked(average(inner), corners, curvesThrough);
 };
 
 const zigZag: Build = (outer, inner) => {
   const [start] = outer;
   if (!start) return nothing();
-  const polygon = [start];
-  eachPiece(inner, (edge, piece, pieces) => {
-    polygon.push(onEdge(inner, edge, (piece + 0.5) / pieces), onEdge(outer, edge, (piece + 1) / pieces));
-  });
-  return { center: average(inner), polygon, path: polygonPath(polygon) };
+  const corners = () => {
+    const polygon = [start];
+    eachPiece(inner, (edge, piece, pieces) => {
+      polygon.push(onEdge(inner, edge, (piece + 0.5) / pieces), onEdge(outer, edge, (piece + 1) / pieces));
+    });
+    return polygon;
+  };
+  return madeWhenAsked(average(inner), corners, polygonPath);
 };
 
 const waves: Build = (outer, inner) => {
   const [start] = outer;
   if (!start) return nothing();
-  const crests = polyWithOffset(inner, CREST_MARGIN);
-  const polygon = [start];
-  eachPiece(outer, (edge, piece, pieces) => {
-    const crest = onEdge(crests, edge, (piece + 0.25) / pieces);
-    const middle = onEdge(outer, edge, (piece + 0.5) / pieces);
-    const trough = onEdge(inner, edge, (piece + 0.75) / pieces);
-    polygon.push(crest, middle, trough, onEdge(outer, edge, (piece + 1) / pieces));
-  });
-  return swinging(average(inner), polygon);
+  const corners = () => {
+    const crests = polyWithOffset(inner, CREST_MARGIN);
+    const polygon = [start];
+    eachPiece(outer, (edge, piece, pieces) => {
+      const crest = onEdge(crests, edge, (piece + 0.25) / pieces);
+      const middle = onEdge(outer, edge, (piece + 0.5) / pieces);
+      const trough = onEdge(inner, edge, (piece + 0.75) / pieces);
+      polygon.push(crest, middle, trough, onEdge(outer, edge, (piece + 1) / pieces));
+    });
+    return polygon;
+  };
+  return madeWhenAsked(average(inner), corners, curvesThrough);
 };
 
 const straightLines: Build = (outer) =>
@@ -240,6 +256,8 @@ const inBox: Surround = (members) => {
   return [rectangleWithOffset(box, OUTER_MARGIN), box];
 };
 
+const besideBox: Surround = (members) => [inBox(members)[0], []];
+
 const SHAPES: Record<number, [Surround, Build]> = {
   [SHAPE.straightLines]: [inHull, straightLines],
   [SHAPE.roundedRectangle]: [inBox, roundedRectangle],
@@ -247,16 +265,16 @@ const SHAPES: Record<number, [Surround, Build]> = {
   [SHAPE.waves]: [inWiderHull, waves],
   [SHAPE.scallops]: [inWiderHull, scallops],
   [SHAPE.zigZag]: [inWiderHull, zigZag],
-  [SHAPE.bracket]: [inBox, bracket],
-  [SHAPE.arc]: [inBox, arc],
-  [SHAPE.shearedArc]: [inBox, arc],
+  [SHAPE.bracket]: [besideBox, bracket],
+  [SHAPE.arc]: [besideBox, arc],
+  [SHAPE.shearedArc]: [besideBox, arc],
 };
 
 /** `members` are the corners of the topics, and the outer points of the boundaries, that lie inside. */
 export function boundaryOutline(shape: number, members: readonly Point[]): BoundaryOutline {
   const [surround, build] = SHAPES[shape] ?? [inHull, curvedLines];
   const [outer, inner] = surround(members);
-  return Object.assign(build(outer, inner), { outer });
+  return Object.assign(build(outer, inner), { outer, inner });
 }
 
 /** The path to draw, with corners of that radius where the shape has round ones. */

@@ -25,6 +25,9 @@ import { Touched } from './touched.ts';
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;
 
+/** How far waves and brackets reach beyond the outline that other boundaries keep their distance from. */
+const SWING = 20;
+
 /** The name of whoever has changed a topic hangs below it. */
 const NOTICE_MARGIN = 200;
 
@@ -234,12 +237,12 @@ const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.som
 
 const boundaryLook = (boundary: PBoundary): Look => ({
   item: boundary,
-  area: () => RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
+  area: () => RectF.around(boundary.outline.center, ...boundary.outline.outer).grownBy(MARGIN + SWING),
   draw: (pen) => drawBoundary(pen, boundary),
   drawInside(pen, seen) {
-    const { polygon } = boundary.outline;
+    const { inner } = boundary.outline;
     const area = seen.grownBy(MARGIN);
-    const isInside = area.allPoints.every((corner) => isPointInPolygon(polygon, corner));
+    const isInside = area.allPoints.every((corner) => isPointInPolygon(inner, corner));
     if (isInside) drawInside(pen, boundary, area);
     return isInside;
   },

@@ -8,6 +8,9 @@ import { selectOnly } from '../model/live/selection.ts';
 /** Between a change of the map and that of the page, in milliseconds: no frame waits for the elements. */
 const PAUSE = 100;
 
+/** Letters of a topic that an element takes: the browser would need seconds to lay out a million words. */
+const MOST_TEXT = 100_000;
+
 interface Twin {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
@@ -102,7 +105,7 @@ export class PageTwins {
 
 function show(twin: Twin, { topic, level, position, siblings }: PlaceInTree): void {
   const isExpanded = topic.children.length > 0 ? !topic.collapsed.getValue() : undefined;
-  const words = topic.text.getValue();
+  const words = topic.text.getValue().slice(0, MOST_TEXT);
   const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
   if (shown === twin.shown) return;
   const { frame, text } = twin;

@@ -164,6 +164,16 @@ it('draws while the pointer brings something up, and nothing while it only passe
   expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
+it('a finger beside everything takes away the menu that the mouse has brought up', () => {
+  const hands = open();
+  const { gesture, hover, topic, viewport } = hands;
+  const corner = viewport.transform(topic('F').getQMenuPoint(true));
+  hover(corner.x + 10, corner.y - 5);
+  expect(isMenuShown(hands)).toBe(true);
+  gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
+  expect(isMenuShown(hands)).toBe(false);
+});
+
 describe('a map that was opened for reading', () => {
   const openReader = () => open(() => new ReaderIdleState());
 

@@ -64,12 +64,13 @@ export abstract class IdleBaseState extends AState {
   }
 
   override touch(args: GestureArgs): void {
+    const wasFinger = this.settings.actionWasFinger;
     super.touch(args);
     this.mapVC.zoomMapRemember(args.center);
     this.press = { start: args.center, time: pageClock.now(), isHeld: false, isOver: false };
     this.pressOn(args);
     // A finger may have come down on its menu, which therefore stays until the finger is lifted.
-    if (!this.signal.aborted) this.hideMenus(!args.isFinger());
+    if (!this.signal.aborted) this.hideMenus(!(wasFinger && args.isFinger()));
   }
 
   hold(): void {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createBoundary, createRelation } from './commands/createLines.ts';
+import { deleteSelected } from './commands/deleteSelected.ts';
 import { PRelationship } from './items/relationship.ts';
 import { extendSelection, keyboardMove, MoveDirection, selectLine } from './keyboardMove.ts';
 import { selectOnly } from './selection.ts';
@@ -27,6 +28,17 @@ test('arrow keys go to the nearest topic beyond the edge', () => {
   expect(page.selectionNotices).toBe(2);
   // A first press only brings the selection to the topics.
   expect(moveFrom(new PRelationship(map, A, B), MoveDirection.right)).toBe(C);
+});
+
+test('after a deletion, arrow keys go on from the topic that took the place', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B\n  D\n  E');
+  const { x, y } = topic('C').box.center;
+  for (const [row, name] of [...'ABDE'].entries())
+    topic(name).box.setCenter(new Point(x, y + 100 + 100 * row));
+  selectOnly(map, topic('B'));
+  deleteSelected(map);
+  keyboardMove(map, MoveDirection.down);
+  expect(map.lastSelectedTopic).toBe(topic('E'));
 });
 
 test('Shift with arrows takes topics into the selection, and lets go of them on the way back', () => {

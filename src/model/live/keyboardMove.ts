@@ -36,7 +36,7 @@ const WAYS: Record<MoveDirection, Way> = {
  */
 export function keyboardMove(map: PMapDocument, direction: MoveDirection): void {
   if (map.lastSelected && letSomeTopicBeSelected(map)) return;
-  const start = map.lastSelectedTopic ?? map.lastPlace?.topic;
+  const start = map.lastSelectedTopic ?? (map.lastPlace && lastTopic(map));
   const nearest = start && nearestTopic(map, start, WAYS[direction]);
   if (nearest) selectOnly(map, nearest);
   else if (!map.lastSelectedTopic) selectOnly(map, lastTopic(map));

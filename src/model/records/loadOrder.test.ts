@@ -118,7 +118,9 @@ describe('load order', () => {
       relationship('R2', 'F', 'R1'),
       relationship('half', 'F', 'F', { ref2Id: undefined }),
     ];
-    expect(order({ topics, relationships, boundaries: [boundary('Y', { parents: [idOf('F')] })] })).toBe('F');
+    expect(order({ topics, relationships, boundaries: [boundary('Y', { parents: [idOf('gone')] })] })).toBe(
+      'F',
+    );
   });
 
   it('keeps topics and lines that are stored without an identifier', () => {
@@ -137,6 +139,12 @@ describe('load order', () => {
   it('survives a circle of callouts and lines with one identifier', () => {
     const topics = [topic('F', floatingElement, undefined, inside('X')), topic('X', calloutElement, 'X')];
     expect(order({ topics, boundaries: [boundary('X')] })).toBe('F X');
+  });
+
+  it('places a boundary that only names its topics itself', () => {
+    const topics = [topic('F', floatingElement), topic('G', floatingElement)];
+    const boundaries = [boundary('X', { parents: [idOf('F'), idOf('G')] })];
+    expect(order({ topics, boundaries })).toBe('F G X');
   });
 
   it('names a boundary’s topics from the topics, unless it names them itself', () => {

@@ -51,7 +51,7 @@ class MapIndex {
   readonly children = new Lists<DTopic>();
   /** By topic, relationship or boundary. */
   readonly callouts = new Lists<DTopic>();
-  /** The topics that name a boundary; its own list of them does not count here. */
+  /** The topics that name a boundary. Its own list of them counts only where none does. */
   readonly topicsInside = new Lists<GuidD>();
   readonly boundaries = new Lists<DBoundary>();
   readonly relationships = new Lists<DRelationship>();
@@ -59,6 +59,10 @@ class MapIndex {
   constructor(map: DMapDocument) {
     this.addTopics(map);
     for (const boundary of map.boundaries) {
+      if (this.topicsInside.of(boundary.guid).length === 0) {
+        // Not every program writes both, and the next save would lose the boundary.
+        for (const topic of new Set(boundary.parents)) this.topicsInside.add(boundary.guid, topic);
+      }
       for (const topic of this.topicsInside.of(boundary.guid)) this.boundaries.add(topic, boundary);
     }
     for (const relationship of withIds('relationship', map.relationships)) {

@@ -64,5 +64,7 @@ test('a user without an account downloads the native file and stays', async () =
   await click('icon_hamburger');
   await click('hamb_save_and_back');
   await vi.waitFor(() => expect(names).toEqual(['Autumn launch.ovmx']));
+  await lastCall('webSaveMap false');
+  frontEnd.onProgressFinishing('saving', false);
   await vi.waitFor(() => expect(overlay('loaderFrame')).toBeNull());
 });

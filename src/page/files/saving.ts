@@ -43,10 +43,11 @@ export async function downloadMap(): Promise<void> {
 
 /** Downloads the map; then the page may leave. Answers whether it worked. */
 export async function saveMapAnonymous(page: Page, close: boolean): Promise<boolean> {
-  const done = await underProgress(page, 'saving', downloadMap);
-  if (done && close) setTimeout(() => page.leave('anon'), 2000);
-  else page.progress.end();
-  return done;
+  if (!(await underProgress(page, 'saving', downloadMap))) return false;
+  // The core only notes that nothing is unsaved any more.
+  if (!close) return page.saveMap();
+  setTimeout(() => page.leave('anon'), 2000);
+  return true;
 }
 
 /** Saves the open map, and goes on with it. Native hosts save themselves. */

@@ -73,6 +73,7 @@ test('a native host is asked to save and go back, or to discard', async () => {
 
 test('a failed save of a user without an account is told, and the map stays', async () => {
   ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  core.values.unsaved = 'yes';
   vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('no connection'));
   await click('close');
   await click('btnOK');

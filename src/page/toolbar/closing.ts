@@ -38,8 +38,7 @@ export function closeMap(page: Page): void {
     return;
   }
   backend.machinaQuit();
-  if (backend.isAnonymousUser()) void ask(page);
-  else if (!page.settings.web) goBackToHost(page);
+  if (!page.settings.web && !backend.isAnonymousUser()) goBackToHost(page);
   else if (!page.hasUnsavedChanges()) discard(page);
   else if (isShared()) backend.webSaveMap('true');
   else void ask(page);

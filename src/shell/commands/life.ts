@@ -45,6 +45,9 @@ export const lifeCommands = ({
     coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
     webSaveMap(close) {
       takeWritten();
+      const { activeMap } = controller;
+      // The page calls this when it has given the map of somebody without an account as a file.
+      if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();
       frontEnd.onProgressStarting('saving', false);
       void savedMaps.webSaveMap(close);
     },

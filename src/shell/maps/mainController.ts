@@ -60,7 +60,7 @@ export class MainController {
     };
   }
 
-  /** The open map holds earlier work that the stored one lacks. */
+  /** The open map holds work from before it was opened, which the stored one lacks. */
   noteUnsavedWork(): void {
     this.#cameUnsaved = true;
   }
@@ -79,15 +79,11 @@ export class MainController {
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
     const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
-    if (isInWebView || standsAlone || isAnonymousUser || !this.identity.isStored) {
-      this.open(make, known);
-      this.#cameUnsaved = true;
-      return;
-    }
-    const { mapKey, mapInstanceId } = this.identity;
-    this.open(make, { ...known, mapKey: CREATION_ID });
-    this.#cameUnsaved = true;
-    this.parts.letGo({ mapKey, mapInstanceId });
+    const { mapKey, mapInstanceId, isStored } = this.identity;
+    const leavesStored = isStored && !isInWebView && !standsAlone && !isAnonymousUser;
+    this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
+    this.noteUnsavedWork();
+    if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId });
   }
 
   /**
