@@ -5,6 +5,7 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
+import { shownOf } from '../view2d/testing/shownOf.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
 import { textFiles } from './textFiles.ts';
@@ -114,4 +115,20 @@ test('a text file fills a map', () => {
   expect(writeOutline(other.map)).toBe('Plan\r\n\tFirst\r\n\t\tStep\r\nNotes\r\n');
   expect(other.map.floats).toHaveLength(2);
   expect(() => textFiles.read('PNG\r\n\0\0\0\rIHDR')).toThrow('no text');
+});
+
+test('pasted topics fade out as they were when they are undone, and come back so', () => {
+  select(map, 'C');
+  pasteText(map, 'one\n\tdeep\ntwo');
+  comeToRest();
+  const shown = shownOf(map);
+  const texts = () => map.topics.map(({ text }) => text.getValue());
+  const places = () => map.topics.map(({ box }) => box.center);
+  const before = [texts(), places()];
+  stack.undo();
+  expect(shown(() => [texts(), places()])).toEqual(before);
+  comeToRest();
+  expect(shown(texts)).not.toContain('one');
+  stack.redo();
+  expect(shown(() => [texts(), places()])).toEqual(before);
 });

@@ -37,22 +37,3 @@ export class LateChannel implements SharingChannel {
     this.#channel.clearAfterSave(onCleared);
   }
 }
-
-/** Passes on what one undo or redo applied: a single record at once, a glued group when it is complete. */
-export class Grouper {
-  #group: TRMain[] = [];
-
-  constructor(private readonly channel: SharingChannel) {}
-
-  maybeGroupOrSend(record: TRMain): void {
-    if (!record.gluedBackward && !record.gluedForward) {
-      this.channel.send(record);
-      return;
-    }
-    if (!record.gluedBackward) this.#group = [];
-    this.#group.push(record);
-    if (record.gluedForward) return;
-    this.channel.send(this.#group);
-    this.#group = [];
-  }
-}

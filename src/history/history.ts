@@ -20,5 +20,6 @@ export function createHistory(map: PMapDocument, { alert, channel = notShared }:
     alert,
     watch: (record) => order.watch(record),
     apply: (mode, record) => applier.apply(mode, record),
+    showAsOne: (mode, earliest, work) => applier.showAsOne(mode, earliest, work),
   });
 }

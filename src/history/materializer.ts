@@ -3,6 +3,7 @@ import { type IMapItem, isTopic } from '../model/live/item.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRItemTypeEnum } from '../model/properties/editEnums.ts';
+import { invertKind } from '../model/properties/edits.ts';
 import { isMethod, isProperty, type TRAction, type TRMain } from './changeRecords.ts';
 import type { SharingChannel } from './channel.ts';
 import { inverseOf } from './inversion.ts';
@@ -32,9 +33,8 @@ export class Materializer {
   apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
-    const kind = applied.mainName ?? 0;
     const replay = new Replay(this.map);
-    this.map.journal.during(kind, CAUSES[mode], () => {
+    this.showAsOne(mode, record, () => {
       for (const action of applied.actions) {
         const item = this.#applyAction(action, replay);
         if (item) stampItem(item, applied, action, this.channel);
@@ -43,6 +43,12 @@ export class Materializer {
       if (isUndo) this.order.restore(record);
     });
     return applied;
+  }
+
+  /** Otherwise what is undone in several steps would be seen half undone, such as pasted topics without their texts. */
+  showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
+    const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
+    return this.map.journal.during(kind, CAUSES[mode], work);
   }
 
   /** Gives the item that the action touched. */

@@ -40,6 +40,7 @@ function history() {
       applied.push([mode, record.mainName]);
       return mode === UndoRedoEnum.undo ? inverseOf(record) : record;
     },
+    showAsOne: (_mode, _earliest, work) => work(),
   });
   const edit = (...kinds: number[]) => {
     for (const kind of kinds) stack.begin(kind).flush();

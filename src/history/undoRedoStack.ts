@@ -3,7 +3,7 @@ import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/p
 import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
 import type { CellOwner, PropertyChange } from '../model/properties/property.ts';
 import { isMethod, newMain, newMethod, newProperty, type TRAction, type TRMain } from './changeRecords.ts';
-import { Grouper, type SharingChannel } from './channel.ts';
+import type { SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
 export enum UndoRedoEnum {
@@ -21,6 +21,8 @@ interface HistoryParts {
   watch(record: TRMain): () => void;
   /** Applies a record to the map, for undo its inverse; gives what it applied. */
   apply(mode: UndoRedoEnum, record: TRMain): TRMain;
+  /** What the work applies shows as one change, of the kind that its earliest record has. */
+  showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => T): T;
 }
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
@@ -134,17 +136,26 @@ export class UndoRedoStack implements EditStack {
   }
 
   #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {
-    const grouper = new Grouper(this.channel);
+    this.#flush();
     const isUndo = mode === UndoRedoEnum.undo;
-    let isGlued: boolean | undefined = true;
-    while (isGlued) {
-      this.#flush();
-      const record = this.#records[isUndo ? this.#index - 1 : this.#index];
-      if (!record) return;
-      this.#index += isUndo ? -1 : 1;
-      grouper.maybeGroupOrSend(this.#apply(mode, record));
-      isGlued = isUndo ? record.gluedBackward : record.gluedForward;
-    }
+    const records = this.#nextGroup(isUndo);
+    const first = records.at(isUndo ? -1 : 0);
+    if (!first) return;
+    const applied = this.#parts.showAsOne(mode, first, () =>
+      records.map((record) => {
+        this.#index += isUndo ? -1 : 1;
+        return this.#apply(mode, record);
+      }),
+    );
+    const [only] = applied;
+    this.channel.send(only && applied.length === 1 ? only : applied);
+  }
+
+  /** The next record on the way, with all that is glued to it, in the order in which they will be applied. */
+  #nextGroup(isUndo: boolean): TRMain[] {
+    const ahead = isUndo ? this.#records.slice(0, this.#index).reverse() : this.#records.slice(this.#index);
+    const end = ahead.findIndex((record) => !(isUndo ? record.gluedBackward : record.gluedForward));
+    return end < 0 ? ahead : ahead.slice(0, end + 1);
   }
 
   #apply(mode: UndoRedoEnum, record: TRMain): TRMain {
