@@ -183,6 +183,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (name === 'onResize') {
         parts?.panels.place();
         parts?.colours.place();
+        parts?.textBox.follow();
         search.onResize();
       }
       if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';

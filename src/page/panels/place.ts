@@ -42,7 +42,7 @@ export function placeBeside(
 }
 
 /** Where the selected item stands on the page. */
-function selectedBox(): Box {
+export function selectedBox(): Box {
   const item = backend.function('getSelectedItemGeometry', '');
   return item.ok === 1
     ? { left: item.x, top: item.y, width: item.w, height: item.h }
