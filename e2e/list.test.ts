@@ -32,7 +32,14 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
     await page.getByLabel(`Rename or delete ${name}`).focus();
     await page.keyboard.press('Enter');
   };
+  // Its menu opens below the window, and comes into sight.
+  await page.setViewportSize({ width: 360, height: 330 });
   await openMenu('Draft');
+  const bottom = async () => {
+    const row = await page.getByRole('button', { name: 'Delete' }).boundingBox();
+    return row && row.y + row.height;
+  };
+  await expect.poll(bottom).toBeLessThan(330);
   expect(await hindrances(page)).toEqual([]);
   await page.keyboard.press('Tab');
   await page.keyboard.type('Plan B');

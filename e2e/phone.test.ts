@@ -4,6 +4,22 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
+test('the text box stays on its topic when the phone is turned', async () => {
+  const { page } = product;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await openNewMap(page);
+  await page.keyboard.type('Lisbon');
+  await page.setViewportSize({ width: 844, height: 390 });
+  const distance = async () => {
+    const topic = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');
+    const box = await page.locator('#userInput').boundingBox();
+    return box && Math.abs(topic.x + topic.w / 2 - (box.x + box.width / 2));
+  };
+  await expect.poll(distance).toBeLessThan(5);
+  expect(await page.locator('#userInput').inputValue()).toBe('Lisbon');
+});
+
 test('the tools of a phone cover no part of the map, neither of a new one nor after "Fit"', async () => {
   const { page } = product;
   await page.emulateMedia({ reducedMotion: 'reduce' });

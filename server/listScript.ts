@@ -12,6 +12,11 @@ function enliven(): void {
     button.hidden = false;
     button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
   };
+  for (const menu of menus) {
+    menu.addEventListener('toggle', () => {
+      if (menu.open) menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });
+    });
+  }
   // A press elsewhere closes a menu, and so does Escape.
   document.addEventListener('pointerdown', ({ target }) => {
     for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;

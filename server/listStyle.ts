@@ -34,7 +34,7 @@ summary::-webkit-details-marker { display: none }
 summary:hover, [open] > summary { background: ${look.rail} }
 .person summary { max-width: min(280px, 56vw) }
 summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
-.menu { position: absolute; z-index: 2; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
+.menu { position: absolute; z-index: 2; scroll-margin: 12px; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
 .menu.field { background: ${look.rail} }
 
 #news { display: flex; align-items: center; gap: 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }

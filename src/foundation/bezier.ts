@@ -125,9 +125,9 @@ export class Bezier {
   }
 
   /** The control point that a pointer grabs there, 0 for none. */
-  getIntersectedCP(point: Point): 0 | 1 | 2 {
-    if (point.insideCircle(this.controlPoint1, GRAB_RADIUS)) return 1;
-    return point.insideCircle(this.controlPoint2, GRAB_RADIUS) ? 2 : 0;
+  getIntersectedCP(point: Point, radius = GRAB_RADIUS): 0 | 1 | 2 {
+    if (point.insideCircle(this.controlPoint1, radius)) return 1;
+    return point.insideCircle(this.controlPoint2, radius) ? 2 : 0;
   }
 
   /** The line of the elbow shape. */

@@ -187,6 +187,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (name === 'onResize') {
         parts?.panels.place();
         parts?.colours.place();
+        parts?.textBox.follow();
         search.onResize();
       }
       if (name === 'onNextStep') byId('next_step').textContent = value ? NEXT_STEPS[value as NextStep] : '';

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { Gesture } from './gesture.ts';
 import { Gestures, THRESHOLDS } from './gestures.ts';
 import { fingers, RealMouse } from './testing/realHands.ts';
@@ -97,6 +97,17 @@ describe('Gestures', () => {
     expect(last('touch')?.center.x).toBeCloseTo(150, 0);
     await fingers();
     expect(last('release')?.isFinger).toBe(true);
+  });
+
+  it('leaves the fingers to the browser while the page itself is zoomed', () => {
+    const zoom = vi.spyOn(visualViewport as VisualViewport, 'scale', 'get');
+    const touchActionAt = (scale: number) => {
+      zoom.mockReturnValue(scale);
+      visualViewport?.dispatchEvent(new Event('resize'));
+      return surface.style.touchAction;
+    };
+    expect([touchActionAt(2), touchActionAt(1)]).toEqual(['auto', 'none']);
+    zoom.mockRestore();
   });
 
   it('ends a press that is taken away without a release, and starts afresh', async () => {

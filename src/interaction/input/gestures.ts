@@ -46,6 +46,19 @@ interface GestureListener {
 
 const pagePoint = (event: PointerEvent) => new Point(event.pageX, event.pageY);
 
+/**
+ * Fingers on the surface mean what it shows. But two on a dialog zoom the page itself: then the browser gets them here
+ * too, or nothing would lead back out.
+ */
+function keepFingersFor(surface: HTMLElement): void {
+  const decide = () => {
+    const isPageZoomed = (visualViewport?.scale ?? 1) > 1.01;
+    surface.style.touchAction = isPageZoomed ? 'auto' : 'none';
+  };
+  visualViewport?.addEventListener('resize', decide);
+  decide();
+}
+
 /** Reads one surface's pointer events as gestures (see `GestureName` for their order). */
 export class Gestures {
   readonly #surface: HTMLElement;
@@ -57,7 +70,7 @@ export class Gestures {
   constructor(surface: HTMLElement, listener: GestureListener) {
     this.#surface = surface;
     this.#listener = listener;
-    surface.style.touchAction = 'none';
+    keepFingersFor(surface);
     surface.addEventListener('pointerdown', (event) => this.#down(event));
     surface.addEventListener('pointermove', (event) => this.#move(event));
     surface.addEventListener('pointerup', (event) => this.#up(event));

@@ -13,7 +13,10 @@ import { AState } from '../machine/state.ts';
 
 const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuickMenuActionEnum;
 
-/** How far from the press a new topic stands that a relationship needs for its end, in page pixels. */
+/**
+ * How far from the press a new topic stands that a relationship needs for its end. In pixels of the surface: a phone's are
+ * small, as its window is.
+ */
 const ASIDE = 400;
 
 /** A button of an item's quick menu is pressed: it acts at the release, or lets something be drawn out of the item. */
@@ -70,17 +73,16 @@ export class QuickMenuInteractionState extends AState {
 
   /** From the item that was selected before. Without another one, a floating topic is made for its end, and given. */
   #createRelationship(item: MapItem): PTopic | null {
-    const { mapVC } = this;
     const start = this.#previous ?? item;
     if (!isTopic(start) && !isTopic(item)) return null;
     if (start === item) {
       const end = group(this.map, () => {
-        const floating = mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE * mapVC.ratio));
+        const floating = this.mapVC.createFloating(Math2.randomishPointOnCircle(this.press, ASIDE));
         createRelation(this.map, item, floating);
         return floating;
       });
       selectOnly(this.map, end);
-      return mapVC.bringIntoSight(end);
+      return this.mapVC.bringIntoSight(end);
     }
     createRelation(this.map, start, item);
     if (this.keys.shift) createRelation(this.map, item, start);

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import * as hits from './hitTests.ts';
 import { PBoundary } from './items/boundary.ts';
@@ -46,6 +46,24 @@ test('curve handles are hit on selected relationships only', () => {
   selectionAdd(map, relationship);
   expect(hits.getIntersectedRelationshipCP(map, handle)).toEqual({ relationship, controlPoint: 2 });
   expect(hits.getIntersectedPRelationship(map, relationship.getRefCenter())).toBe(relationship);
+});
+
+test('a finger may miss a curve and its handles by as much at every zoom, a mouse may not', () => {
+  const { map, topic } = openTestMap('C\nF');
+  topic('F').box.setPosition(new Point(600, 0));
+  const relationship = new PRelationship(map, topic('C'), topic('F'));
+  const aside = new Point(0, 24);
+  const found = () => {
+    selectionAdd(map, relationship);
+    return [
+      hits.getIntersectedPRelationship(map, relationship.getRefCenter().plus(aside)),
+      hits.getIntersectedRelationshipCP(map, relationship.bezier.getCP(1).plus(aside))?.controlPoint,
+    ];
+  };
+  vi.spyOn(map.screen, 'scaleXY', 'get').mockReturnValue(0.5);
+  expect(found()).toEqual([null, undefined]);
+  map.ports.settings.actionWasFinger = true;
+  expect(found()).toEqual([relationship, 1]);
 });
 
 test('the area of a map holds all that is seen of it', () => {

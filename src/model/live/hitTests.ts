@@ -31,8 +31,17 @@ function topmostAt(map: PMapDocument, point: MapPoint, ignored: PTopic | null): 
   return hits.size > 0 ? (topicsFromTop(map, hits)[0] ?? null) : null;
 }
 
+/** By how much a finger may miss a line or its handles, in page pixels. */
+const FINGER_REACH = 14;
+
+/** Looks for what is hit exactly, then for what a finger may mean that far around, in map units. */
+function hitNear<T>(map: PMapDocument, find: (reach?: number) => T | undefined): T | null {
+  const isFinger = map.ports.settings.actionWasFinger;
+  return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scaleXY) : undefined) ?? null;
+}
+
 export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint): PRelationship | null {
-  return map.relationships.find((relationship) => relationship.isIntersected(point)) ?? null;
+  return hitNear(map, (reach) => map.relationships.find((line) => line.isIntersected(point, reach)));
 }
 
 /** The innermost boundary there. */
@@ -48,11 +57,13 @@ export interface RelationshipHandle {
 
 /** A curve handle; only selected relationships show theirs. */
 export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint): RelationshipHandle | null {
-  for (const relationship of map.selectedRelationships) {
-    const controlPoint = relationship.getIntersectedCP(point);
-    if (controlPoint) return { relationship, controlPoint };
-  }
-  return null;
+  return hitNear(map, (reach) => {
+    for (const relationship of map.selectedRelationships) {
+      const controlPoint = relationship.getIntersectedCP(point, reach);
+      if (controlPoint) return { relationship, controlPoint };
+    }
+    return undefined;
+  });
 }
 
 /** A collapse sign, with the room around it that a finger needs, lies nearer to its topic than this. */

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
@@ -50,6 +50,18 @@ test('a press on the map, a new selection and a resize close the panels', async 
     close();
     expect(openPanels()).toEqual([]);
   }
+});
+
+test('a panel moves up as the keyboard of the screen comes, and back as it goes', async () => {
+  core.select({ topics: 1 });
+  await click('icon_link');
+  const { top } = byId('link_panel').getBoundingClientRect();
+  const keyboard = vi.spyOn(visualViewport as VisualViewport, 'height', 'get').mockReturnValue(120);
+  visualViewport?.dispatchEvent(new Event('resize'));
+  expect(byId('link_panel').getBoundingClientRect().bottom).toBeLessThanOrEqual(120);
+  keyboard.mockRestore();
+  visualViewport?.dispatchEvent(new Event('resize'));
+  expect(byId('link_panel').getBoundingClientRect().top).toBe(top);
 });
 
 test('a style panel marks the current shape, also one of its relatives, and sends another one once', async () => {

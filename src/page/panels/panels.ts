@@ -35,6 +35,8 @@ export class Panels {
   /** Lets every opener open its panel. */
   connect(prepare: Partial<Record<Opener, Prepare>>): void {
     this.prepare = prepare;
+    // The keyboard of the screen comes and goes.
+    visualViewport?.addEventListener('resize', () => this.place());
     for (const opening of OPENINGS) {
       const opener = byId(opening.opener);
       const panel = byId(opening.panel);

@@ -42,18 +42,23 @@ export function placeBeside(
 }
 
 /** Where the selected item stands on the page. */
-function selectedBox(): Box {
+export function selectedBox(): Box {
   const item = backend.function('getSelectedItemGeometry', '');
   return item.ok === 1
     ? { left: item.x, top: item.y, width: item.w, height: item.h }
     : { left: 0, top: 0, width: 0, height: 0 };
 }
 
+/** What a keyboard on the screen leaves of the window, however far the page is zoomed. */
+function heightAboveKeyboard(): number {
+  const { clientHeight } = document.documentElement;
+  return visualViewport ? Math.min(clientHeight, visualViewport.height * visualViewport.scale) : clientHeight;
+}
+
 /** Puts a panel on the page beside the control that opens it, or beside the selected item while that is not seen. */
 export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   const frame = opener.closest<HTMLElement>('.rail, .group, .panel') ?? opener;
   const item = opener.getClientRects().length === 0 ? selectedBox() : undefined;
-  const { clientWidth: width, clientHeight: height } = document.documentElement;
   // Where the frame will stand: it may still be sliding in.
   const frameBox = {
     left: frame.offsetLeft,
@@ -65,7 +70,7 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
     item ?? frameBox,
     item ?? opener.getBoundingClientRect(),
     { width: panel.offsetWidth, height: panel.offsetHeight },
-    { width, height },
+    { width: document.documentElement.clientWidth, height: heightAboveKeyboard() },
     item || !frame.matches('.panel') ? undefined : frameBox,
   );
   panel.style.left = `${left}px`;

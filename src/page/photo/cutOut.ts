@@ -10,28 +10,39 @@ const MOST_PIXELS = 4096 * 4096;
 const SMALLEST_FRAME = 24;
 
 export class CutOut {
+  /** What the frame is to hold again. */
+  private part: Cropper.Data | undefined;
+
+  private readonly cropper: Cropper;
+
   private constructor(
-    private readonly cropper: Cropper,
     private readonly picture: HTMLImageElement,
-  ) {}
+    ready: () => void,
+  ) {
+    // Before the frame hears of it.
+    window.addEventListener('resize', this.keepPart);
+    this.cropper = new Cropper(picture, {
+      viewMode: 1,
+      dragMode: 'none',
+      autoCropArea: 1,
+      minCropBoxWidth: SMALLEST_FRAME,
+      minCropBoxHeight: SMALLEST_FRAME,
+      background: false,
+      checkCrossOrigin: false,
+      // Browsers show photos upright by themselves.
+      checkOrientation: false,
+      toggleDragModeOnDblclick: false,
+      zoomable: false,
+      // It would stretch the picture as the window is stretched.
+      restore: false,
+      ready,
+    });
+  }
 
   /** The picture is loaded and stands where the frame shall be. */
   static on(picture: HTMLImageElement): Promise<CutOut> {
     return new Promise((resolve) => {
-      const cropper: Cropper = new Cropper(picture, {
-        viewMode: 1,
-        dragMode: 'none',
-        autoCropArea: 1,
-        minCropBoxWidth: SMALLEST_FRAME,
-        minCropBoxHeight: SMALLEST_FRAME,
-        background: false,
-        checkCrossOrigin: false,
-        // Browsers show photos upright by themselves.
-        checkOrientation: false,
-        toggleDragModeOnDblclick: false,
-        zoomable: false,
-        ready: () => resolve(new CutOut(cropper, picture)),
-      });
+      const cutOut: CutOut = new CutOut(picture, () => resolve(cutOut));
     });
   }
 
@@ -100,8 +111,25 @@ export class CutOut {
   }
 
   destroy(): void {
+    window.removeEventListener('resize', this.keepPart);
     this.cropper.destroy();
   }
+
+  /**
+   * The picture is about to get another size, as when a phone is turned. The frame stays around the same part; a window
+   * may tell of one change more than once.
+   */
+  private readonly keepPart = (): void => {
+    const { cropper } = this;
+    if (this.part) return;
+    this.part = cropper.getData();
+    requestAnimationFrame(() => {
+      cropper.clear();
+      this.fit();
+      cropper.crop().setData(this.part ?? {});
+      this.part = undefined;
+    });
+  };
 
   /** The turned picture may be taller than its place. */
   private fit(): void {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { SaveAnswer } from '../../exchange/photoEditing.ts';
 import { readPicture } from '../../foundation/smallerPicture.ts';
 import { openPage } from '../testing/openPage.ts';
@@ -85,6 +85,24 @@ test('the frame is moved and resized by keys, and follows the picture as it turn
   const [width, height, left] = await read(saved[0]);
   expect([saved[0]?.type, width, left]).toEqual(['image/png', 200, 260]);
   expect(height).toBeLessThan(200);
+});
+
+test('the frame stays around the same part when the phone is turned', async () => {
+  const { innerWidth: width, innerHeight: height } = window;
+  await page.viewport(390, 700);
+  await open(picture('image/png'));
+  control('.photo_stage').focus();
+  for (let step = 0; step < 10; step++) await userEvent.keyboard('{Shift>}{ArrowLeft}{/Shift}');
+  const frame = () => control('.cropper-crop-box').getBoundingClientRect();
+  const shown = () => frame().width / control('.cropper-canvas').getBoundingClientRect().width;
+  const before = shown();
+  expect(before).toBeLessThan(0.9);
+  await page.viewport(700, 390);
+  await eventually(() => expect(shown()).toBeCloseTo(before, 1));
+  const { top, bottom } = control('.photo_stage').getBoundingClientRect();
+  expect([frame().top >= top, frame().bottom <= bottom]).toEqual([true, true]);
+  await userEvent.keyboard('{Escape}');
+  await page.viewport(width, height);
 });
 
 test('it stays open with the reason when the picture is not stored; Escape gives up', async () => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
-import { click } from '../testing/click.ts';
+import { click, isOpen } from '../testing/click.ts';
 import { openPage } from '../testing/openPage.ts';
 
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'];
@@ -39,6 +39,15 @@ test('one bar at a time: the way back leads through all of them, with the keyboa
     'icon_presentation',
     'globalPresentationLeave',
   ]);
+});
+
+test('the panel that reads aloud goes with its button', async () => {
+  openPage();
+  await click('icon_presentation');
+  await click('icon_speaker');
+  expect(isOpen('speech_panel')).toBe(true);
+  await click('icon_back_presentation');
+  expect(isOpen('speech_panel')).toBe(false);
 });
 
 test('the buttons show what runs, and one way of presenting ends the other', async () => {

@@ -3,6 +3,7 @@ import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
+import { selectedBox } from '../panels/place.ts';
 import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
 
@@ -61,6 +62,14 @@ export class TextBox {
     if (!this.isOpen) return;
     growWithText(this.area);
     placeOver(this.text, this.holder);
+  }
+
+  /** The text stands elsewhere in the window, as when a phone is turned. */
+  follow(): void {
+    if (!this.isOpen) return;
+    const { left, top, width, height } = selectedBox();
+    this.text = { x: left + width / 2, y: top + height / 2 };
+    this.place();
   }
 
   show(place: Place, text: string, selectAll: boolean): void {

@@ -111,7 +111,7 @@ export const CONTROLS = {
   icon_presentation: { name: 'Present', does: present, closes: 'panel' },
 
   // The bars that take their place while presenting
-  icon_back_presentation: { name: 'Back', does: edit },
+  icon_back_presentation: { name: 'Back', does: edit, closes: 'panel' },
   icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation },
   icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens },
   icon_2d_presentation: { name: 'Slides', does: openSlides },

@@ -94,8 +94,8 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   /** Whether a point lies on the line or its label. */
-  isIntersected(point: MapPoint): boolean {
-    return this.isVisible && (this.isLineHit(point) || this.label.isHit(point));
+  isIntersected(point: MapPoint, reach?: number): boolean {
+    return this.isVisible && (this.isLineHit(point, reach) || this.label.isHit(point));
   }
 
   clearTextFormating(): void {

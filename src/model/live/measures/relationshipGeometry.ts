@@ -206,17 +206,17 @@ export abstract class RelationshipGeometry extends CalloutHost {
     return cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect()) ?? bezier.get101Points();
   }
 
-  isLineHit(point: MapPoint): boolean {
-    if (!this.bezier.isNear(point, HIT_DISTANCE)) return false;
+  isLineHit(point: MapPoint, distance = HIT_DISTANCE): boolean {
+    if (!this.bezier.isNear(point, distance)) return false;
     const hit = CORNERED.has(this.relationshipShape.getValue())
-      ? closestPoint(this.getPolyLine(), point, HIT_DISTANCE)
-      : this.bezier.getIntersection(point, HIT_DISTANCE);
+      ? closestPoint(this.getPolyLine(), point, distance)
+      : this.bezier.getIntersection(point, distance);
     return hit !== null;
   }
 
   /** The control point that a pointer grabs there, 0 for none. */
-  getIntersectedCP(point: MapPoint): 0 | 1 | 2 {
-    return this.bezier.getIntersectedCP(point);
+  getIntersectedCP(point: MapPoint, radius?: number): 0 | 1 | 2 {
+    return this.bezier.getIntersectedCP(point, radius);
   }
 
   /** Takes over the stored control points, once the ends stand where they belong. */
