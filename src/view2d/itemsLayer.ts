@@ -1,9 +1,10 @@
 import type { MatrixF } from '../foundation/matrix.ts';
+import { area } from '../foundation/polyline.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { Clock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
-import type { MapPicture } from './mapPicture.ts';
+import type { Excerpt, MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
 import { type Pane, Surface } from './surface.ts';
 
@@ -120,7 +121,9 @@ export class ItemsLayer {
       drawPart(surfaces[0], whole, { picture, view });
     } else {
       const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
-      for (const part of changed) drawPart(surface, part, { picture, view });
+      const around = area(changed.flatMap(({ allPoints }) => allPoints));
+      const near = around && picture.excerpt(areaOf(around, view));
+      if (near) for (const part of changed) drawPart(surface, part, { picture: near, view });
     }
     this.#shown = { picture, view };
   }
@@ -227,7 +230,7 @@ function addPart(parts: RectF[], added: RectF): void {
 function drawPart(
   { pen }: Surface,
   part: RectF,
-  { picture, view }: Shown,
+  { picture, view }: { picture: Excerpt; view: PenView },
   from = 0,
   hasTime = () => true,
 ): number | undefined {

@@ -4,6 +4,7 @@ import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import type { Notes } from '../model/live/notes.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
+import { linesAround } from './following.ts';
 import type { Stage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
 import { arrive } from './motion/newPictures.ts';
@@ -126,7 +127,8 @@ export class MapDisplay implements DisplayLayer {
     } finally {
       values.clear();
       before?.exchange();
-      if (haveMoved) {
+      if (haveMoved && !shown.isAll) linesAround(map, shown.items);
+      else if (haveMoved) {
         calcBoundaries(map);
         calcRelationships(map);
       }

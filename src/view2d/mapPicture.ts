@@ -7,7 +7,6 @@ import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
-import type { TopicTie } from '../model/live/measures/tiePins.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
@@ -15,7 +14,7 @@ import { type Drawn, whatFollows } from './following.ts';
 import { drawBoundary, drawInside } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
 import { markTarget } from './items/selection.ts';
-import { drawTie, isSameLine } from './items/tie.ts';
+import { drawTie, isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
 import { drawTopic } from './items/topic.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
 import type { Pen } from './pen.ts';
@@ -33,6 +32,9 @@ const MOST_ALONE = 50;
 
 /** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
 const OVER_TARGET = 0.3;
+
+/** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
+const AREAS_ALONG_TIE = 12;
 
 /** Draws one item, or its tie. */
 class Part {
@@ -108,11 +110,16 @@ class Parts<T extends MapItem> {
   }
 }
 
+export interface Excerpt {
+  /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
+  drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined;
+}
+
 /**
  * All visible items of a map in the order in which they are drawn. It is made once, and then only those parts are renewed
  * whose items have changed.
  */
-export class MapPicture {
+export class MapPicture implements Excerpt {
   readonly #map: PMapDocument;
   readonly #castsShadows: boolean;
   readonly #topics = new Parts<PTopic>(topicLook);
@@ -180,7 +187,17 @@ export class MapPicture {
       part.renew();
       areas.push(part.area);
     };
-    for (const topic of ties) renew(this.#ties.known(topic));
+    const renewTie = (topic: PTopic) => {
+      const part = this.#ties.known(topic);
+      if (!part) return;
+      const before = (part.madeFrom ?? null) as TieDrawing | null;
+      const now = tieDrawing(topic);
+      // While a text is typed, its tie often stays as it is.
+      if (isSameDrawing(before, now)) return;
+      part.renew();
+      for (const drawing of [before, now]) areas.push(...areasAlong(drawing));
+    };
+    for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange());
     for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
@@ -203,22 +220,37 @@ export class MapPicture {
 
   readonly #drawn: Drawn = {
     isSameTie: (topic) => {
-      const before = this.#ties.known(topic)?.madeFrom as TopicTie | null | undefined;
+      const before = this.#ties.known(topic)?.madeFrom as TieDrawing | null | undefined;
       const { tie } = topic.box;
-      return !before || (tie !== null && isSameLine(before, tie));
+      return !before || (tie !== null && isSameLine(before.tie, tie));
     },
     isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
   };
+
+  /** What can be seen in an area, for who draws small pieces of that. */
+  excerpt(area: RectF): Excerpt {
+    const parts = this.#parts.filter((part) => part.area.isIntersecting(area));
+    return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
+  }
 
   /** Draws what can be seen of an area of the map. */
   draw(pen: CanvasPen, seen: RectF): void {
     this.drawFrom(0, pen, seen, () => true);
   }
 
-  /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
-  drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined {
-    for (let i = first; i < this.#parts.length; i++) {
-      const part = this.#parts[i];
+  drawFrom(...place: Parameters<Excerpt['drawFrom']>): number | undefined {
+    return this.#drawParts(this.#parts, ...place);
+  }
+
+  #drawParts(
+    parts: readonly Part[],
+    first: number,
+    pen: CanvasPen,
+    seen: RectF,
+    hasTime: () => boolean,
+  ): number | undefined {
+    for (let i = first; i < parts.length; i++) {
+      const part = parts[i];
       if (!part?.area.isIntersecting(seen)) continue;
       if (!hasTime()) return i;
       part.draw(pen, this.#castsShadows, seen);
@@ -246,6 +278,9 @@ const boundaryLook = (boundary: PBoundary): Look => ({
   madeFrom: () => boundary.outline,
 });
 
+const areasAlong = (drawing: TieDrawing | null): RectF[] =>
+  drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
+
 /** A tie runs between its two items, wherever it leaves the one and enters the other. */
 const tieLook = (topic: PTopic): Look => ({
   item: topic,
@@ -255,7 +290,7 @@ const tieLook = (topic: PTopic): Look => ({
     return area;
   },
   draw: (pen) => drawTie(pen, topic),
-  madeFrom: () => topic.box.tie,
+  madeFrom: () => tieDrawing(topic),
 });
 
 const topicLook = (topic: PTopic): Look => ({

@@ -8,15 +8,15 @@ import { ERelationshipShape } from '../../properties/enums.ts';
 import { RELATIONSHIP_FIELDS } from '../../properties/fields.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { storedHandle } from '../../records/placement.ts';
-import { type IConnectable, isBoundary } from '../item.ts';
+import { type IConnectable, isBoundary, isTopic } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
-import { boxOf } from '../room/boxOf.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
 import { bendOf } from './relationshipBends.ts';
 import { cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
 import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
+import { TextPlaces } from './textPlaces.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -82,14 +82,23 @@ export abstract class RelationshipGeometry extends CalloutHost {
     for (const cp of [1, 2] as const) if (this.follows[cp]) this.bezier.setCPP(cp, this.automaticOffset(cp));
   }
 
+  /** Nothing has changed near the line, nor at its ends. Of lines and boundaries at its ends nobody knows that. */
+  isSettled(changed: readonly RectF[]): boolean {
+    const { place, ref1, ref2 } = this;
+    if (!place || !isTopic(ref1) || !isTopic(ref2)) return false;
+    if (place.shape !== this.relationshipShape.getValue() || place.labelWidth !== this.labelWidth)
+      return false;
+    return !changed.some((box) => place.near.isIntersecting(box));
+  }
+
   /** Looks for the way anew, if one of these texts has come, gone or moved near the line, or an end of it has changed. */
-  findWay(texts: readonly RectF[], changed: readonly RectF[]): void {
+  findWay(texts: TextPlaces, changed: readonly RectF[]): void {
     if (!this.follows[1] && !this.follows[2]) return;
     const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
     const isSame = this.place !== undefined && isSamePlace(place, this.place);
     if (isSame && !changed.some((box) => place.near.isIntersecting(box))) return;
     this.place = place;
-    const way = wayAround(place, texts);
+    const way = wayAround(place, texts.boxes);
     if (isSameWay(way, this.way)) return;
     this.notes?.fields<RelationshipGeometry>(this, { way: this.way });
     this.way = way;
@@ -290,22 +299,19 @@ export function calcRelationships(map: PMapDocument): void {
   for (const relationship of map.relationships) if (relationship.isVisible) relationship.reCalc();
 }
 
-/** The boxes of all texts, as the lines of a map were led around them last. */
-const textsOf = new WeakMap<PMapDocument, readonly RectF[]>();
+/** As the lines of a map were led around them last. */
+const textsOf = new WeakMap<PMapDocument, TextPlaces>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
 export function leadRelationships(map: PMapDocument): void {
   const lines = map.relationships.filter(({ isVisible }) => isVisible);
   if (lines.length === 0) return;
-  calcBoundaries(map);
-  const before = textsOf.get(map) ?? [];
-  const texts = map.topics.filter(({ isVisible }) => isVisible).map(boxOf);
+  if (lines.some(({ ref1, ref2 }) => isBoundary(ref1) || isBoundary(ref2))) calcBoundaries(map);
+  const texts = textsOf.get(map) ?? new TextPlaces();
   textsOf.set(map, texts);
-  const changed = [
-    ...texts.filter((box, i) => !before[i]?.equals(box)),
-    ...before.filter((box, i) => !texts[i]?.equals(box)),
-  ];
+  const changed = texts.update(map);
   for (const line of lines) {
+    if (line.isSettled(changed)) continue;
     line.findWay(texts, changed);
     line.reCalc();
   }

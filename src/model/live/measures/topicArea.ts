@@ -29,6 +29,15 @@ export class TopicArea {
 
   constructor(protected readonly topic: PTopic) {}
 
+  static get moveCount(): number {
+    return TopicArea.moves;
+  }
+
+  /** Whether the topic may stand elsewhere, or have another size, than when that many moves had been counted. */
+  hasMovedSince(moveCount: number): boolean {
+    return this.movedAt > moveCount;
+  }
+
   /** To be set only to show the map for a moment as it is not. */
   get state(): BoxState {
     const { area, measured, isStale } = this;
