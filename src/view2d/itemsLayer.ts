@@ -190,16 +190,20 @@ const MOST = 0.6;
 /** Two parts are drawn as one when that covers hardly more than both. */
 const HARDLY_MORE = 1.3;
 
+/** However small the map is shown, marks stay as wide, and reach so far beyond the area of their item: in page pixels. */
+const MARK = 7;
+
 /** The parts of the surface that show these areas of the map, in whole surface pixels; nothing when they fill most of it. */
 function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
   const parts: RectF[] = [];
+  const margin = Math.ceil(MARK * ratio);
   for (const { allPoints } of areas) {
     const [first, ...others] = allPoints.map((point) => matrix.transform(point).times(ratio));
     if (!first) continue;
     const { left, top, right, bottom } = RectF.around(first, ...others);
-    const [x, y] = [Math.max(0, Math.floor(left) - 1), Math.max(0, Math.floor(top) - 1)];
-    const width = Math.min(whole.right, Math.ceil(right) + 1) - x;
-    const height = Math.min(whole.bottom, Math.ceil(bottom) + 1) - y;
+    const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
+    const width = Math.min(whole.right, Math.ceil(right) + margin) - x;
+    const height = Math.min(whole.bottom, Math.ceil(bottom) + margin) - y;
     if (width > 0 && height > 0) addPart(parts, new RectF(x, y, width, height));
   }
   const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
@@ -248,9 +252,10 @@ function drawPart(
   return next;
 }
 
+/** The area of the map from which something can reach into a part of the surface. */
 function areaOf({ left, top, width, height }: RectF, { matrix, ratio }: PenView): RectF {
-  const moved = matrix.getCopy().translate(-left / ratio, -top / ratio);
-  return visibleArea(moved, { width: width / ratio, height: height / ratio });
+  const moved = matrix.getCopy().translate(MARK - left / ratio, MARK - top / ratio);
+  return visibleArea(moved, { width: width / ratio + 2 * MARK, height: height / ratio + 2 * MARK });
 }
 
 /** The nearest view whose origin lies on a corner of surface pixels: one that is moved there stays sharp. */

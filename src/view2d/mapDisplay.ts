@@ -121,6 +121,7 @@ export class MapDisplay implements DisplayLayer {
           work(shown);
         } finally {
           // Outlines that the frame was the first to bring up to date are taken back, too.
+          for (const owner of notes.owners) shown.add(owner);
           haveMoved ||= notes.haveMoved;
         }
       });

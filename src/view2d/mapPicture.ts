@@ -1,12 +1,14 @@
 /** The picture of a map's items: their parts in the order in which they are drawn. */
 import { isPointInPolygon } from '../foundation/hull.ts';
 import { RectF } from '../foundation/rect.ts';
-import { isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
+import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
+import { lineWidth } from '../model/live/measures/penWidths.ts';
+import { cornersOf } from '../model/live/measures/relationshipLine.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
@@ -23,6 +25,9 @@ import { Touched } from './touched.ts';
 
 /** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
 const MARGIN = 50;
+
+/** The tip of a sharp corner reaches so many times half the width of its line beyond it, as canvases draw them. */
+const TIP = 10;
 
 /** The name of whoever has changed a topic hangs below it. */
 const NOTICE_MARGIN = 200;
@@ -143,7 +148,9 @@ export class MapPicture implements Excerpt {
   #markTarget(): void {
     const { inHand, dropTarget } = this.#marks;
     for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
-    this.#target = dropTarget ? new Part(targetLook(dropTarget)) : undefined;
+    // Somebody else may have deleted or hidden it meanwhile.
+    const isThere = dropTarget?.isVisible && isAlive(dropTarget);
+    this.#target = isThere ? new Part(targetLook(dropTarget)) : undefined;
   }
 
   #inOrder(): readonly Part[] {
@@ -266,7 +273,10 @@ const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.som
 
 const boundaryLook = (boundary: PBoundary): Look => ({
   item: boundary,
-  area: () => RectF.around(boundary.outline.center, ...boundary.outline.polygon).grownBy(MARGIN),
+  area() {
+    const { center, polygon } = boundary.outline;
+    return RectF.around(center, ...polygon).grownBy(MARGIN + TIP * boundary.lineThick);
+  },
   draw: (pen) => drawBoundary(pen, boundary),
   drawInside(pen, seen) {
     const { polygon } = boundary.outline;
@@ -317,10 +327,13 @@ const targetLook = (topic: PTopic): Look => ({
 const relationshipLook = (relationship: PRelationship): Look => ({
   item: relationship,
   area() {
-    const { startPoint, controlPoint1, controlPoint2, endPoint } = relationship.bezier;
+    const { bezier, ref1, ref2, relationshipShape } = relationship;
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
     const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
+    const corners = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+    for (const corner of corners ?? []) area.union(corner);
     if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
-    return area.grownBy(MARGIN);
+    return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));
   },
   draw: (pen) => drawRelationship(pen, relationship),
 });
