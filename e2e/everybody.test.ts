@@ -1,6 +1,6 @@
 // The editor for people who don't see it, or have no pointer.
 import { expect, test } from 'vitest';
-import { openNewMap, topicTexts } from './testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -29,19 +29,24 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
     for (const press of presses) await page.click(press);
     // Colours that fade in are too pale at first.
     await page.waitForTimeout(300);
+    // A map takes a moment to be shared.
+    await ready(page);
     found[presses.join()] = await hindrances(page);
     for (const _ of presses) await page.keyboard.press('Escape');
   }
   await page.goto('/UserSpace/Index');
   found.list = await hindrances(page);
   expect(Object.entries(found).filter(([, problems]) => problems.length > 0)).toEqual([]);
-});
+  // A dozen long looks take their time on a busy machine.
+}, 120_000);
+
+/** Waits until this is the last that a reader was told. */
+const said = (text: string) =>
+  product.page.waitForFunction((end) => document.querySelector('#spoken')?.textContent?.endsWith(end), text);
 
 test('a map is made by keys alone, and each step is told', async () => {
   const { page } = product;
   await openNewMap(page, 'Garden');
-  const said = (text: string) =>
-    page.waitForFunction((end) => document.querySelector('#spoken')?.textContent?.endsWith(end), text);
   const steps = [
     ['Tab', 'Main Topic, under Garden, 1 of 1'],
     ['S o i l Enter', 'Soil, under Garden, 1 of 1'],
@@ -56,6 +61,7 @@ test('a map is made by keys alone, and each step is told', async () => {
     ['Space', 'Garden, central topic'],
     ['Delete', 'Deleted, 3 topics, 1 boundary. Nothing selected'],
     ['Control+Z', 'Restored, 3 topics, 1 boundary'],
+    ['Control+S', 'Saved'],
   ] as const;
   for (const [keys, words] of steps) {
     for (const key of keys.split(' ')) await page.keyboard.press(key);
@@ -63,4 +69,49 @@ test('a map is made by keys alone, and each step is told', async () => {
   }
   expect((await topicTexts(page)).slice(1)).toEqual(['Soils', 'Seeds']);
   expect(await page.getByRole('tree').ariaSnapshot()).toContain('treeitem "Seeds" [level=2]');
+});
+
+test('icons and pictures are chosen by what they show, and resized by keys', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Garden');
+  await page.keyboard.press('Tab');
+  await page.press('#icon_library', 'Enter');
+  await page.press('#topic_li2', 'Enter');
+  await page.press('[title="yellow flag"]', 'Enter');
+  await said('Main Topic, under Garden, 1 of 1, yellow flag');
+  await page.press('#topic_li1', 'Enter');
+  await page.press('[title="Chemistry"]', 'Enter');
+  for (const key of ['Escape', 'Escape']) await page.keyboard.press(key);
+  // The picture is still on its way.
+  const begin = async () => {
+    await page.keyboard.press('Shift+F2');
+    return page.textContent('#next_step');
+  };
+  await expect.poll(begin, { timeout: 5000 }).toContain('arrow keys');
+  for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key);
+  const { topics } = await call<{ topics: { imageSize?: string }[] }>(page, 'coreSaveMapJSON');
+  expect(topics[1]?.imageSize).toBe('110,110');
+});
+
+test('Tab leads through the panels: past long lists, and to what has just appeared', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Garden');
+  await page.keyboard.press('Tab');
+  const focused = (name: string) =>
+    page.waitForFunction((expected) => {
+      const { activeElement: element } = document;
+      return (element?.ariaLabel ?? element?.textContent) === expected;
+    }, name);
+  const ways = [
+    ['#icon_topic_shapes', 'Rounded rectangle', 'Tab', 'Fill Color'],
+    ['#icon_link', 'New link', 'a Tab', 'Open'],
+    ['#icon_notes', 'Note', 'Shift+Tab', 'Insert format block'],
+  ] as const;
+  for (const [tool, from, keys, to] of ways) {
+    await page.press(tool, 'Enter');
+    await focused(from);
+    for (const key of keys.split(' ')) await page.keyboard.press(key);
+    await focused(to);
+    await page.keyboard.press('Escape');
+  }
 });

@@ -3,6 +3,7 @@
 import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
+import type { NextStep } from '../interaction/machine/parts.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { byId, find, show } from './dom.ts';
@@ -34,7 +35,10 @@ import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
 
-const CHOOSE_END = 'Now choose the other end of the relationship.';
+const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
+  otherEnd: 'Now choose the other end of the relationship.',
+  pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
+};
 
 /** An error is read before the page leaves. */
 const READING = 5000;
@@ -185,7 +189,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         parts?.colours.place();
         search.onResize();
       }
-      if (name === 'onChoosingEnd') byId('next_step').textContent = value === true ? CHOOSE_END : '';
+      if (name === 'onNextStep') byId('next_step').textContent = value ? NEXT_STEPS[value as NextStep] : '';
       if (name === 'onSpoken') speak(String(value));
       if (name === 'onTourStep') followTour(value as string | null);
       if (name === 'onWorkingAlone') showAlone(value === true);

@@ -74,7 +74,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
         if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
-      choosesEnd: (isChoosing) => void frontEnd.onBackendEvent('onChoosingEnd', isChoosing),
+      tellNextStep: (step) => void frontEnd.onBackendEvent('onNextStep', step),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },
     host: {

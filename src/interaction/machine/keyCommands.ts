@@ -2,6 +2,7 @@ import { Point } from '../../foundation/point.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
@@ -21,7 +22,7 @@ import type { MachinaParts } from './parts.ts';
 const { sibling, child, callout } = PUserWantedTopicType;
 const { none, exploreMinimal } = PAlternateMenuActionEnum;
 
-/** How far a key moves topics, in map units. */
+/** How far a key moves topics and bends lines, in map units. */
 const SHIFT = 20;
 
 /** Milliseconds between two topics without a text between them: keys that are pressed together make one. */
@@ -55,10 +56,14 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     if (topic && topic === map.central) machina.setStateIdle();
   };
 
+  /** Where only lines are selected, these are bent. */
   const moving = (x: number, y: number) => (map: PMapDocument) => {
+    if (map.selectedTopics.length === 0) bendSelected(map, new Point(x, y), [1, 2]);
     shiftSelected(map, new Point(x, y));
     mapVC.bringIntoSight(map.lastSelectedTopic);
   };
+
+  const bendingEnd = (x: number, y: number) => (map: PMapDocument) => bendSelected(map, new Point(x, y), [2]);
 
   /** The menu beside the selected topic offers the same. */
   const whereOffered = (search: (webCloud: MachinaParts['webCloud']) => void) => () => {
@@ -84,6 +89,9 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     editText(map) {
       const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item, 'atEnd');
+    },
+    resizePicture({ lastSelectedTopic: topic }) {
+      if (topic?.box.getImageRectInMap()) machina.go('ResizeImageState', topic);
     },
     deleteSelected(map) {
       deleteSelected(map);
@@ -114,6 +122,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     moveDown: moving(0, SHIFT),
     moveLeft: moving(-SHIFT, 0),
     moveRight: moving(SHIFT, 0),
+    bendEndUp: bendingEnd(0, -SHIFT),
+    bendEndDown: bendingEnd(0, SHIFT),
+    bendEndLeft: bendingEnd(-SHIFT, 0),
+    bendEndRight: bendingEnd(SHIFT, 0),
     fold({ lastSelectedTopic: topic }) {
       if (topic && topic.children.length > 0) changeCollapseTopic(topic);
     },

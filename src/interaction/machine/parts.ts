@@ -14,6 +14,9 @@ export interface HeldKeys {
   isHeld(key: KeyName): boolean;
 }
 
+/** What the user is to do now: choose the other end of a relationship, or the size of a picture. */
+export type NextStep = 'otherEnd' | 'pictureSize';
+
 export interface MachinaParts {
   mapVC: IMindMapViewCommands;
   keys: HeldKeys;
@@ -30,8 +33,8 @@ export interface MachinaParts {
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
     /** Opens the text box over the middle of the text; the matrix is the view's, from there. */
     triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
-    /** The user has begun a relationship and is to choose its other end, or has done so, or has given up. */
-    choosesEnd(isChoosing: boolean): void;
+    /** Something has been begun, and the user is to go on with it; nothing once that is done or given up. */
+    tellNextStep(step: NextStep | null): void;
     triggerStartCustomProperties(properties: readonly object[]): void;
   };
   /** A native app around the page. */

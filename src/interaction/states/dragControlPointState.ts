@@ -1,10 +1,9 @@
 import { EasingEquations } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/point.ts';
+import { BEND_KINDS, bendOf, recordBend } from '../../model/live/commands/bendRelationships.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { RelationshipHandle } from '../../model/live/hitTests.ts';
 import { isAlive } from '../../model/live/item.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
-import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
 import type { GestureArgs, WheelArgs } from '../machine/events.ts';
 import { MovingState } from './movingState.ts';
 
@@ -13,7 +12,7 @@ const FLIGHT = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
-  #before = { offset: '', isAuto: false };
+  #before = { value: '', isAuto: false };
   /** The control point has gone back to where the editor puts it. */
   #isAuto = false;
 
@@ -25,19 +24,9 @@ export class DragControlPointState extends MovingState {
     return this.handle.relationship.map;
   }
 
-  get #cell() {
-    const { relationship, controlPoint } = this.handle;
-    return controlPoint === 1 ? relationship.control1polar : relationship.control2polar;
-  }
-
-  get #offset(): string {
-    const { relationship, controlPoint } = this.handle;
-    return String(relationship.bezier.getCPP(controlPoint));
-  }
-
   protected begin(): void {
     const { relationship, controlPoint } = this.handle;
-    this.#before = { offset: this.#offset, isAuto: this.#cell.isAutomatic() };
+    this.#before = bendOf(this.handle);
     relationship.setCPAutomatic(controlPoint, false);
   }
 
@@ -57,7 +46,7 @@ export class DragControlPointState extends MovingState {
   }
 
   doubletap(): void {
-    if (this.#cell.isAutomatic()) return;
+    if (bendOf(this.handle).isAuto) return;
     this.move();
     this.#isAuto = true;
     this.finish();
@@ -76,20 +65,9 @@ export class DragControlPointState extends MovingState {
   protected record(): void {
     const { relationship, controlPoint } = this.handle;
     if (!isAlive(relationship)) return;
-    const { property_Change_Relation_ControlPoint1, property_Change_Relation_ControlPoint2 } = TRMainNameEnum;
-    const kind =
-      controlPoint === 1 ? property_Change_Relation_ControlPoint1 : property_Change_Relation_ControlPoint2;
-    edit(this.map, kind, (step) => {
-      if (this.#isAuto) relationship.setCPP(controlPoint, null);
+    edit(this.map, BEND_KINDS[controlPoint], (step) => {
       relationship.setCPAutomatic(controlPoint, this.#isAuto);
-      step.addProperty(relationship, {
-        propertyName: kind,
-        propertyType: TRPropertyTypeEnum.complex,
-        oldIsAuto: this.#before.isAuto,
-        oldValue: this.#before.offset,
-        isAuto: this.#isAuto,
-        value: this.#offset,
-      });
+      recordBend(step, this.handle, this.#before);
     });
   }
 }

@@ -101,15 +101,15 @@ describe('a relationship that waits for its second end', () => {
     const { topic, machina, map, hover, gesture, steps, log } = hands;
     selectOnly(map, topic('A'));
     machina.go('HoverCreateRelationshipState');
-    expect(log).toContain('choose the other end');
-    expect(log).not.toContain('no end to choose');
+    expect(log).toContain('next step: otherEnd');
+    expect(log).not.toContain('next step: null');
     const { x, y } = topic('B').box.center;
     hover(x, y);
     expect(map.overlays.relationMover?.p2.equals(new Point(x, y))).toBe(true);
     machina.losePress();
     gesture('tap', x, y);
     expect(links(hands)).toEqual(['A-B']);
-    expect(log).toContain('no end to choose');
+    expect(log).toContain('next step: null');
     expect(steps).toEqual([[102]]);
     expect(map.overlays.relationMover).toBeNull();
     expect(machina.isIt('HoverCreateRelationshipState')).toBe(false);

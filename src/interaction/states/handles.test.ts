@@ -5,6 +5,7 @@ import { PImage } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import { createHands } from '../machine/testing/hands.ts';
+import { IdleState } from './idleState.ts';
 
 const START = new Point(400, 400);
 
@@ -79,6 +80,40 @@ describe('a control point of a relationship', () => {
     expect(distanceTo(450, 650)).toBeLessThan(1);
     expect(steps).toEqual([[3001]]);
   });
+
+  it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {
+    const { map, machina, stack, type, steps, comeToRest, distanceTo } = open();
+    machina.setState(new IdleState());
+    const [relationship] = map.relationships;
+    if (!relationship) throw new Error('There is no relationship');
+    selectOnly(map, relationship);
+    const places = () => [relationship.bezier.getCP(1), relationship.bezier.getCP(2)] as const;
+    relationship.reCalc();
+    const [first, second] = places();
+    const ways = () => {
+      relationship.reCalc();
+      const [a, b] = places();
+      // As after a drag, they may stand half a unit beside it.
+      const rounded = (way: number) => 10 * Math.round(way / 10) + 0;
+      return [a.minus(first), b.minus(second)].map(({ x, y }) => [rounded(x), rounded(y)]);
+    };
+    type('Ctrl+Shift+Down');
+    type('Ctrl+Shift+Down');
+    expect(ways()).toEqual([
+      [0, 40],
+      [0, 40],
+    ]);
+    type('Ctrl+Space+Left');
+    expect(ways()).toEqual([
+      [0, 40],
+      [-20, 40],
+    ]);
+    expect(steps).toEqual([[3001], [3001], [3002]]);
+    for (const _ of steps.splice(0)) stack.undo();
+    comeToRest();
+    expect(distanceTo(first.x, first.y)).toBeLessThan(1);
+    expect(relationship.control2polar.isAutomatic()).toBe(true);
+  });
 });
 
 describe('the frame around an image', () => {
@@ -118,6 +153,22 @@ describe('the frame around an image', () => {
     pull(...ways);
     expect(topic('C').imageSize.getNullableValue()).toBe(size);
     expect([steps, isOpen(), map.overlays.resizeImageMenu]).toEqual([[[1023]], false, null]);
+  });
+
+  it.each([
+    ['taken by Enter', ['Right', 'Down', 'Left', 'Enter'], '110,55', [[1023]]],
+    ['as it was after a way there and back', ['Up', 'Right', 'Enter'], undefined, []],
+  ] as const)('gets a size by the arrow keys, %s', (_, keys, size, recorded) => {
+    const { type, topic, steps, isOpen } = open();
+    for (const key of keys) type(key);
+    expect([topic('C').imageSize.getNullableValue(), steps, isOpen()]).toEqual([size, recorded, false]);
+  });
+
+  it('keeps its size when Escape ends it', () => {
+    const { type, key, topic, steps, isOpen } = open();
+    type('Right');
+    key('kb_esc_down');
+    expect([topic('C').imageSize.isAutomatic(), steps, isOpen()]).toEqual([true, [], false]);
   });
 
   it('fits the picture itself, so that a way there and back leaves no trace', () => {

@@ -18,12 +18,12 @@ export class HoverCreateRelationshipState extends AState {
     const { lastSelected } = this.map;
     if (isMapItem(lastSelected)) {
       this.#start = lastSelected;
-      this.machina.parts.page.choosesEnd(true);
+      this.machina.parts.page.tellNextStep('otherEnd');
     } else this.goHome();
   }
 
   override onExit(): void {
-    this.machina.parts.page.choosesEnd(false);
+    this.machina.parts.page.tellNextStep(null);
     this.mapVC.setRelationMover(null, null);
   }
 

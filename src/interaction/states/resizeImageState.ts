@@ -4,20 +4,34 @@ import { edit } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
-import type { GestureArgs, WheelArgs } from '../machine/events.ts';
+import type { KeyCommand } from '../keyTable.ts';
+import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
 
 /** Pictures stay larger than this on both sides, in map units. */
 const LEAST_SIDE = 10;
 
-/** A frame stands around a topic's image: its right and bottom edges can be dragged, a tap beside them ends it. */
+/** What each arrow does to the size, as the right and bottom edges follow it. */
+const GROWTH: Partial<Record<KeyCommand, number>> = {
+  goRight: 1.1,
+  goDown: 1.1,
+  goLeft: 1 / 1.1,
+  goUp: 1 / 1.1,
+};
+
+/**
+ * A frame stands around a topic's image: its right and bottom edges can be dragged, a tap beside them ends it. Without
+ * a pointer, arrows change the size and Enter takes it.
+ */
 export class ResizeImageState extends AState {
   /** The image itself, without the room around it. */
   readonly #image: RectF | undefined;
   readonly #startSize: Size;
   #size: Size;
-  /** Where an edge is held; nothing while none is. */
-  #held: MapPoint | undefined;
+  /** Of the size at the start. */
+  #scale = 1;
+  /** Where an edge is held, and the scale by then; nothing while none is. */
+  #held: { readonly place: MapPoint; readonly scale: number } | undefined;
 
   constructor(private readonly topic: PTopic) {
     super();
@@ -30,11 +44,13 @@ export class ResizeImageState extends AState {
     if (this.#image) {
       this.mapVC.setResizeImageMenuRect(this.#image);
       this.mapVC.centerMapAt(this.#image.getCenter());
+      this.machina.parts.page.tellNextStep('pictureSize');
     } else this.goIdle();
   }
 
   override onExit(): void {
     this.mapVC.setResizeImageMenuRect(null);
+    this.machina.parts.page.tellNextStep(null);
   }
 
   /** What has been dragged counts; the frame alone waits for the next press. */
@@ -47,7 +63,9 @@ export class ResizeImageState extends AState {
     // The view may still be gliding: it stays where the press has met it.
     this.mapVC.panMap(Point.empty);
     const isOnEdge = this.mapVC.hitTestResizeImageMenu(args.center);
-    this.#held = isOnEdge ? this.mapVC.inverseTransform(args.center) : undefined;
+    this.#held = isOnEdge
+      ? { place: this.mapVC.inverseTransform(args.center), scale: this.#scale }
+      : undefined;
   }
 
   tap(): void {
@@ -55,24 +73,52 @@ export class ResizeImageState extends AState {
   }
 
   drag({ center }: GestureArgs): void {
-    if (!this.#held || !this.#image) return;
+    if (!this.#held) return;
     this.mapVC.tryAutoPanMap(center);
-    const { x, y } = this.mapVC.inverseTransform(center);
+    const { x, y } = this.mapVC.inverseTransform(center).minus(this.#held.place);
     const { width, height } = this.#startSize;
     // In proportion, by the side that has grown more.
-    const scale = Math.max((width + x - this.#held.x) / width, (height + y - this.#held.y) / height);
-    if (scale * Math.min(width, height) <= LEAST_SIDE) return;
+    this.#resize(this.#held.scale + Math.max(x / width, y / height));
+  }
+
+  #resize(scale: number): void {
+    const { width, height } = this.#startSize;
+    if (!this.#image || scale * Math.min(width, height) <= LEAST_SIDE) return;
+    this.#scale = scale;
     this.#size = wholeSize(scale * width, scale * height);
     this.mapVC.setResizeImageMenuRect(RectF.at(this.#image.LT, this.#size));
   }
 
   dragend(): void {
-    if (!this.#held) return;
+    if (this.#held) this.#take();
+  }
+
+  #take(): void {
     if (!this.#size.equals(this.#startSize)) {
       edit(this.map, TRMainNameEnum.property_Change_Topic_imageSize, () =>
         this.topic.imageSize.changeValue(String(this.#size)),
       );
     }
+    this.goHome();
+  }
+
+  /** As while a relationship is drawn, any other key gives up, and does its work. */
+  shortcut(args: ShortcutArgs): void {
+    const { does } = args.shortcut;
+    const growth = GROWTH[does];
+    if (growth) {
+      args.original_PreventAndStop();
+      this.#resize(this.#scale * growth);
+    } else if (does === 'addSibling') {
+      args.original_PreventAndStop();
+      this.#take();
+    } else {
+      this.goHome();
+      this.machina.handOn('shortcut', args);
+    }
+  }
+
+  kb_esc_down(): void {
     this.goIdle();
   }
 

@@ -1,4 +1,5 @@
 import { make } from '../dom.ts';
+import { oneStop } from '../keys/oneStop.ts';
 import { type IconName, icon } from '../pictures/icons.ts';
 
 export interface Choice {
@@ -41,6 +42,7 @@ export function sampleOf({ picture, line, dash = '' }: Choice): Node {
 /** A set of choices of which one is current: it shows the core's value, and sends another one when the user picks it. */
 export class ChoiceList {
   private readonly buttons = new Map<Choice, HTMLButtonElement>();
+  private readonly enterAt: ReturnType<typeof oneStop>;
 
   constructor(private readonly settings: ChoiceListSettings) {
     const { holder, layout, choices } = settings;
@@ -49,12 +51,15 @@ export class ChoiceList {
     list.ariaLabel = holder.ariaLabel ?? 'Shape';
     for (const choice of choices) list.append(this.button(choice));
     holder.append(list);
+    this.enterAt = oneStop(list);
   }
 
   /** Marks the current value. */
   refresh(): void {
     const value = this.settings.current();
     for (const [choice, button] of this.buttons) button.ariaChecked = String(standsFor(choice, value));
+    const buttons = [...this.buttons.values()];
+    this.enterAt(buttons.find(({ ariaChecked }) => ariaChecked === 'true') ?? buttons[0]);
   }
 
   private button(choice: Choice): HTMLButtonElement {

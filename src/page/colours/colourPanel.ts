@@ -1,5 +1,6 @@
 import { isComposing } from '../../foundation/composing.ts';
 import { make } from '../dom.ts';
+import { oneStop } from '../keys/oneStop.ts';
 import type { colourArea } from './colourArea.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';
@@ -43,6 +44,8 @@ export function colourPanel(
     swatches[0]?.classList.add('first');
     palette.append(...swatches);
   }
+  const swatches = [...palette.querySelectorAll('button')];
+  oneStop(palette)(swatches.find(({ ariaPressed }) => ariaPressed === 'true') ?? swatches[0]);
   panel.append(palette);
   panel.append(...freeChoice(colour, withOpacity, choose));
   return panel;

@@ -6,6 +6,7 @@ import { backend } from '../backend.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
+import { speak } from '../spoken.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
 import { post } from './service.ts';
 
@@ -55,8 +56,12 @@ export function saveAndStay(page: Page): void {
   if (page.settings.standsAlone) backend.webExport('html_clone');
   if (!page.settings.web) return;
   if (backend.isDemoUser()) page.warn(['This is a demo: its map cannot be saved.']);
-  else if (backend.isAnonymousUser()) void saveMapAnonymous(page, false);
-  else void page.saveMap();
+  else void tellSaved(backend.isAnonymousUser() ? saveMapAnonymous(page, false) : page.saveMap());
+}
+
+/** The message of progress may be gone before anybody has heard it. */
+async function tellSaved(saving: Promise<boolean>): Promise<void> {
+  if (await saving) speak('Saved');
 }
 
 export async function discardMapAnonymous(page: Page): Promise<void> {

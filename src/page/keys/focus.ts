@@ -10,10 +10,11 @@ function controlsIn(frame: Element): HTMLElement[] {
   return [...frame.querySelectorAll<HTMLElement>(CONTROLS)].filter(isSeen);
 }
 
-/** Gives the keyboard to a panel or toolbar: to its current choice, or its first control. */
+/** Gives the keyboard to a panel or toolbar: to its current choice, or to where Tab enters it. */
 export function enter(frame: Element): void {
   const controls = controlsIn(frame);
-  (controls.find((control) => control.ariaChecked === 'true') ?? controls[0])?.focus();
+  const current = controls.find((control) => control.ariaChecked === 'true');
+  (current ?? controls.find((control) => control.tabIndex === 0))?.focus();
 }
 
 /** Moves the focus to the control that stands where the arrow points. */

@@ -26,7 +26,9 @@ const ONLY_BY_KEYS: readonly [words: string, command: KeyCommand][] = [
   ['Next line or boundary', 'goToNextLine'],
   ['Correct the text', 'editText'],
   ['Fold or unfold', 'fold'],
-  ['Move', 'moveUp'],
+  ['Move or bend', 'moveUp'],
+  ['Bend one end', 'bendEndUp'],
+  ['Resize the picture', 'resizePicture'],
   ['Take off the parent', 'detachSelectedTopics'],
 ];
 

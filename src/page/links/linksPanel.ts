@@ -144,9 +144,10 @@ export class LinksPanel {
 
   private press(event: KeyboardEvent): void {
     const place = this.elements.findIndex(({ field }) => field === event.target);
-    if (event.key !== 'Enter' || isComposing(event) || place < 0) return;
+    if (!['Enter', 'Tab'].includes(event.key) || isComposing(event) || place < 0) return;
+    // Before Tab leaves the field, so that the row already has the buttons to which it leads.
     this.write((links) => links);
-    this.elements[Math.min(place + 1, this.links.length)]?.field.focus();
+    if (event.key === 'Enter') this.elements[Math.min(place + 1, this.links.length)]?.field.focus();
   }
 
   /** To the button in this row, or to the field of a row that lacks it. */

@@ -117,6 +117,9 @@ export class RichText {
     const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
     this.editor = make.call(Jodit, settings.area, optionsFor(settings));
     Object.assign(this.editor.editor, { role: 'textbox', ariaMultiLine: 'true', ariaLabel: 'Note' });
+    // One stop for Tab: arrows lead on from there, as among all tools of the page.
+    const tool = this.editor.container.querySelector<HTMLElement>('.jodit-toolbar-button__button');
+    if (tool) tool.tabIndex = 0;
     const { e } = this.editor;
     e.on('beforePaste', (event) => isText(event) && e.stopPropagation('beforePaste'), { top: true });
     e.on('afterPaste', () => void this.keepEmbedded());

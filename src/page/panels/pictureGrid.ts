@@ -1,6 +1,8 @@
 import type { PictureGroup } from '../../model/live/pictures/library.ts';
+import { pictureInWords } from '../../model/records/pictureWords.ts';
 import { byId, make } from '../dom.ts';
 import { isSeen } from '../keys/focus.ts';
+import { oneStop } from '../keys/oneStop.ts';
 
 /** The guided tour finds the pictures by the second class of each pair. */
 const PICTURES = { holder: 'image_library_img_holder', picture: 'img_image_library' };
@@ -20,14 +22,12 @@ export interface PictureGridSettings {
 export class PictureGrid {
   private readonly buttons = new Map<string, HTMLButtonElement>();
   private readonly holder: HTMLElement;
+  private readonly enterAt: ReturnType<typeof oneStop>;
   private marked: readonly (string | null)[] = [];
 
   constructor(private readonly settings: PictureGridSettings) {
     this.holder = byId(settings.holder);
-    // The keyboard enters a grid of hundreds at one place; arrows lead on from there.
-    this.holder.addEventListener('focusin', ({ target }) => {
-      if (target instanceof HTMLButtonElement) this.enterAt(target);
-    });
+    this.enterAt = oneStop(this.holder);
   }
 
   /** Shows the grid, if its tab is open, with the current picture in sight. */
@@ -67,19 +67,12 @@ export class PictureGrid {
     picture.loading = 'lazy';
     // It would land on the map as a small copy.
     picture.draggable = false;
-    picture.alt = name.replaceAll('_', ' ');
+    picture.alt = pictureInWords(name);
     picture.src = path;
     const button = make('button', KINDS[kind].holder, picture);
     button.title = picture.alt;
-    button.tabIndex = -1;
     button.addEventListener('click', () => choose(value));
     this.buttons.set(value, button);
     return button;
-  }
-
-  private enterAt(button: HTMLButtonElement | undefined): void {
-    if (!button) return;
-    for (const other of this.holder.querySelectorAll<HTMLElement>('[tabindex="0"]')) other.tabIndex = -1;
-    button.tabIndex = 0;
   }
 }

@@ -1,5 +1,6 @@
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
+import { oneStop } from '../keys/oneStop.ts';
 import type { MapStyleEntry } from '../states.ts';
 import type { Panels, Prepare } from './panels.ts';
 
@@ -7,7 +8,8 @@ const ACTIVE = 'theme_img_holder_active';
 
 /** The grid of map styles: built when it is first opened; the style of the open map is marked. */
 export function buildThemePanel(panels: Panels): Prepare {
-  const buttons = new Map<string, HTMLElement>();
+  const buttons = new Map<string, HTMLButtonElement>();
+  const enterAt = oneStop(byId('theme_panel_container'));
 
   const entry = ({ name, value, path }: MapStyleEntry, index: number): HTMLElement => {
     const picture = make('img', 'img_theme');
@@ -34,6 +36,7 @@ export function buildThemePanel(panels: Panels): Prepare {
       button.classList.toggle(ACTIVE, style === mapStyleGuid);
       button.ariaChecked = String(style === mapStyleGuid);
     }
+    enterAt(buttons.get(mapStyleGuid ?? '') ?? [...buttons.values()][0]);
     return true;
   };
 }

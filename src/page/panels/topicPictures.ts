@@ -1,4 +1,5 @@
 /** The panel that gives the selected topics an image and icons. */
+import { iconsInWords } from '../../model/records/pictureWords.ts';
 import { backend } from '../backend.ts';
 import { ButtonRow } from '../choices/buttonRow.ts';
 import { byId, onClick, show } from '../dom.ts';
@@ -27,7 +28,7 @@ export function buildTopicPicturesPanel(panels: Panels): Prepare {
   const icons = new PictureGrid({
     holder: 'topic_icon_library_container',
     kind: 'ico',
-    groups: () => backend.getGroupedIcons(),
+    groups: () => iconsInWords(backend.getGroupedIcons()),
     // A topic that has the icon already loses it.
     choose: sending((id) => backend.addIcon(id)),
   });

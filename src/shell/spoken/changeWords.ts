@@ -28,7 +28,10 @@ const WAYS: Readonly<Record<Changes['cause'], string>> = {
 /** What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many. */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
   if (cause === 'others') return '';
-  const word = lastUserAction(kind)?.replace(/\++$/, ' added').replace(/-+$/, ' removed');
+  const word = lastUserAction(kind)
+    ?.replace(/\++$/, ' added')
+    .replace(/-+$/, ' removed')
+    .replace(/^point \d$/, 'bend');
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;
   if (hidden.size > 0) return `Folded, ${countOf(hidden)}`;

@@ -4,6 +4,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { siblingsOf } from '../../model/live/placeInTree.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
+import { iconsInWords } from '../../model/records/pictureWords.ts';
 import { isShared } from '../../view2d/items/notice.ts';
 
 type Item = Parameters<typeof isTopic>[0];
@@ -39,12 +40,23 @@ function placeOf(topic: PTopic): string {
   return `${host}, ${siblings.indexOf(topic) + 1} of ${siblings.length}`;
 }
 
-/** What the marks on a topic tell those who see them. */
-const marksOf = ({ collapsed, children, box, lastUser, lastUserAction, showsNotice }: PTopic): string[] => [
-  ...(collapsed.getValue() && children.length > 0 ? ['folded'] : []),
-  ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
-  ...(showsNotice && isShared() ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),
-];
+function iconsOf({ icons, map }: PTopic): string[] {
+  if (icons.length === 0) return [];
+  const all = iconsInWords(map.ports.library.getGroupedIcons()).flatMap(({ items }) => items);
+  return icons.map(({ guID }) => all.find(({ value }) => value === guID)?.name ?? 'icon');
+}
+
+/** What the pictures and marks on a topic tell those who see them. */
+function marksOf(topic: PTopic): string[] {
+  const { collapsed, children, box, lastUser, lastUserAction, showsNotice } = topic;
+  return [
+    ...iconsOf(topic),
+    ...(box.getImageRectInMap() ? ['with a picture'] : []),
+    ...(collapsed.getValue() && children.length > 0 ? ['folded'] : []),
+    ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
+    ...(showsNotice && isShared() ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),
+  ];
+}
 
 /** "Soil, under Garden, 1 of 3" */
 export function selectionWords({ selectedItems, lastSelected }: PMapDocument): string {

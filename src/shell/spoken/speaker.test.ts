@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { addIcon } from '../../model/live/commands/icons.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
 import { Speaker } from './speaker.ts';
 
@@ -40,6 +42,25 @@ it('tells what is selected and where it stands, once for each change', () => {
     '2 selected, the last one: Shed, floating topic, 2 of 2',
   ]);
   expect(toldOf(null)).toBe('Nothing selected');
+});
+
+it('tells of the next topic also when the same can be said of it', () => {
+  const { map, topic, after } = listen('Garden\n  A\n    One\n  B\n    Two');
+  for (const name of ['One', 'Two']) topic(name).text.setValue('Idea');
+  for (const name of ['A', 'B']) topic(name).text.setValue('Soil');
+  for (const name of ['One', 'Two'])
+    expect(after(() => selectOnly(map, topic(name)))).toEqual(['Idea, under Soil, 1 of 1']);
+});
+
+it('tells what the icons of a topic show', () => {
+  const { map, topic, after } = listen('Garden\n  Soil');
+  const yellowFlag = GuidD.from(map.ports.library.getGroupedIcons()[1]?.items[3]?.value ?? '');
+  expect(
+    after(() => {
+      selectOnly(map, topic('Soil'));
+      addIcon(map, yellowFlag);
+    }).at(-1),
+  ).toMatch(/Soil, under Garden, 1 of 1, yellow flag$/);
 });
 
 it('tells what a command did, and what undo has brought back', () => {

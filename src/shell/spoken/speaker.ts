@@ -1,4 +1,5 @@
 import { TimeStuff } from '../../foundation/timers.ts';
+import type { IMapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { changeWords } from './changeWords.ts';
 import { selectionWords } from './itemWords.ts';
@@ -11,7 +12,8 @@ export class Speaker {
   #stop = () => {};
   #changes: string[] = [];
   #isWaiting = false;
-  #selection = '';
+  /** What was told last: of two topics, the words may be the same. */
+  #told = { item: null as IMapItem | null, words: '' };
 
   constructor(private readonly say: (text: string) => void) {}
 
@@ -29,7 +31,7 @@ export class Speaker {
       map.eventSelectionChanged.delete(tellSelection);
       stopListening();
     };
-    this.#selection = '';
+    this.#told = { item: null, words: '' };
     this.#tellSoon(map);
   }
 
@@ -41,10 +43,11 @@ export class Speaker {
 
   #tell(map: PMapDocument): void {
     this.#isWaiting = false;
-    const selection = selectionWords(map);
-    const news = selection === this.#selection ? this.#changes : [...this.#changes, selection];
+    const [item, words] = [map.lastSelected, selectionWords(map)];
+    const isNew = item !== this.#told.item || words !== this.#told.words;
+    const news = isNew ? [...this.#changes, words] : this.#changes;
     this.#changes = [];
-    this.#selection = selection;
+    this.#told = { item, words };
     if (news.length > 0) this.say(news.join('. '));
   }
 }

@@ -101,7 +101,7 @@ export function createHands(
       triggerStartNotes: () => log.push('notes'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
-      choosesEnd: (isChoosing) => log.push(isChoosing ? 'choose the other end' : 'no end to choose'),
+      tellNextStep: (step) => log.push(`next step: ${step}`),
       triggerStartCustomProperties: () => log.push('properties'),
     },
     host: {

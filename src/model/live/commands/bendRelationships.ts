@@ -1,0 +1,64 @@
+import type { MapPoint } from '../../../foundation/point.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
+import { edit } from '../edit.ts';
+import type { RelationshipHandle } from '../hitTests.ts';
+import type { PMapDocument } from '../map.ts';
+import type { OpenStep } from '../ports.ts';
+
+type ControlPoint = RelationshipHandle['controlPoint'];
+
+/** The kind of edit that moves each control point. */
+export const BEND_KINDS: Readonly<Record<ControlPoint, number>> = {
+  1: TRMainNameEnum.property_Change_Relation_ControlPoint1,
+  2: TRMainNameEnum.property_Change_Relation_ControlPoint2,
+};
+
+export interface Bend {
+  /** From the end, as it is stored. */
+  readonly value: string;
+  readonly isAuto: boolean;
+}
+
+export function bendOf({ relationship, controlPoint }: RelationshipHandle): Bend {
+  const cell = controlPoint === 1 ? relationship.control1polar : relationship.control2polar;
+  return { value: String(relationship.bezier.getCPP(controlPoint)), isAuto: cell.isAutomatic() };
+}
+
+/** Tells the step of a control point that has moved. */
+export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
+  step.addProperty(handle.relationship, {
+    propertyName: BEND_KINDS[handle.controlPoint],
+    propertyType: TRPropertyTypeEnum.complex,
+    oldIsAuto: before.isAuto,
+    oldValue: before.value,
+    ...bendOf(handle),
+  });
+}
+
+/**
+ * Moves control points of the selected relationships by so much, for hands without a pointer: both of them make a bow,
+ * one alone an S.
+ */
+export function bendSelected(map: PMapDocument, way: MapPoint, which: readonly ControlPoint[]): void {
+  const handles = map.selectedRelationships.flatMap((relationship) => {
+    // Several keys may come between two frames.
+    relationship.reCalc();
+    // All places are read first: each control point that moves turns the line, and the other one with it.
+    return which.map((controlPoint) => ({
+      relationship,
+      controlPoint,
+      place: relationship.bezier.getCP(controlPoint).plus(way),
+    }));
+  });
+  const [first] = handles;
+  if (!first) return;
+  edit(map, BEND_KINDS[first.controlPoint], (step) => {
+    for (const { place, ...handle } of handles) {
+      const before = bendOf(handle);
+      handle.relationship.setCP(handle.controlPoint, place);
+      handle.relationship.setCPAutomatic(handle.controlPoint, false);
+      recordBend(step, handle, before);
+    }
+  });
+}
