@@ -178,11 +178,12 @@ test('a topic that was held over another one is there again when it is let go', 
 test('marks leave no trace in a map that is shown small', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  topic('D').box.setCenter(new Point(20_000, 0));
   view.activate(map);
-  view.viewportOf(map).zoomMap(-40, new Point(450, 350));
-  frames.run(1000, 100);
+  view.viewportOf(map).fitTo();
+  frames.run(3000, 100);
   for (const mark of [selectionAdd, selectionRemove]) {
-    mark(map, topic('F'));
+    mark(map, topic('F1'));
     frames.run(16);
     expectSound(map);
   }
