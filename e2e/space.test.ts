@@ -79,7 +79,7 @@ test('without a connection one stays on the map, and the next click tries again'
   const { page } = product;
   await openNewMap(page);
   await page.click('#icon_presentation');
-  const isModule = /\/module-[^/]+\.js$/;
+  const isModule = /\/module-[^/]+\.js/;
   await page.route(isModule, (route) => route.abort());
   await page.click('#icon_3d_presentation');
   await page.waitForSelector('#overlay-constraintFrame');

@@ -18,6 +18,8 @@ const NOTES_PAGE = 'notes.html';
 const SCRIPTS = 'src/shell/scripts';
 /** Hosts have these at hand. Elsewhere the editor loads the same with the first map or file that needs it. */
 const FOR_HOSTS = /\s*<script src="\/scripts\/icons(?:MM|FM)Library\.js"><\/script>/g;
+/** Every map of the service is open to others, so it shows after this one. */
+const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/build.ts';
 
 interface Step {
@@ -52,20 +54,46 @@ async function buildPages(output: string): Promise<void> {
       build: {
         outDir: resolve(output),
         emptyOutDir: page === PAGE,
+        // Firefox and Safari would never ask again for what could not be had in advance.
+        modulePreload: false,
         rollupOptions: { input: `src/page/${page}` },
       },
     });
   }
+  await askAgain(`${output}/assets`);
   const page = showAtOnce(await readFile(`${output}/${PAGE}`, 'utf8'));
   await writeFile(`${output}/${HOST_PAGE}`, page.replace('profileBrowser', 'profileAndroid'));
-  await writeFile(`${output}/${PAGE}`, page.replace(FOR_HOSTS, '').replace(/\/scripts\/\w+\.js/g, withHash));
+  const shared = page.replace('</head>', `  ${early(SHARING, `${output}/assets`)}\n  </head>`);
+  await writeFile(
+    `${output}/${PAGE}`,
+    shared.replace(FOR_HOSTS, '').replace(/\/scripts\/\w+\.js/g, withHash),
+  );
   await buildTemplates(output, 'dist/pictures');
+}
+
+/** A module that could not be had is asked for by a new address: Firefox remembers the old one as missing. */
+async function askAgain(folder: string): Promise<void> {
+  for (const name of readdirSync(folder).filter((entry) => entry.endsWith('.js'))) {
+    const code = await readFile(`${folder}/${name}`, 'utf8');
+    const again = code.replace(
+      /\bimport\((["'`]\.\/[\w-]+\.js["'`])\)/g,
+      'import($1).catch(()=>import($1+"?"+Date.now()))',
+    );
+    await writeFile(`${folder}/${name}`, again);
+  }
 }
 
 /** Browsers show nothing before the styles in a page's head have come, so these follow the first message. */
 function showAtOnce(page: string): string {
   const [styles = ''] = /\s*<link rel="stylesheet"[^>]*>/.exec(page) ?? [];
   return page.replace(styles, '').replace(/<div id="beginning".*?<\/div>/s, (message) => message + styles);
+}
+
+/** Has the browser fetch a module with the page, which asks for it only after its own scripts have run. */
+function early(name: RegExp, folder: string): string {
+  const file = readdirSync(folder).find((entry) => name.test(entry));
+  if (!file) throw new Error(`No module is called ${name}`);
+  return `<link rel="modulepreload" crossorigin href="/assets/${file}">`;
 }
 
 /** A browser keeps a script for good when its address changes with its content. */

@@ -15,6 +15,7 @@ export class CurrentPicture {
   #picture: MapPicture | undefined;
   #map: PMapDocument | undefined;
   #hadShadows = false;
+  #ground: object | undefined;
   /** What the last frame showed otherwise than the map had it. */
   #passed = new Touched();
 
@@ -26,7 +27,9 @@ export class CurrentPicture {
   /** `shown` is what this frame shows otherwise than the map has it. */
   of(map: PMapDocument, shown: Touched): Renewed {
     const hasShadows = !map.ports.frames.skipShadow;
-    const isSame = this.#map === map && this.#hadShadows === hasShadows;
+    // Texts take a colour that can be read on the picture behind the map.
+    const ground = map.backgroundImage.picture;
+    const isSame = this.#map === map && this.#hadShadows === hasShadows && this.#ground === ground;
     const latest = map.journal.takeLatest();
     const touched = new Touched(latest);
     touched.join(this.#passed);
@@ -37,6 +40,7 @@ export class CurrentPicture {
     if (!picture || !areas) this.#picture = pictureOf(map);
     this.#map = map;
     this.#hadShadows = hasShadows;
+    this.#ground = ground;
     // Lines and outlines have been brought up to date meanwhile.
     map.journal.takeLatest();
     return { picture: this.#picture ?? pictureOf(map), areas };

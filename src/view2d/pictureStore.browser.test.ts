@@ -24,6 +24,7 @@ it('loads a picture once for all who show it, and gives its pixels', async () =>
   expect(second).toBe(first);
   expect(await store.load(svg(40))).toBe(first);
   if (first) expect(store.dataUrl(first)).toMatch(/^data:image\/png;base64,/);
+  if (first) expect(store.colorOf(first)).toBe('0xff0000ff');
 });
 
 it.each([

@@ -9,6 +9,9 @@ export interface PictureSources {
   needsRender(): void;
 }
 
+/** Pictures are looked at in this size, in pixels, for their colour. */
+const SAMPLE = 16;
+
 export type PictureType = 'image' | 'icon';
 
 /** How long an item waits for its picture, in milliseconds. Nobody is held up meanwhile, and some networks are slow. */
@@ -23,6 +26,7 @@ export class PictureStore implements PictureLoader {
   /** Nothing else keeps an element before its picture is there. */
   readonly #awaited = new Map<string, HTMLImageElement>();
   readonly #elements = new Map<string, WeakRef<HTMLImageElement>>();
+  readonly #colors = new WeakMap<Picture, string>();
   /** Addresses whose picture nobody shows any more. */
   readonly #forgotten = new FinalizationRegistry<string>((address) => {
     if (!this.#elements.get(address)?.deref()) this.#elements.delete(address);
@@ -62,18 +66,19 @@ export class PictureStore implements PictureLoader {
   }
 
   dataUrl(picture: Picture): string | undefined {
-    if (!(picture instanceof HTMLImageElement) || picture.naturalWidth === 0 || !isReadable(picture)) {
-      return undefined;
-    }
-    const canvas = document.createElement('canvas');
-    canvas.width = picture.naturalWidth;
-    canvas.height = picture.naturalHeight;
-    canvas.getContext('2d')?.drawImage(picture, 0, 0);
-    try {
-      return canvas.toDataURL();
-    } catch {
-      return undefined;
-    }
+    return readPixels(picture, picture.naturalWidth, picture.naturalHeight, ({ canvas }) =>
+      canvas.toDataURL(),
+    );
+  }
+
+  colorOf(picture: Picture): string | undefined {
+    const known = this.#colors.get(picture);
+    if (known) return known;
+    const color = readPixels(picture, SAMPLE, SAMPLE, (context) =>
+      averageColor(context.getImageData(0, 0, SAMPLE, SAMPLE).data),
+    );
+    if (color) this.#colors.set(picture, color);
+    return color;
   }
 
   /** Without a connection, the picture comes as soon as there is one. */
@@ -139,6 +144,43 @@ export class PictureStore implements PictureLoader {
     clearTimeout(timer);
     return answer;
   }
+}
+
+/** Answers what `read` makes of the picture in a size; nothing when the browser lets nobody read it. */
+function readPixels<T>(
+  picture: Picture,
+  width: number,
+  height: number,
+  read: (context: CanvasRenderingContext2D) => T,
+): T | undefined {
+  if (!(picture instanceof HTMLImageElement) || picture.naturalWidth === 0 || !isReadable(picture)) {
+    return undefined;
+  }
+  const canvas = document.createElement('canvas');
+  canvas.width = width;
+  canvas.height = height;
+  const context = canvas.getContext('2d');
+  context?.drawImage(picture, 0, 0, width, height);
+  try {
+    return context ? read(context) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Clear pixels count for nothing but the opacity. */
+function averageColor(pixels: Uint8ClampedArray): string {
+  const sums = [0, 0, 0, 0];
+  for (let at = 0; at < pixels.length; at += 4) {
+    const alpha = (pixels[at + 3] ?? 0) / 255;
+    for (let channel = 0; channel < 3; channel++)
+      sums[channel] = (sums[channel] ?? 0) + (pixels[at + channel] ?? 0) * alpha;
+    sums[3] = (sums[3] ?? 0) + alpha;
+  }
+  const [r = 0, g = 0, b = 0, opacity = 0] = sums;
+  const shares = [r, g, b].map((sum) => sum / (opacity || 1));
+  const bytes = [...shares, (opacity * 255 * 4) / pixels.length];
+  return `0x${bytes.map((byte) => Math.round(byte).toString(16).padStart(2, '0')).join('')}`;
 }
 
 const isLoaded = ({ complete, naturalWidth }: HTMLImageElement) => complete && naturalWidth > 0;

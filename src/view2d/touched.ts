@@ -6,7 +6,7 @@ import { isMapItem } from '../model/live/walks.ts';
 import type { CellOwner } from '../model/properties/property.ts';
 
 /** Cells of the map that show behind the items only. */
-const BEHIND_ITEMS = /^(bg|fg)(?!Color$)|^name$/;
+const BEHIND_ITEMS = /^fg|^bg(?!Color$|imageTransparency$)|^name$/;
 
 /** What may look otherwise than in the last frame. What follows these items is not among them. */
 export class Touched {
@@ -40,7 +40,10 @@ export class Touched {
       this.items.add(topic);
       this.add(parent);
     }
-    for (const item of [...notes.created, ...notes.deleted]) this.items.add(item);
+    for (const item of [...notes.created, ...notes.deleted]) {
+      this.items.add(item);
+      if (isBoundary(item) && !item.fillColor.isAutomatic()) this.isAll = true;
+    }
     for (const owner of notes.owners) {
       this.add(owner);
       if (isBoundary(owner as IMapItem)) this.#addEnclosed(owner as PBoundary, notes);
@@ -58,8 +61,11 @@ export class Touched {
   }
 
   #addOwner(owner: CellOwner, name: string): void {
-    if (owner instanceof IMapItem && isMapItem(owner)) this.items.add(owner);
-    else if (!isMap(owner) || !BEHIND_ITEMS.test(name)) this.isAll = true;
+    if (owner instanceof IMapItem && isMapItem(owner)) {
+      this.items.add(owner);
+      // The texts on it may have to take another colour.
+      if (isBoundary(owner) && name === 'fillColor') this.isAll = true;
+    } else if (!isMap(owner) || !BEHIND_ITEMS.test(name)) this.isAll = true;
   }
 }
 

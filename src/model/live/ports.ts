@@ -38,6 +38,8 @@ export interface PictureLoader {
   load(address: string, type?: 'image' | 'icon'): Promise<Picture | undefined>;
   /** The picture as a PNG data address; nothing when the browser keeps its pixels to itself. */
   dataUrl(picture: Picture): string | undefined;
+  /** Colour text of the whole picture on average, with the same exception. */
+  colorOf(picture: Picture): string | undefined;
 }
 
 /** Whose name stands on an edit. */

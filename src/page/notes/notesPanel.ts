@@ -11,7 +11,8 @@ const BOTH_WROTE = [
   'Somebody else has changed this note while you were writing. It holds your text now.',
   'Undo brings back theirs.',
 ];
-const NO_EDITOR = 'The note can only be read: its editor could not be loaded. Reload the page to try again.';
+const NO_EDITOR =
+  'The note can only be read: its editor could not be loaded. Open it again to try once more.';
 
 /** What cleans the HTML comes with the first note. Without it, the note shows as plain text. */
 async function fill(element: HTMLElement, note: string): Promise<void> {

@@ -63,6 +63,23 @@ test('a key that is held since before, or belongs to an input method, closes not
   expect(isOpen('userInputHolder')).toBe(true);
 });
 
+test('what an input method has begun in the closed box is the new text', async () => {
+  area().dispatchEvent(new CompositionEvent('compositionstart'));
+  area().value = 'に';
+  show('Design');
+  expect(area().value).toBe('に');
+  area().dispatchEvent(new CompositionEvent('compositionend'));
+  await userEvent.keyboard('{Enter}');
+  expect(core.calls).toEqual(['submitText に']);
+});
+
+test('with Ctrl, the wheel does not enlarge the page over the box', () => {
+  show('Design');
+  const turn = new WheelEvent('wheel', { ctrlKey: true, bubbles: true, cancelable: true });
+  area().dispatchEvent(turn);
+  expect(turn.defaultPrevented).toBe(true);
+});
+
 test('on a phone the keyboard of the screen goes with the box', async () => {
   ({ core, frontEnd } = openPage({ device: { isApple: false, isMobile: true } }));
   show('Design');

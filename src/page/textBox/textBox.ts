@@ -24,6 +24,8 @@ export class TextBox {
   private readonly holder = byId('userInputHolder');
   private readonly suggestions: Suggestions | null;
   private readonly isMobile: boolean;
+  /** An input method is writing. */
+  private hasComposition = false;
   /** The middle of the text on the map, in page pixels. */
   private text: Place = { x: 0, y: 0 };
 
@@ -35,6 +37,12 @@ export class TextBox {
     this.area.addEventListener('input', (event) => {
       if (!this.isOpen) event.stopImmediatePropagation();
       else this.place();
+    });
+    this.area.addEventListener('compositionstart', () => (this.hasComposition = true));
+    this.area.addEventListener('compositionend', () => (this.hasComposition = false));
+    // It lies on the map, where the browser never enlarges the page.
+    this.holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
+      passive: false,
     });
     // The keyboard of the screen comes and goes.
     visualViewport?.addEventListener('resize', () => this.place());
@@ -56,7 +64,9 @@ export class TextBox {
   }
 
   show(place: Place, text: string, selectAll: boolean): void {
-    this.area.value = text;
+    // Some browsers tell of a key only when its input method has begun in the closed box. What that writes is the new text.
+    const isBegun = this.hasComposition && selectAll;
+    if (!isBegun) this.area.value = text;
     this.text = place;
     this.panels.open('userInputHolder');
     this.place();
@@ -71,6 +81,7 @@ export class TextBox {
       if (this.isMobile) this.area.blur();
     });
     this.area.focus();
+    if (isBegun) return;
     if (selectAll) this.area.select();
     else this.area.setSelectionRange(text.length, text.length);
   }

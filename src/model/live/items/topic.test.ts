@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
+import { PBackgroundImage } from '../pictures/resources.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { mapOf } from '../testing/outline.ts';
 import { PBoundary } from './boundary.ts';
@@ -99,8 +101,8 @@ test('boundaries follow the colours of their first topic', () => {
   expect([follows, own].map(({ lineColor }) => lineColor.getValue())).toEqual(['0x00ff00', '0x111111']);
 });
 
-test('a text colour gives way to a fill that the user chose, unless the user chose it too', () => {
-  const { topic } = openTestMap('C');
+test('a text colour gives way to a ground that the user chose, unless the user chose it too', () => {
+  const { map, topic } = openTestMap('C\n  A\n    B');
   const { fillColor, fontColor } = topic('C');
   const shownOn = (fill: string) => {
     fillColor.setValue(fill);
@@ -110,6 +112,21 @@ test('a text colour gives way to a fill that the user chose, unless the user cho
   expect([shownOn('0xffffff'), shownOn('0x102040'), shownOn('0x10204000')]).toEqual([own, '0xffffff', own]);
   fontColor.setValue('0x112244');
   expect(shownOn('0x102040')).toBe('0x112244');
+
+  const B = topic('B');
+  B.fillColor.setValue('0xffffff00');
+  const dark = B.shownFontColor;
+  map.bgColor.setValue('0x102040');
+  expect(B.shownFontColor).toBe('0xffffff');
+  map.bgColor.setValue('0xffffff');
+  map.backgroundImage = new PBackgroundImage(map, { guid: GuidD.create() });
+  expect(B.shownFontColor).toBe(dark);
+  // The fakes' pictures are dark.
+  map.backgroundImage.picture = { naturalWidth: 10, naturalHeight: 10 };
+  expect(B.shownFontColor).toBe('0xffffff');
+  // It is around the subtopics too.
+  new PBoundary(map, [topic('A')]).fillColor.setValue('0xffffff');
+  expect(B.shownFontColor).toBe(dark);
 });
 
 test("another user's change is told for five seconds, and longer on a selected topic", () => {

@@ -1,4 +1,4 @@
-import { over, readableOn, rgbOf } from '../../../foundation/contrast.ts';
+import { readableOn } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint } from '../../../foundation/point.ts';
 import { TimeStuff, Uid } from '../../../foundation/timers.ts';
@@ -23,6 +23,7 @@ import type { PAttachment, PIcon, PImage } from '../pictures/resources.ts';
 import { loadTopicIcon, loadTopicImage } from '../pictures/topicPictures.ts';
 import type { Picture } from '../ports.ts';
 import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
+import { chosenGroundOf } from './ground.ts';
 import { removeFrom, unregister } from './lists.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, PFont, PNote } from './textParts.ts';
 import { TopicNode } from './topicNode.ts';
@@ -225,11 +226,12 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.clearOtherFormats();
   }
 
-  /** A text colour that nobody chose gives way where the user has chosen a fill on which it can't be read. */
+  /** A text colour that nobody chose gives way where the user has chosen a ground on which it can't be read. */
   get shownFontColor(): string {
     const color = this.fontColor.getValue();
-    if (!this.fontColor.isAutomatic() || this.fillColor.isAutomatic()) return color;
-    return readableOn(color, over(this.fillColor.getValue(), rgbOf(this.map.bgColor.getValue())));
+    if (!this.fontColor.isAutomatic()) return color;
+    const ground = chosenGroundOf(this);
+    return ground ? readableOn(color, ground) : color;
   }
 
   areTextFormattingsAutomatic(): boolean {

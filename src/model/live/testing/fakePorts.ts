@@ -61,6 +61,10 @@ export class FakePictures implements PictureLoader {
   dataUrl(): string | undefined {
     return this.picture && 'data:image/png;base64,iVBORw0KGgo=';
   }
+
+  colorOf(): string {
+    return '0x102040';
+  }
 }
 
 export class FakeScreen implements MapScreen {
