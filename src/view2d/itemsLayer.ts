@@ -191,7 +191,7 @@ const MOST = 0.6;
 const HARDLY_MORE = 1.3;
 
 /** However small the map is shown, marks stay as wide, and reach so far beyond the area of their item: in page pixels. */
-const MARK = 7;
+const MARK = 5;
 
 /** The parts of the surface that show these areas of the map, in whole surface pixels; nothing when they fill most of it. */
 function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
