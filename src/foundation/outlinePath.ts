@@ -1,5 +1,6 @@
 import { pointOnCurve } from './bezier.ts';
 import { Point } from './point.ts';
+import { area } from './polyline.ts';
 import type { RectF } from './rect.ts';
 
 /** Takes a path step by step: a canvas context, a `Path2D`, or a recorder of the 3D scene. */
@@ -31,6 +32,8 @@ interface Step {
 
 /** Shorter curves stay as they are; in pixels. */
 const SHORT = 4;
+/** In pieces for so many pixels a unit, the corners of a path lie near enough to it to tell where it runs. */
+const COARSE = 0.2;
 /** How long the pieces of a slanted line are at most, in pixels. */
 const PIECE = 12;
 
@@ -99,6 +102,15 @@ export class BBPath implements PathTarget {
       from = step;
     }
     return path;
+  }
+
+  /** The boxes around so many stretches of the path, one after the other. */
+  boxesAlong(count: number): RectF[] {
+    const points = this.cut(COARSE).steps.map(({ x, y }) => new Point(x, y));
+    const length = Math.ceil(points.length / count);
+    // Each begins where the one before it ends.
+    const stretches = Array.from({ length: count }, (_, i) => points.slice(i * length, (i + 1) * length + 1));
+    return stretches.map(area).filter((box) => box !== null);
   }
 
   /** Replays the path, shifted by an offset; to begin a new path before and to fill or stroke it after is the caller's. */

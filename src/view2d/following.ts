@@ -1,9 +1,9 @@
 /** What has to be drawn anew with the items that have changed, since its place or look hangs on theirs. */
-import { isBoundary, isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
+import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
+import { boundariesAround, calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 
 export interface Following {
   /** Topics, relationships and boundaries themselves. */
@@ -18,40 +18,34 @@ export interface Drawn {
   isSameOutline(boundary: PBoundary): boolean;
 }
 
-/** Also brings boundaries and relationships up to date, but only those that the changed items can have moved. */
-export function whatFollows(map: PMapDocument, changed: ReadonlySet<MapItem>, drawn: Drawn): Following {
+/** Brings up to date the boundaries and relationships that the changed items can have moved. Answers them with the items. */
+export function linesAround(
+  map: PMapDocument,
+  changed: ReadonlySet<MapItem>,
+  isSameOutline: (boundary: PBoundary) => boolean = () => false,
+): Set<MapItem> {
   const items = new Set(changed);
   const enclosing = boundariesAround(changed);
   if (enclosing.size > 0) {
-    calcBoundaries(map);
-    for (const boundary of enclosing) if (!drawn.isSameOutline(boundary)) items.add(boundary);
+    calcBoundaries(map, enclosing);
+    for (const boundary of enclosing) if (!isSameOutline(boundary)) items.add(boundary);
   }
   // The set goes on to what is added while it is gone through: lines end on other lines.
   for (const item of items) for (const line of item.relationships) items.add(line);
   if ([...items].some(isRelationship)) {
     for (const line of map.relationships) if (items.has(line) && line.isVisible) line.reCalc();
   }
+  return items;
+}
+
+export function whatFollows(map: PMapDocument, changed: ReadonlySet<MapItem>, drawn: Drawn): Following {
+  const items = linesAround(map, changed, drawn.isSameOutline);
   const ties = tiesAt(items, drawn);
   for (const topic of ties) {
     // The sign that folds subtopics away stands where their ties leave, or would leave.
     for (const each of [topic, topic.pTarent]) if (each?.box.getCollapseRect()) items.add(each);
   }
   return { items, ties };
-}
-
-function boundariesAround(changed: ReadonlySet<MapItem>): Set<PBoundary> {
-  const found = new Set<PBoundary>();
-  const passed = new Set<PTopic>();
-  for (const item of changed) {
-    // Those around a boundary enclose its line too, and one that has gone no longer knows them.
-    if (isBoundary(item)) for (const boundary of item.map.boundaries) found.add(boundary);
-    if (!isTopic(item)) continue;
-    for (let topic: PTopic | null = item; topic && !passed.has(topic); topic = topic.pTarent) {
-      passed.add(topic);
-      for (const boundary of topic.boundaries) found.add(boundary);
-    }
-  }
-  return found;
 }
 
 function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {

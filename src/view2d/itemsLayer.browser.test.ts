@@ -10,7 +10,7 @@ import { createBoundary } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { selectionAdd } from '../model/live/selection.ts';
+import { selectionAdd, selectionRemove } from '../model/live/selection.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { ETieShape } from '../model/properties/enums.ts';
 import { atWholePixels } from './itemsLayer.ts';
@@ -170,6 +170,20 @@ test('a topic that was held over another one is there again when it is let go', 
   ] as const) {
     overlays.inHand = new Set(held);
     overlays.dropTarget = target;
+    frames.run(16);
+    expectSound(map);
+  }
+});
+
+test('marks leave no trace in a map that is shown small', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  topic('D').box.setCenter(new Point(20_000, 0));
+  view.activate(map);
+  view.viewportOf(map).fitTo();
+  frames.run(3000, 100);
+  for (const mark of [selectionAdd, selectionRemove]) {
+    mark(map, topic('F1'));
     frames.run(16);
     expectSound(map);
   }

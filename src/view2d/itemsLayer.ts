@@ -1,9 +1,10 @@
 import type { MatrixF } from '../foundation/matrix.ts';
+import { area } from '../foundation/polyline.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { Clock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
-import type { MapPicture } from './mapPicture.ts';
+import type { Excerpt, MapPicture } from './mapPicture.ts';
 import { visibleArea } from './sight.ts';
 import { type Pane, Surface } from './surface.ts';
 
@@ -120,7 +121,9 @@ export class ItemsLayer {
       drawPart(surfaces[0], whole, { picture, view });
     } else {
       const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
-      for (const part of changed) drawPart(surface, part, { picture, view });
+      const around = area(changed.flatMap(({ allPoints }) => allPoints));
+      const near = around && picture.excerpt(areaOf(around, view));
+      if (near) for (const part of changed) drawPart(surface, part, { picture: near, view });
     }
     this.#shown = { picture, view };
   }
@@ -187,16 +190,20 @@ const MOST = 0.6;
 /** Two parts are drawn as one when that covers hardly more than both. */
 const HARDLY_MORE = 1.3;
 
+/** However small the map is shown, marks stay as wide, and reach so far beyond the area of their item: in page pixels. */
+const MARK = 5;
+
 /** The parts of the surface that show these areas of the map, in whole surface pixels; nothing when they fill most of it. */
 function partsOf(whole: RectF, areas: readonly RectF[], { matrix, ratio }: PenView): RectF[] | undefined {
   const parts: RectF[] = [];
+  const margin = Math.ceil(MARK * ratio);
   for (const { allPoints } of areas) {
     const [first, ...others] = allPoints.map((point) => matrix.transform(point).times(ratio));
     if (!first) continue;
     const { left, top, right, bottom } = RectF.around(first, ...others);
-    const [x, y] = [Math.max(0, Math.floor(left) - 1), Math.max(0, Math.floor(top) - 1)];
-    const width = Math.min(whole.right, Math.ceil(right) + 1) - x;
-    const height = Math.min(whole.bottom, Math.ceil(bottom) + 1) - y;
+    const [x, y] = [Math.max(0, Math.floor(left) - margin), Math.max(0, Math.floor(top) - margin)];
+    const width = Math.min(whole.right, Math.ceil(right) + margin) - x;
+    const height = Math.min(whole.bottom, Math.ceil(bottom) + margin) - y;
     if (width > 0 && height > 0) addPart(parts, new RectF(x, y, width, height));
   }
   const covered = parts.reduce((sum, part) => sum + sizeOf(part), 0);
@@ -227,7 +234,7 @@ function addPart(parts: RectF[], added: RectF): void {
 function drawPart(
   { pen }: Surface,
   part: RectF,
-  { picture, view }: Shown,
+  { picture, view }: { picture: Excerpt; view: PenView },
   from = 0,
   hasTime = () => true,
 ): number | undefined {
@@ -245,9 +252,10 @@ function drawPart(
   return next;
 }
 
+/** The area of the map from which something can reach into a part of the surface. */
 function areaOf({ left, top, width, height }: RectF, { matrix, ratio }: PenView): RectF {
-  const moved = matrix.getCopy().translate(-left / ratio, -top / ratio);
-  return visibleArea(moved, { width: width / ratio, height: height / ratio });
+  const moved = matrix.getCopy().translate(MARK - left / ratio, MARK - top / ratio);
+  return visibleArea(moved, { width: width / ratio + 2 * MARK, height: height / ratio + 2 * MARK });
 }
 
 /** The nearest view whose origin lies on a corner of surface pixels: one that is moved there stays sharp. */

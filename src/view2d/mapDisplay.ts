@@ -4,6 +4,7 @@ import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import type { Notes } from '../model/live/notes.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
+import { linesAround } from './following.ts';
 import type { Stage } from './motion/motion.ts';
 import { stagesOf } from './motion/motions.ts';
 import { arrive } from './motion/newPictures.ts';
@@ -120,13 +121,15 @@ export class MapDisplay implements DisplayLayer {
           work(shown);
         } finally {
           // Outlines that the frame was the first to bring up to date are taken back, too.
+          for (const owner of notes.owners) shown.add(owner);
           haveMoved ||= notes.haveMoved;
         }
       });
     } finally {
       values.clear();
       before?.exchange();
-      if (haveMoved) {
+      if (haveMoved && !shown.isAll) linesAround(map, shown.items);
+      else if (haveMoved) {
         calcBoundaries(map);
         calcRelationships(map);
       }

@@ -1,13 +1,14 @@
 /** The picture of a map's items: their parts in the order in which they are drawn. */
 import { isPointInPolygon } from '../foundation/hull.ts';
 import { RectF } from '../foundation/rect.ts';
-import { isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
+import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
-import type { TopicTie } from '../model/live/measures/tiePins.ts';
+import { lineWidth } from '../model/live/measures/penWidths.ts';
+import { cornersOf } from '../model/live/measures/relationshipLine.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
@@ -15,7 +16,7 @@ import { type Drawn, whatFollows } from './following.ts';
 import { drawBoundary, drawInside } from './items/boundary.ts';
 import { drawRelationship } from './items/relationship.ts';
 import { markTarget } from './items/selection.ts';
-import { drawTie, isSameLine } from './items/tie.ts';
+import { drawTie, isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
 import { drawTopic } from './items/topic.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
 import type { Pen } from './pen.ts';
@@ -28,6 +29,9 @@ const MARGIN = 50;
 /** How far waves and brackets reach beyond the outline that other boundaries keep their distance from. */
 const SWING = 20;
 
+/** The tip of a sharp corner reaches so many times half the width of its line beyond it, as canvases draw them. */
+const TIP = 10;
+
 /** The name of whoever has changed a topic hangs below it. */
 const NOTICE_MARGIN = 200;
 
@@ -36,6 +40,9 @@ const MOST_ALONE = 50;
 
 /** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
 const OVER_TARGET = 0.3;
+
+/** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
+const AREAS_ALONG_TIE = 12;
 
 /** Draws one item, or its tie. */
 class Part {
@@ -111,11 +118,16 @@ class Parts<T extends MapItem> {
   }
 }
 
+export interface Excerpt {
+  /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
+  drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined;
+}
+
 /**
  * All visible items of a map in the order in which they are drawn. It is made once, and then only those parts are renewed
  * whose items have changed.
  */
-export class MapPicture {
+export class MapPicture implements Excerpt {
   readonly #map: PMapDocument;
   readonly #castsShadows: boolean;
   readonly #topics = new Parts<PTopic>(topicLook);
@@ -139,7 +151,9 @@ export class MapPicture {
   #markTarget(): void {
     const { inHand, dropTarget } = this.#marks;
     for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
-    this.#target = dropTarget ? new Part(targetLook(dropTarget)) : undefined;
+    // Somebody else may have deleted or hidden it meanwhile.
+    const isThere = dropTarget?.isVisible && isAlive(dropTarget);
+    this.#target = isThere ? new Part(targetLook(dropTarget)) : undefined;
   }
 
   #inOrder(): readonly Part[] {
@@ -183,7 +197,17 @@ export class MapPicture {
       part.renew();
       areas.push(part.area);
     };
-    for (const topic of ties) renew(this.#ties.known(topic));
+    const renewTie = (topic: PTopic) => {
+      const part = this.#ties.known(topic);
+      if (!part) return;
+      const before = (part.madeFrom ?? null) as TieDrawing | null;
+      const now = tieDrawing(topic);
+      // While a text is typed, its tie often stays as it is.
+      if (isSameDrawing(before, now)) return;
+      part.renew();
+      for (const drawing of [before, now]) areas.push(...areasAlong(drawing));
+    };
+    for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
     if (all.isReordered) areas.push(...this.#arrange());
     for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
@@ -206,22 +230,37 @@ export class MapPicture {
 
   readonly #drawn: Drawn = {
     isSameTie: (topic) => {
-      const before = this.#ties.known(topic)?.madeFrom as TopicTie | null | undefined;
+      const before = this.#ties.known(topic)?.madeFrom as TieDrawing | null | undefined;
       const { tie } = topic.box;
-      return !before || (tie !== null && isSameLine(before, tie));
+      return !before || (tie !== null && isSameLine(before.tie, tie));
     },
     isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
   };
+
+  /** What can be seen in an area, for who draws small pieces of that. */
+  excerpt(area: RectF): Excerpt {
+    const parts = this.#parts.filter((part) => part.area.isIntersecting(area));
+    return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
+  }
 
   /** Draws what can be seen of an area of the map. */
   draw(pen: CanvasPen, seen: RectF): void {
     this.drawFrom(0, pen, seen, () => true);
   }
 
-  /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
-  drawFrom(first: number, pen: CanvasPen, seen: RectF, hasTime: () => boolean): number | undefined {
-    for (let i = first; i < this.#parts.length; i++) {
-      const part = this.#parts[i];
+  drawFrom(...place: Parameters<Excerpt['drawFrom']>): number | undefined {
+    return this.#drawParts(this.#parts, ...place);
+  }
+
+  #drawParts(
+    parts: readonly Part[],
+    first: number,
+    pen: CanvasPen,
+    seen: RectF,
+    hasTime: () => boolean,
+  ): number | undefined {
+    for (let i = first; i < parts.length; i++) {
+      const part = parts[i];
       if (!part?.area.isIntersecting(seen)) continue;
       if (!hasTime()) return i;
       part.draw(pen, this.#castsShadows, seen);
@@ -237,7 +276,10 @@ const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.som
 
 const boundaryLook = (boundary: PBoundary): Look => ({
   item: boundary,
-  area: () => RectF.around(boundary.outline.center, ...boundary.outline.outer).grownBy(MARGIN + SWING),
+  area() {
+    const { center, outer } = boundary.outline;
+    return RectF.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
+  },
   draw: (pen) => drawBoundary(pen, boundary),
   drawInside(pen, seen) {
     const { inner } = boundary.outline;
@@ -249,6 +291,9 @@ const boundaryLook = (boundary: PBoundary): Look => ({
   madeFrom: () => boundary.outline,
 });
 
+const areasAlong = (drawing: TieDrawing | null): RectF[] =>
+  drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
+
 /** A tie runs between its two items, wherever it leaves the one and enters the other. */
 const tieLook = (topic: PTopic): Look => ({
   item: topic,
@@ -258,7 +303,7 @@ const tieLook = (topic: PTopic): Look => ({
     return area;
   },
   draw: (pen) => drawTie(pen, topic),
-  madeFrom: () => topic.box.tie,
+  madeFrom: () => tieDrawing(topic),
 });
 
 const topicLook = (topic: PTopic): Look => ({
@@ -285,10 +330,13 @@ const targetLook = (topic: PTopic): Look => ({
 const relationshipLook = (relationship: PRelationship): Look => ({
   item: relationship,
   area() {
-    const { startPoint, controlPoint1, controlPoint2, endPoint } = relationship.bezier;
+    const { bezier, ref1, ref2, relationshipShape } = relationship;
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
     const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
+    const corners = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+    for (const corner of corners ?? []) area.union(corner);
     if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
-    return area.grownBy(MARGIN);
+    return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));
   },
   draw: (pen) => drawRelationship(pen, relationship),
 });

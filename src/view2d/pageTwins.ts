@@ -1,6 +1,6 @@
 /** Each topic of the map as an element of the page, out of sight: for scripts, and for programs that read pages aloud. */
 import { TimeStuff } from '../foundation/timers.ts';
-import type { PTopic } from '../model/live/items/topic.ts';
+import { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { type PlaceInTree, placesInTree } from '../model/live/placeInTree.ts';
 import { selectOnly } from '../model/live/selection.ts';
@@ -14,6 +14,7 @@ const MOST_TEXT = 100_000;
 interface Twin {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
+  place?: PlaceInTree;
   /** What they show, in one text: to ask thousands of elements would take longer. */
   shown: string;
 }
@@ -29,8 +30,10 @@ export class PageTwins {
   #map: PMapDocument | undefined;
   #stopListening = () => {};
   #isWaiting = false;
-  /** More than the selection has changed. */
+  /** Topics have come, gone or changed places. */
   #isStale = false;
+  /** Topics that read otherwise now. */
+  readonly #changed = new Set<PTopic>();
   #selected: readonly PTopic[] = [];
 
   constructor(private readonly container: HTMLElement) {
@@ -47,8 +50,10 @@ export class PageTwins {
       this.#stopListening();
       this.#map = map;
       this.#isStale = true;
-      this.#stopListening = map.journal.onChange(() => {
-        this.#isStale = true;
+      this.#changed.clear();
+      this.#stopListening = map.journal.onChange(({ notes, cells }) => {
+        this.#isStale ||= notes.lists.size + notes.parents.size > 0;
+        for (const { owner } of cells.keys()) if (owner instanceof PTopic) this.#changed.add(owner);
       });
     }
     if (this.#isWaiting) return;
@@ -61,7 +66,9 @@ export class PageTwins {
 
   #show(map: PMapDocument): void {
     if (this.#isStale) this.#update(placesInTree(map));
+    else for (const topic of this.#changed) showAgain(this.#twins.get(topic));
     this.#isStale = false;
+    this.#changed.clear();
     const { selectedTopics } = map;
     for (const topic of new Set([...this.#selected, ...selectedTopics]))
       this.#twins.get(topic)?.frame.setAttribute('aria-selected', String(topic.isSelected));
@@ -97,13 +104,20 @@ export class PageTwins {
     text.id = `topictext${number}`;
     text.setAttribute('ovuid', number);
     frame.append(text);
-    const twin = { frame, text, shown: '' };
+    const twin: Twin = { frame, text, shown: '' };
     this.#twins.set(topic, twin);
     return twin;
   }
 }
 
-function show(twin: Twin, { topic, level, position, siblings }: PlaceInTree): void {
+/** Its place is the same. */
+function showAgain(twin: Twin | undefined): void {
+  if (twin?.place) show(twin, twin.place);
+}
+
+function show(twin: Twin, place: PlaceInTree): void {
+  const { topic, level, position, siblings } = place;
+  twin.place = place;
   const isExpanded = topic.children.length > 0 ? !topic.collapsed.getValue() : undefined;
   const words = topic.text.getValue().slice(0, MOST_TEXT);
   const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();

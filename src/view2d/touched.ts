@@ -1,4 +1,5 @@
 import { IMapItem, isBoundary, type MapItem } from '../model/live/item.ts';
+import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { Notes } from '../model/live/notes.ts';
 import { isMapItem } from '../model/live/walks.ts';
@@ -45,10 +46,18 @@ export class Touched {
     }
     for (const owner of notes.owners) {
       this.add(owner);
-      if (isBoundary(owner as IMapItem)) this.isReordered = true;
+      if (isBoundary(owner as IMapItem)) this.#addEnclosed(owner as PBoundary, notes);
     }
     if (notes.lists.size + notes.parents.size + notes.created.size + notes.deleted.size > 0)
       this.isReordered = true;
+  }
+
+  /** Those around what a boundary has let go or taken in stand elsewhere now, too. */
+  #addEnclosed(boundary: PBoundary, notes: Notes): void {
+    this.isReordered = true;
+    const { parents = [] } = notes.fieldsOf(boundary);
+    if (parents === boundary.parents) return;
+    for (const topic of [...parents, ...boundary.parents]) this.items.add(topic);
   }
 
   #addOwner(owner: CellOwner, name: string): void {

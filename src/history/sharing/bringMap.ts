@@ -99,8 +99,11 @@ export class MapBringer {
     return this.beginning.placeOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
-  /** `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
-  bring(changed: Iterable<Thing>, moved: readonly PTopic[] = []): void {
+  /**
+   * `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. An undo also puts
+   * siblings where they were before, although they hang on the same topic: then they are `reordered`.
+   */
+  bring(changed: Iterable<Thing>, moved: readonly PTopic[] = [], reordered = false): void {
     this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
@@ -113,7 +116,7 @@ export class MapBringer {
       const views = readStored(viewPresentationSchema, value.text);
       if (views) this.map.viewPresentations[0]?.take(views);
     }
-    const arrived = this.#letItemsComeAndGo(news);
+    const arrived = this.#letItemsComeAndGo(news, reordered);
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
@@ -162,7 +165,7 @@ export class MapBringer {
   }
 
   /** Gives the items that were not there before. */
-  #letItemsComeAndGo(news: News): GuidD[] {
+  #letItemsComeAndGo(news: News, reordered: boolean): GuidD[] {
     const { map } = this;
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
@@ -188,8 +191,7 @@ export class MapBringer {
     this.#hangings.settle([]);
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
-    // Always: an undo puts siblings where they were before, although they hang on the same topic.
-    this.#siblings.settle();
+    if (reordered || items.length > 0 || map.notes?.lists.size) this.#siblings.settle();
     return arrived;
   }
 

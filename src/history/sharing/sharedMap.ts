@@ -4,8 +4,8 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
@@ -40,7 +40,7 @@ export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
   readonly #bringer: MapBringer;
   /** One's own steps that have not been told yet. */
-  #changes: Changes[] = [];
+  #changes: NotedChanges[] = [];
   #records: TRMain[] = [];
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
@@ -108,6 +108,7 @@ export class SharedMap implements SharingChannel {
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
+      changes.some(({ notes }) => notes.lists.size > 0),
     );
   }
 
@@ -190,8 +191,8 @@ export class SharedMap implements SharingChannel {
     this.#bring(things, 0);
   }
 
-  #bring(things: readonly Thing[], kind: number, moved: readonly PTopic[] = []): void {
-    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things, moved));
+  #bring(things: readonly Thing[], kind: number, moved?: readonly PTopic[], reordered?: boolean): void {
+    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things, moved, reordered));
   }
 
   /** Lets each item show who has just changed it, and how. */

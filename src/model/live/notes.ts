@@ -56,6 +56,11 @@ export class Notes implements CellNotes {
     return this.#fields.keys();
   }
 
+  /** The fields of one of them, as they were. */
+  fieldsOf<T extends object>(owner: T): Partial<T> {
+    return this.#fields.get(owner) ?? {};
+  }
+
   create(item: MapItem): void {
     this.created.add(item);
   }

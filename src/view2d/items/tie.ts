@@ -6,7 +6,7 @@ import { lineWidth } from '../../model/live/measures/penWidths.ts';
 import { QPinSideEnum } from '../../model/live/measures/quadrantPin.ts';
 import type { TopicTie } from '../../model/live/measures/tiePins.ts';
 import { ETieShape } from '../../model/properties/enums.ts';
-import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
+import { type Alpha, ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 
@@ -19,6 +19,31 @@ interface Band {
 
 /** While the map is only moved and zoomed, and while other topics are dragged, a tie keeps its figure. */
 const bands = new WeakMap<PTopic, Band>();
+
+/** All that the drawing of a tie hangs on. */
+export interface TieDrawing {
+  readonly tie: TopicTie;
+  readonly path: BBPath | null;
+  readonly width: number;
+  readonly color: string;
+  readonly strength: Alpha | undefined;
+}
+
+export function tieDrawing(topic: PTopic): TieDrawing | null {
+  const { tie } = topic.box;
+  if (!tie) return null;
+  const width = lineWidth(topic.tieWidth.getValue());
+  const strength = topic.alphas[ITEM_LAYER.tie];
+  return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
+}
+
+export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null): boolean =>
+  a !== null &&
+  b !== null &&
+  a.path === b.path &&
+  a.width === b.width &&
+  a.color === b.color &&
+  a.strength === b.strength;
 
 /** The line from a topic to its parent. */
 export function drawTie(pen: Pen, topic: PTopic): void {

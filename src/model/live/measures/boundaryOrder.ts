@@ -1,6 +1,7 @@
 /** Boundaries enclose each other, so each is calculated after those inside it, and drawn before them. */
 import { type BoundaryOutline, boundaryOutline } from '../../../foundation/boundaryOutlines.ts';
 import { Point } from '../../../foundation/point.ts';
+import { isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -28,13 +29,31 @@ export function fromInside(boundaries: readonly PBoundary[]): PBoundary[] {
   return shown.sort((a, b) => depth(b) - depth(a) || byParents(a, b));
 }
 
-/** Runs in every frame but those that keep the outlines. Most find everything where it was. */
-export function calcBoundaries(map: PMapDocument): void {
+/** The boundaries whose outlines hang on where these items stand. */
+export function boundariesAround(items: Iterable<MapItem>): Set<PBoundary> {
+  const found = new Set<PBoundary>();
+  const passed = new Set<PTopic>();
+  for (const item of items) {
+    if (isBoundary(item)) found.add(item);
+    // Those around a boundary enclose its line, too.
+    for (const first of isBoundary(item) ? item.parents : [item]) {
+      for (let topic = isTopic(first) ? first : null; topic && !passed.has(topic); topic = topic.pTarent) {
+        passed.add(topic);
+        for (const boundary of topic.boundaries) found.add(boundary);
+      }
+    }
+  }
+  return found;
+}
+
+/** Brings the outlines up to date: all, or only those that something inside can have changed. */
+export function calcBoundaries(map: PMapDocument, among?: ReadonlySet<PBoundary>): void {
   if (map.boundaries.length === 0) return;
   const finished = new Map<PTopic, PBoundary[]>();
   const around = (topic: PTopic) => finished.get(topic) ?? [];
   for (const boundary of stableOrderAllBoundariesByLevel(map)) {
-    const outline = outlineAround(boundary, around, boundary.outline);
+    const isConcerned = !among || among.has(boundary);
+    const outline = isConcerned ? outlineAround(boundary, around, boundary.outline) : boundary.outline;
     if (outline !== boundary.outline) {
       boundary.noteFields();
       boundary.outline = outline;
