@@ -43,8 +43,9 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
-          testTimeout: 30_000,
-          hookTimeout: 60_000,
+          // Several browsers at once, without a graphics card, keep a small machine busy.
+          testTimeout: 90_000,
+          hookTimeout: 90_000,
         },
       },
     ],
