@@ -2,7 +2,8 @@
 import type { Browser, Page } from 'playwright-core';
 import { withProduct } from './product.ts';
 
-const RUNS = 41;
+/** Two seconds of each: in the first frames the browser still gets to know the code. */
+const RUNS = 121;
 
 /** Steps of the zoom buttons until the window shows a tenth of the area. */
 const TO_A_TENTH = Math.log(Math.sqrt(10)) / Math.log(1.1);
