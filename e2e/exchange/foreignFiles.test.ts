@@ -54,8 +54,11 @@ test('a file that was cut off is refused, and the open map stays', async () => {
 
 test('a page that has rested knows all formats, also when its network is gone', async () => {
   const page = await product.context.newPage();
+  const asked = [/foreignFormats/, /foreignIcons/].map((name) => page.waitForRequest(name));
   await openNewMap(page);
-  await page.waitForLoadState('networkidle');
+  const urls = (await Promise.all(asked)).map((request) => request.url());
+  // Done when they have arrived with all that they need themselves.
+  await page.evaluate(`Promise.all(${JSON.stringify(urls)}.map((url) => import(url))).then(() => undefined)`);
   await product.context.setOffline(true);
   try {
     await expect.poll(() => call(page, 'coreExport', 'free', 0, 0)).toContain('TEXT="Plan"');
