@@ -18,9 +18,10 @@ import { MindMapView } from './mapView.ts';
 import { drawMap } from './painter.ts';
 import { Surface } from './surface.ts';
 import { wrongPixels } from './testing/comparePictures.ts';
+import { TextMeasurer } from './textMeasurer.ts';
 
 /** So many pixels of the window may differ: the browser draws the edges of figures a little differently at each place. */
-const TOLERATED = 10;
+const TOLERATED = 4;
 
 /** After these other items look otherwise than those that were changed. */
 const WITH_FOLLOWERS = [
@@ -82,6 +83,8 @@ test.each([0, 2, 3, 4, 5])(
   { timeout: 300_000, retry: 0 },
   async (seed) => {
     const picture = await somePicture();
+    // Texts stay inside their topics.
+    const measurer = new TextMeasurer();
     const { view, expectSound } = await openView([1, 1.25, 1.5, 2][seed % 4] ?? 1);
     await playRandomly({
       seed,
@@ -93,6 +96,7 @@ test.each([0, 2, 3, 4, 5])(
         loop.skipShadow = seed % 2 === 0;
         if (seed > 3) slowDown(map);
         opened.pictures.picture = picture;
+        Object.assign(map.ports, { measurer });
         view.activate(map);
         const viewport = view.viewportOf(map);
         viewport.zoomMap(-3, new Point(300, 200));
@@ -124,7 +128,7 @@ test('straight ties leave elsewhere when one of the subtopics is dragged to the 
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
   topic('C').tieShape.setValue(ETieShape.straightTieShape);
   view.activate(map);
-  for (const way of [0, -400, -200, 500]) {
+  for (const way of [0, -3, -3, -3, -400, -200, 500]) {
     drag(topic('D'), new Point(way, 0));
     frames.run(16);
     expectSound(map);

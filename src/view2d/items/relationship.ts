@@ -115,9 +115,9 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
 const HANDLE_SIZE = 5;
 
 /** The line from an end to its control point, and the diamond by which that one is dragged. */
-function drawHandle(pen: Pen, end: Point, { x, y }: Point): void {
-  pen.strokeLine(end.x, end.y, x, y, HANDLES, 1);
-  pen.drawPath(HANDLE, 'white', HANDLES, 1, x, y);
+function drawHandle(pen: Pen, end: Point, point: Point): void {
+  pen.strokePath(polylinePath([end, point]), HANDLES, 1);
+  pen.drawPath(HANDLE, 'white', HANDLES, 1, point.x, point.y);
 }
 
 const HANDLE = new BBPath()

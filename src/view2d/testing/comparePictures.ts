@@ -2,8 +2,9 @@
 const ROUNDING = 10;
 
 /**
- * How many pixels of a picture have a colour that the other one has nowhere near: within one pixel, give or take a few
- * steps. The browser itself draws the same line a little differently at another place.
+ * How many pixels of a picture have a colour that the other one has nowhere near, nor any two neighbours between which it
+ * lies. The browser itself draws the edge of the same line a little lighter or darker at another place, and where the line
+ * is cut off.
  */
 export function wrongPixels(a: HTMLCanvasElement, b: HTMLCanvasElement): number {
   const { width, height } = a;
@@ -26,17 +27,17 @@ function dataOf(canvas: HTMLCanvasElement): Uint32Array {
 
 function isNear(of: Uint32Array, among: Uint32Array, at: number, width: number): boolean {
   const color = of[at] ?? 0;
-  for (let row = -width; row <= width; row += width) {
-    for (let column = -1; column <= 1; column++) {
-      if (areAlike(color, among[at + row + column] ?? 0)) return true;
-    }
-  }
-  return false;
-}
-
-function areAlike(a: number, b: number): boolean {
   for (let shift = 0; shift < 32; shift += 8) {
-    if (Math.abs(((a >>> shift) & 255) - ((b >>> shift) & 255)) > ROUNDING) return false;
+    const value = (color >>> shift) & 255;
+    let [least, most] = [255, 0];
+    for (let row = -width; row <= width; row += width) {
+      for (let column = -1; column <= 1; column++) {
+        const other = ((among[at + row + column] ?? 0) >>> shift) & 255;
+        least = Math.min(least, other);
+        most = Math.max(most, other);
+      }
+    }
+    if (value < least - ROUNDING || value > most + ROUNDING) return false;
   }
   return true;
 }
