@@ -44,6 +44,14 @@ describe('boundaryOutline', () => {
     expect(count(waves, 'Q')).toBe(2 * (4 + 4 + 2 + 2));
   });
 
+  it('has a limited number of pieces, however large the topics of a damaged map are', () => {
+    const { polygon } = boundaryOutline(
+      EBoundaryShape.wavesBoundaryShape,
+      new RectF(0, 0, 1e10, 1e10).allPoints,
+    );
+    expect(polygon.length).toBeLessThan(100_000);
+  });
+
   it('cuts corners by a tenth of the edge, 30 at most', () => {
     const wide = new RectF(0, 0, 478, 78).allPoints;
     expect(pathText(boundaryOutline(EBoundaryShape.curvedLinesBoundaryShape, wide).path)).toMatch(

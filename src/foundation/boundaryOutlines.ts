@@ -1,6 +1,7 @@
 // The outline of a boundary around the corners of its members, in every shape.
 
 import { forRectangle, jarvisMarch, polyWithOffset, rectangleWithOffset } from './hull.ts';
+import { clamp } from './numbers.ts';
 import { BBPath, polygonPath, rectPath, roundedRectPath } from './outlinePath.ts';
 import { copyPoints, Point } from './point.ts';
 import { RectF } from './rect.ts';
@@ -42,6 +43,8 @@ const INNER_MARGIN = 5;
 const CREST_MARGIN = 21;
 /** A scallop, tooth or wave is at least this long, where its edge has room. */
 const PIECE_LENGTH = 40;
+/** On one edge. A damaged map may have topics of any size, and must not fill the memory. */
+const MOST_PIECES = 2000;
 
 const nothing = (): Figure => ({ center: new Point(), polygon: [], path: null });
 
@@ -68,7 +71,7 @@ function eachPiece(
 ): void {
   polygon.forEach((start, edge) => {
     const end = polygon[edge + 1] ?? polygon[0] ?? start;
-    const pieces = Math.max(1, Math.trunc(start.distanceTo(end) / PIECE_LENGTH));
+    const pieces = clamp(Math.trunc(start.distanceTo(end) / PIECE_LENGTH), 1, MOST_PIECES);
     for (let piece = 0; piece < pieces; piece++) visit(edge, piece, pieces);
   });
 }

@@ -9,8 +9,10 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { changeTieShape } from '../model/live/commands/formats.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
@@ -18,6 +20,7 @@ import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { allItems } from '../model/live/walks.ts';
 import { TRMainNameEnum as Kinds } from '../model/properties/edits.ts';
+import { ETieShape } from '../model/properties/enums.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
@@ -42,6 +45,19 @@ test('on the left of its parent a longer text grows to the left, everywhere and 
   expect(differences(look(mine), look(theirs))).toEqual([]);
   mine.stack.undo();
   expect(differences(before, look(mine))).toEqual([]);
+});
+
+test('a topic on the left of its parent stays where it is after its picture has come', async () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  for (const { topic } of [mine, theirs]) topic('A').box.setPosition(new Point(-300, 0));
+  select(mine.map, 'A');
+  changeTopicImage(mine.map, GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? ''));
+  for (const { pictures } of [mine, theirs]) await pictures.arrive();
+  const before = look(mine);
+  expect(differences(before, look(theirs))).toEqual([]);
+  changeTieShape(mine.map, ETieShape.elbowTieShape);
+  const moved = [mine, theirs].flatMap((opened) => differences(before, look(opened)));
+  expect(moved.filter((line) => / [xy]: /.test(line))).toEqual([]);
 });
 
 test('undoing a new topic keeps what others have hung on it', () => {

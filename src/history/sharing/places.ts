@@ -9,15 +9,17 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 /** Differences that only come from calculating in another order must not show in a stored whole number. */
 const toGrid = (coordinate: number) => Math.round(coordinate * 64) / 64;
 
+/** Grows to its size only when the picture comes, and then to the right. */
+const waitsForPicture = ({ imageId, myIImage }: PTopic) =>
+  !GuidD.isEmpty(imageId.getValue()) && !myIImage?.picture;
+
 /** Left and top, and the right edge where that one stays. */
-export function placeText({ box, isNormalTopic, pTarent }: PTopic): string {
+export function placeText(topic: PTopic): string {
+  const { box, isNormalTopic, pTarent } = topic;
   const { x, y, right } = box.rect;
-  const isLeft = isNormalTopic && pTarent && right <= pTarent.box.center.x;
+  const isLeft = isNormalTopic && pTarent && right <= pTarent.box.center.x && !waitsForPicture(topic);
   return (isLeft ? [x, y, right] : [x, y]).join(',');
 }
-
-/** Grows to its size only when the picture comes. */
-const waitsForPicture = ({ imageId, myIImage }: PTopic) => !GuidD.isEmpty(imageId.getValue()) && !myIImage;
 
 export function placeTopic(topic: PTopic, text: string): void {
   const { rect } = topic.box;

@@ -1,9 +1,8 @@
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import { edit } from '../../model/live/edit.ts';
+import { changeImageSize } from '../../model/live/commands/formats.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
@@ -94,11 +93,7 @@ export class ResizeImageState extends AState {
   }
 
   #take(): void {
-    if (!this.#size.equals(this.#startSize)) {
-      edit(this.map, TRMainNameEnum.property_Change_Topic_imageSize, () =>
-        this.topic.imageSize.changeValue(String(this.#size)),
-      );
-    }
+    if (!this.#size.equals(this.#startSize)) changeImageSize(this.map, this.#size, this.topic);
     this.goHome();
   }
 

@@ -1,8 +1,12 @@
 import { expect, test } from 'vitest';
+import { partsOf } from '../../history/propertyCells.ts';
 import { COMMANDS } from '../../history/testing/commands.ts';
 import { Draw } from '../../history/testing/draw.ts';
 import { differences, stateOf } from '../../history/testing/mapState.ts';
+import { styledMap } from '../../history/testing/maps.ts';
 import { openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { playRandomly, takeTurn } from '../../history/testing/randomGame.ts';
+import { cellOf } from '../properties/property.ts';
 import { clipboard } from './clipboard/clipboard.ts';
 import { changeCollapseTopic } from './commands/collapse.ts';
 import type { PMapDocument } from './map.ts';
@@ -60,3 +64,48 @@ test.each([0, 1, 2, 3, 4, 5])('nothing gets lost or stays hidden, whatever is do
   comeToRest();
   expect(allItems(map).filter((item) => !item.isVisible)).toHaveLength(0);
 });
+
+/** Those that change what other items take their look from. */
+const FOLLOWED = [
+  'createTopic',
+  'createSharedBoundary',
+  'delete',
+  'detach',
+  'reparent',
+  'lineColor',
+  'fillColor',
+  'tieWidth',
+  'clearFormats',
+  'rainbow',
+  'bgColor',
+];
+
+/** Values that were kept although what they follow has changed. Control points follow the ends, and dates the clock. */
+function outdatedValues(map: PMapDocument): string[] {
+  return [map, ...allItems(map)].flatMap(partsOf).flatMap(([owner, fields]) =>
+    Object.keys(fields).filter((name) => {
+      const cell = /^(control|date)/.test(name) ? undefined : cellOf(owner, name);
+      return cell?.isAutomatic() && cell.getValue() !== owner.automaticValue(name, cell.field);
+    }),
+  );
+}
+
+test.each([0, 1, 2, 3])('what follows the style is never out of date: game %i', (seed) =>
+  playRandomly({
+    seed,
+    turns: 60,
+    names: FOLLOWED,
+    async play(turns) {
+      const stored = { ...styledMap(seed), hasRainbowStyle: true };
+      // In the built-in styles all ties are alike.
+      stored.mapStyles?.topicStyles.forEach((entry, i) => {
+        entry.tieShape = i % 5;
+      });
+      const opened = openWithHistory(stored);
+      for (const turn of turns) {
+        takeTurn(opened, turn, new Draw(turn.seed));
+        expect(outdatedValues(opened.map)).toEqual([]);
+      }
+    },
+  }),
+);

@@ -14,6 +14,7 @@ describe('positions', () => {
     ['15', [15, 0]],
     ['x,7', [0, 7]],
     [undefined, [0, 0]],
+    ['99999999999,-5', [2_000_000, -5]],
   ])('reads %s', (posReal, [x, y]) => {
     const into = { layout: mapLayout, balanceTheBalancedImproved: false, hangsOnLine: false };
     expect(loadPosition(topic({ posReal }), into)).toEqual(new Point(x, y));

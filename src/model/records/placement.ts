@@ -1,9 +1,14 @@
 /** Positions of topics and of relationships' curve handles, between their stored texts and points. */
+import { clamp } from '../../foundation/numbers.ts';
 import { type MapPoint, Point, PolarPoint } from '../../foundation/point.ts';
 import { ELayoutType } from '../properties/enums.ts';
 import type { DTopic } from './topicRecord.ts';
 
-const orZero = (coordinate: number) => (Number.isFinite(coordinate) ? coordinate : 0);
+/** No map is that large. A topic further out comes from a damaged number, and its lines would take minutes to draw. */
+const FARTHEST = 2_000_000;
+
+const readable = (coordinate: number) =>
+  Number.isFinite(coordinate) ? clamp(coordinate, -FARTHEST, FARTHEST) : 0;
 
 interface LoadingInto {
   layout: ELayoutType;
@@ -21,7 +26,7 @@ export function loadPosition(
   const { layout, balanceTheBalancedImproved, hangsOnLine } = into;
   const useDesired = layout === ELayoutType.freeLayoutType && !balanceTheBalancedImproved && !hangsOnLine;
   const point = Point.parseN(useDesired ? posDesired : posReal) ?? Point.empty;
-  return new Point(orZero(point.x), orZero(point.y));
+  return new Point(readable(point.x), readable(point.y));
 }
 
 /** `hostCentre` is given for a callout of a relationship or a boundary, whose wish counts from there. */

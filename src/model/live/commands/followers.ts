@@ -21,9 +21,12 @@ export function settleFollowers(item: IMapItem, id: number): void {
   const inherited = INHERITED[id];
   if (isTopic(item) && inherited) settleBelow(item, inherited);
   if (isRelationship(item) && id === RELATIONSHIP_SHAPE) item.refreshAutomaticControlPoints();
-  // On a rainbow map subtopics follow their branch, elsewhere perhaps the style.
+  // On a rainbow map subtopics take their colour from their branch, and floating topics have ties like the central one.
   if (item.map && id === HAS_RAINBOW) {
-    for (const topic of allItems(item.map).filter(isTopic)) topic.lineColor.polish();
+    for (const topic of allItems(item.map).filter(isTopic)) {
+      topic.lineColor.polish();
+      topic.tieShape.polish();
+    }
   }
 }
 

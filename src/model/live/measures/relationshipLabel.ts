@@ -6,7 +6,7 @@ import { TextRect } from '../../../foundation/textRect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import { lineWidth } from './penWidths.ts';
-import { getWebFont } from './webFont.ts';
+import { getWebFont, pointsOf } from './webFont.ts';
 
 /** Room after each character of a label along a curve, in sizes of its font. */
 const LETTER_SPACE = 0.15;
@@ -68,7 +68,7 @@ export class RelationshipLabel {
     const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
     const characters = Array.from(new Intl.Segmenter().segment(this.text), ({ segment }) => segment);
     const widths = this.isCurved ? prefixes(characters).map(widthOf) : [];
-    return { font, height: textNode.font.size.getValue(), width: widthOf(this.text), characters, widths };
+    return { font, height: pointsOf(textNode.font), width: widthOf(this.text), characters, widths };
   }
 
   /** Hebrew and Arabic letters don't come from left to right one by one, and many are joined: they stay in one line. */

@@ -35,6 +35,13 @@ test('an empty topic is one line high', () => {
   });
 });
 
+test('letters of a damaged map are not larger than can be drawn', () => {
+  const { T } = subtopic();
+  T.font.size.setValue(1e15);
+  expect(T.box.size.height).toBeLessThan(5000);
+  expect(T.font.size.getValue()).toBe(1e15);
+});
+
 test('the central topic has the widest margin', () => {
   const { C } = subtopic();
   C.font.size.setValue(16);

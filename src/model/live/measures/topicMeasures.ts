@@ -10,7 +10,7 @@ import type { PTopic } from '../items/topic.ts';
 import { lineWidth } from './penWidths.ts';
 import { getTextLines, type TextLine } from './textLines.ts';
 import { fitTopicImage, optimalTopicImageSize } from './topicImageSize.ts';
-import { getWebFont, POINT } from './webFont.ts';
+import { getWebFont, POINT, pointsOf } from './webFont.ts';
 
 /** The text wraps at this width. */
 const MAX_TEXT_WIDTH = 300;
@@ -46,7 +46,7 @@ export interface TopicMeasures {
 export function measureTopic(topic: PTopic, imageSize?: Size): TopicMeasures {
   const { shownFont, map, icons } = topic;
   const font = getWebFont(shownFont);
-  const lineHeight = shownFont.size.getValue() * POINT;
+  const lineHeight = pointsOf(shownFont) * POINT;
   const lineStep = LINE_STEP * lineHeight;
   const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
   const lines = getTextLines(topic.text.getValue(), MAX_TEXT_WIDTH, widthOf);

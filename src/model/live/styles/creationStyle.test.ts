@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { ERelationshipShape } from '../../properties/enums.ts';
+import { changeMapStyle } from '../commands/mapStyle.ts';
 import { PRelationship } from '../items/relationship.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { MRelationshipStyle } from './creationStyle.ts';
@@ -54,4 +55,16 @@ test('the label of a new relationship is readable on the background that the map
   const dark = colorOnNewLine();
   map.bgColor.setValue('0x000040');
   expect(colorOnNewLine()).not.toBe(dark);
+});
+
+test('a relationship that is made again follows the style that the map has by then', () => {
+  const { map, topic } = openTestMap('A\nB');
+  const relate = () => new PRelationship(map, topic('A'), topic('B'));
+  changeMapStyle(map, 3);
+  const values = MRelationshipStyle.asValues(relate());
+  changeMapStyle(map, 8);
+  const again = relate();
+  MRelationshipStyle.fromValues(map, values).setValuesIn(again);
+  expect(again.relationshipShape.getValue()).toBe(ERelationshipShape.normalAngledLineShape);
+  expect(MRelationshipStyle.asValues(again)).toEqual(MRelationshipStyle.asValues(relate()));
 });

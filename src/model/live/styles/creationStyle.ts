@@ -45,11 +45,14 @@ export class MRelationshipStyle extends IMapItem {
     return automaticValue(REMEMBERED_STYLE_DEFAULTS, this, name, field);
   }
 
-  /** Gives a relationship this look. */
+  /**
+   * Gives a new relationship this look. What is automatic stays so in the relationship: when undo or somebody else makes
+   * it again, the map may have another style than at first.
+   */
   setValuesIn(relationship: PRelationship): void {
     lookOf(relationship).forEach((cell, i) => {
-      const name = CELLS[i];
-      if (name) cell.setValue(this[name].getValue(), this[name].isAutomatic());
+      const value = CELLS[i] && this[CELLS[i]].getNullableValue();
+      if (value !== undefined) cell.setValue(value);
     });
   }
 
