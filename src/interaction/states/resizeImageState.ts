@@ -1,9 +1,9 @@
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
-import { edit } from '../../model/live/edit.ts';
+import { changeImageSize } from '../../model/live/commands/formats.ts';
+import type { IMapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { GestureArgs, ShortcutArgs, WheelArgs } from '../machine/events.ts';
 import { AState } from '../machine/state.ts';
@@ -53,6 +53,10 @@ export class ResizeImageState extends AState {
     this.machina.parts.page.tellNextStep(null);
   }
 
+  override holds(item?: IMapItem): boolean {
+    return item === this.topic;
+  }
+
   /** What has been dragged counts; the frame alone waits for the next press. */
   override onPressLost(): void {
     this.dragend();
@@ -94,11 +98,7 @@ export class ResizeImageState extends AState {
   }
 
   #take(): void {
-    if (!this.#size.equals(this.#startSize)) {
-      edit(this.map, TRMainNameEnum.property_Change_Topic_imageSize, () =>
-        this.topic.imageSize.changeValue(String(this.#size)),
-      );
-    }
+    if (!this.#size.equals(this.#startSize)) changeImageSize(this.map, this.#size, this.topic);
     this.goHome();
   }
 

@@ -217,9 +217,9 @@ function changeOneTopic(
   edit(map, kind, () => cell(topic).changeValue(text));
 }
 
-export function changeImageSize(map: PMapDocument, size: Size): void {
-  const { lastSelectedTopic: last } = map;
-  changeOneTopic(map, last, property_Change_Topic_imageSize, ({ imageSize }) => imageSize, String(size));
+/** The image of the topic that was selected last, or of another one. */
+export function changeImageSize(map: PMapDocument, size: Size, topic = map.lastSelectedTopic): void {
+  changeOneTopic(map, topic, property_Change_Topic_imageSize, ({ imageSize }) => imageSize, String(size));
 }
 
 /** The note of the topic that was selected last, or of another one. */
