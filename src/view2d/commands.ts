@@ -19,7 +19,6 @@ import {
   getIntersectedRelationshipCP,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
-import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { extendSelection, keyboardMove, type MoveDirection, selectLine } from '../model/live/keyboardMove.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -118,14 +117,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       const line = selectLine(shownMap(), step);
       if (line) viewport().bringIntoSight(line.getRefRect());
     },
-    /** The left top corner of a topic. */
-    getTopicPositionTL: ({ box }: PTopic): PagePoint => viewport().transform(box.position),
     /** What a topic is dropped on. */
     getTopicBeneath: (topic: PTopic, point: SurfacePoint) => getIntersectedPTopicBeneath(topic, onMap(point)),
     /** The indicator of the topic under a point, or its image. */
     tryTapInsideTopicE: (topic: PTopic, point: SurfacePoint) => topic.box.tryTapInside(onMap(point)),
-    setRelationshipCP: (relationship: PRelationship, cp: 1 | 2, point: SurfacePoint) =>
-      void relationship.setCP(cp, onMap(point)),
 
     /** Where the next floating topic would go: there, or at the mark, or else in the middle of the map. */
     createFloating(point?: SurfacePoint | null): PTopic {
@@ -184,7 +179,6 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     /** The viewer's toolbar stands in the page, not on the map. */
     hitTestReaderMenu: (point: SurfacePoint) => hitTestReaderMenu(shownMap(), point.dividedBy(view.ratio)),
     /** Each menu stands where it is set, in map units, and hides without a place. */
-    getQuickMenuPos: (): MapPoint | null => shownMap().overlays.quickMenu,
     setQuickMenuPos(place: MapPoint | null): void {
       shownMap().overlays.quickMenu = place;
     },
@@ -229,16 +223,10 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),
-    zoomMapAnimate: (steps: number, at: SurfacePoint) => viewport().zoomMapAnimate(steps, onMap(at)),
     zoomAtMiddle: (steps: number) => viewport().zoomMapAnimate(steps, viewport().visibleArea.getCenter()),
     zoomMapRemember: (center: SurfacePoint) => viewport().zoomMapRemember(onMap(center)),
     zoomMapPinch: (factor: number) => viewport().zoomMapPinch(factor),
-    /** Radians, as for the skews. */
-    rotateMap: (angle: number) => viewport().rotateMap(angle),
-    skewMapX: (angle: number) => viewport().skewMapX(angle),
-    skewMapY: (angle: number) => viewport().skewMapY(angle),
     resetMatrix: () => viewport().resetMatrix(),
-    resetMatrixSkewRotate: () => viewport().resetMatrixSkewRotate(),
     fitTo: () => viewport().fitTo(),
   };
 }

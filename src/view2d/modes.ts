@@ -7,8 +7,11 @@ import { isMapItem } from '../model/live/walks.ts';
 /** The ways of working with a map that a command can begin; each is an interaction state. */
 type Modes = Pick<
   States,
-  | ('HoverCreateRelationshipState' | 'MultiSelectionState')
-  | ('FocusLensState' | 'OscillateState' | 'AnimateCreationState' | 'AnimatePresentation2DState')
+  | 'HoverCreateRelationshipState'
+  | 'FocusLensState'
+  | 'OscillateState'
+  | 'AnimateCreationState'
+  | 'AnimatePresentation2DState'
 >;
 
 /** Each is set while the map is presented in its way, also during a pan. */
@@ -91,10 +94,6 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     redo(): void {
       machine.quit();
       shownMap().stack.redo();
-    },
-    changeMultiSelectionState(isOn: boolean): void {
-      if (isOn) machine.go('MultiSelectionState');
-      else machine.setStateIdle();
     },
     /** From the first selected item to the second; else the user shows its ends. */
     startRelation(): void {

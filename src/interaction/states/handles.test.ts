@@ -164,6 +164,13 @@ describe('the frame around an image', () => {
     expect([topic('C').imageSize.getNullableValue(), steps, isOpen()]).toEqual([size, recorded, false]);
   });
 
+  it('keeps its topic from being deleted by others meanwhile', () => {
+    const { machina, topic, type } = open();
+    expect([machina.holds(topic('C')), machina.holds()]).toEqual([true, false]);
+    type('Enter');
+    expect(machina.holds(topic('C'))).toBe(false);
+  });
+
   it('keeps its size when Escape ends it', () => {
     const { type, key, topic, steps, isOpen } = open();
     type('Right');

@@ -1,6 +1,7 @@
 import { type MapPoint, Point, Size } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { changeImageSize } from '../../model/live/commands/formats.ts';
+import type { IMapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ELEMENT_MARGIN } from '../../model/live/measures/topicMeasures.ts';
 import type { KeyCommand } from '../keyTable.ts';
@@ -50,6 +51,10 @@ export class ResizeImageState extends AState {
   override onExit(): void {
     this.mapVC.setResizeImageMenuRect(null);
     this.machina.parts.page.tellNextStep(null);
+  }
+
+  override holds(item?: IMapItem): boolean {
+    return item === this.topic;
   }
 
   /** What has been dragged counts; the frame alone waits for the next press. */

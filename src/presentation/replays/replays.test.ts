@@ -228,6 +228,7 @@ test('topics sway by time around where they are, until somebody has enough', () 
 
   machina.quit();
   expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
+  expect(view.blurCanvas).toBe(false);
   modes.oscillateEnter();
   key('kb_home_down');
   expect(place().equals(home)).toBe(true);

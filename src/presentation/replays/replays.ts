@@ -74,9 +74,11 @@ export class Replays {
     if (!this.#parts.wantsLessMotion()) this.#endSway ??= sway(map, this.#parts.view.displayOf(map));
   }
 
+  /** The blur goes too: only who sways topics has a key for it. */
   endSway(): void {
     this.#endSway?.();
     this.#endSway = undefined;
+    if (this.#parts.view.blurCanvas) this.switchBlur();
   }
 
   switchBlur(): void {

@@ -11,7 +11,7 @@ import type { Pen } from '../pen.ts';
 const DROP = 0.05;
 
 /** The left top corner of the first line. */
-export function textPosition({ box }: PTopic): MapPoint {
+function textPosition({ box }: PTopic): MapPoint {
   const { measures, rect } = box;
   const { text, lineHeight, outline } = measures;
   const drop = DROP * lineHeight;

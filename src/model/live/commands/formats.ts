@@ -217,12 +217,8 @@ function changeOneTopic(
   edit(map, kind, () => cell(topic).changeValue(text));
 }
 
-/** Of the topic that was selected last, or of another one. */
-export function changeImageSize(
-  map: PMapDocument,
-  size: Size,
-  topic: PTopic | null | undefined = map.lastSelectedTopic,
-): void {
+/** The image of the topic that was selected last, or of another one. */
+export function changeImageSize(map: PMapDocument, size: Size, topic = map.lastSelectedTopic): void {
   changeOneTopic(map, topic, property_Change_Topic_imageSize, ({ imageSize }) => imageSize, String(size));
 }
 
