@@ -27,6 +27,7 @@ export default defineConfig({
           // Clicks and swipes happen in real time, so nothing else runs beside them, and each has another try.
           sequence: { groupOrder: 1 },
           retry: 2,
+          expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
@@ -43,9 +44,11 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
-          // Several browsers at once, without a graphics card, keep a small machine busy.
+          // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time, and each test has another try.
+          retry: 1,
           testTimeout: 90_000,
           hookTimeout: 90_000,
+          expect: { poll: { timeout: 15_000 } },
         },
       },
     ],

@@ -87,7 +87,7 @@ test('icons and pictures are chosen by what they show, and resized by keys', asy
     await page.keyboard.press('Shift+F2');
     return page.textContent('#next_step');
   };
-  await expect.poll(begin, { timeout: 5000 }).toContain('arrow keys');
+  await expect.poll(begin).toContain('arrow keys');
   for (const key of ['ArrowRight', 'Enter']) await page.keyboard.press(key);
   const { topics } = await call<{ topics: { imageSize?: string }[] }>(page, 'coreSaveMapJSON');
   expect(topics[1]?.imageSize).toBe('110,110');

@@ -43,7 +43,7 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
   await other.keyboard.press('Enter');
   await expect.poll(async () => (await topicTexts(page)).sort()).toEqual(['A', 'B', 'C', 'New', 'Root']);
   expect(await replays(page)).toBe('true');
-  await expect.poll(() => replays(page), { timeout: 8000 }).toBe('false');
+  await expect.poll(() => replays(page)).toBe('false');
   expect(await inkOn(page)).toBeGreaterThan(all);
 });
 

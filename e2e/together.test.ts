@@ -49,7 +49,7 @@ const textsOn = async (page: Page) => (await topicsOn(page)).map(({ text = '' })
 
 /** Everybody ends with these texts, and with the same map. */
 async function expectAll(pages: readonly Page[], texts: readonly string[]): Promise<void> {
-  for (const page of pages) await expect.poll(() => textsOn(page), { timeout: 15_000 }).toEqual(texts);
+  for (const page of pages) await expect.poll(() => textsOn(page)).toEqual(texts);
   const maps = await Promise.all(pages.map(topicsOn));
   for (const topics of maps) expect(topics).toEqual(maps[0]);
 }

@@ -134,7 +134,7 @@ test.each<[string, BrowserContextOptions]>([
     for (const step of TOUR_STEPS) {
       if (device.hasTouch && step.mouseOnly) continue;
       const text = (step.description ?? '').replaceAll(';', ' ');
-      await expect.poll(() => told.textContent(), { interval: 15, timeout: 5000 }).toContain(text);
+      await expect.poll(() => told.textContent(), { interval: 15 }).toContain(text);
       await follow(page, hand, step);
     }
     await expect

@@ -32,7 +32,7 @@ test('a text is looked up when the keys have rested, and what is found is one un
   await page.waitForTimeout(1500);
   expect(asked).toEqual([]);
   await page.keyboard.press('Enter');
-  await expect.poll(() => topicTexts(page), { timeout: 5000 }).toEqual(['Coffee', 'Mine', 'Beans', 'Milk']);
+  await expect.poll(() => topicTexts(page)).toEqual(['Coffee', 'Mine', 'Beans', 'Milk']);
   await expect.poll(() => asked.map(([type]) => type)).toEqual(['Lookup', 'Layout']);
   expect(asked[0]).toEqual(['Lookup', 'Coffee', 'Mine']);
   await call(page, 'undo');
