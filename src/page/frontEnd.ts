@@ -143,7 +143,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     },
 
     freeArea,
-    touchDown: closeEverything,
+    touchDown() {
+      // A press beside a dialog of the notes editor closes that, and the note stays.
+      if (!parts?.notes.isDialogOpen) closeEverything();
+    },
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);
       if (unconditional || !isWriting) closeEverything();

@@ -24,6 +24,7 @@ import { stopSlides } from './presenting/slides.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { bindCompany } from './toolbar/company.ts';
+import { bindHostButtons } from './toolbar/hostButtons.ts';
 import { bindToolbar } from './toolbar/toolbar.ts';
 
 export interface Parts {
@@ -59,6 +60,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
   bindToolbar(page, panels);
+  bindHostButtons(page, panels);
   bindCompany();
   connectUploads(page);
 

@@ -48,6 +48,21 @@ test('reading a note writes nothing, also when the panel closes before the edito
   ]);
 });
 
+test('a press beside the form of a link closes the form, and only the next one the note', async () => {
+  await openNote();
+  await userEvent.click(document.querySelector('.jodit-toolbar-button_link button') as Element);
+  const form = () => document.querySelector('.jodit-popup .jodit-ui-form');
+  await expect.poll(form).not.toBeNull();
+  const press = () => {
+    frontEnd.touchDown(false);
+    window.dispatchEvent(new MouseEvent('mousedown'));
+  };
+  press();
+  expect([form(), isOpen('notes_panel')]).toEqual([null, true]);
+  press();
+  expect(isOpen('notes_panel')).toBe(false);
+});
+
 test('the lines of a plain text stay together', async () => {
   core.values.notes = '<html><body>One<br><br>two <b>three</b></body></html>';
   await openNote();

@@ -140,8 +140,11 @@ export class RichText {
     this.editor.value = html;
   }
 
+  /** Also the form of a link or a picture, which would be lost with the panel. */
   get isDialogOpen(): boolean {
-    return this.settings.popups.querySelector('.jodit-dialog_active_true') !== null;
+    return (
+      this.settings.popups.querySelector('.jodit-dialog_active_true, .jodit-popup .jodit-ui-form') !== null
+    );
   }
 
   /** Ready for typing after what is there. */

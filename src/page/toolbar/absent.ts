@@ -14,6 +14,7 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     [!settings.presentInVR, 'icon_3d_VR'],
     [!settings.presentInVR || device.isApple, 'icon_3d_AR'],
     [isDemoUser || settings.hideTopMenus, 'icon_hamburger'],
+    [isDemoUser, 'research'],
     [settings.hideTopMenus, 'help_and_close'],
     [settings.hideBottomMenus, 'zoom_minus', 'zoom_plus'],
     [settings.hidePresentation, 'icon_presentation'],

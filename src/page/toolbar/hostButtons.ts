@@ -1,0 +1,22 @@
+import { backend } from '../backend.ts';
+import { onClick } from '../dom.ts';
+import type { Page } from '../page.ts';
+import type { Panels } from '../panels/panels.ts';
+
+/** Buttons that the editor's own page goes without; a host's page that brings them gets them working. */
+const BUTTONS: Readonly<Record<string, (page: Page) => void>> = {
+  icon_cut: () => backend.cutSelected(),
+  icon_copy: () => backend.copySelected(),
+  icon_paste: () => backend.pasteSelected(),
+  icon_delete: () => backend.deleteSelected(),
+  help_online: ({ settings }) => void window.open(settings.onlineHelpUrl, '_blank', 'noopener'),
+};
+
+export function bindHostButtons(page: Page, panels: Panels): void {
+  for (const [id, act] of Object.entries(BUTTONS)) {
+    onClick(id, () => {
+      panels.handIn();
+      act(page);
+    });
+  }
+}
