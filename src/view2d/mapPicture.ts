@@ -44,9 +44,13 @@ const OVER_TARGET = 0.3;
 /** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
 const AREAS_ALONG_TIE = 12;
 
+/** Parts that are drawn one after the other mostly lie near each other: so many are looked for as one. */
+const RUN = 20;
+
 /** Draws one item, or its tie. */
 class Part {
   area: RectF;
+  run: Run | undefined;
   strength = 1;
   /** What the figure was made from when it was drawn; none before that. */
   madeFrom: unknown;
@@ -62,6 +66,7 @@ class Part {
   /** The item looks otherwise now. */
   renew(): void {
     this.area = this.#look.area();
+    this.run?.area.union(this.area);
     this.madeFrom = undefined;
     this.#sketch = undefined;
     this.#isDrawn = false;
@@ -90,6 +95,35 @@ class Part {
     this.#look.draw(sketch);
     return sketch;
   }
+}
+
+/** Some parts in their order, with an area around them all, so that most need not be asked where they lie. */
+class Run {
+  readonly area: RectF;
+
+  constructor(
+    first: Part,
+    readonly parts: readonly Part[],
+  ) {
+    this.area = first.area.getCopy();
+    for (const part of parts) {
+      part.run = this;
+      this.area.union(part.area);
+    }
+  }
+
+  in(area: RectF): readonly Part[] {
+    if (!this.area.isIntersecting(area)) return [];
+    return this.parts.filter((part) => part.area.isIntersecting(area));
+  }
+}
+
+function inRuns(parts: readonly Part[]): readonly Run[] {
+  const runs: Run[] = [];
+  parts.forEach((part, i) => {
+    if (i % RUN === 0) runs.push(new Run(part, parts.slice(i, i + RUN)));
+  });
+  return runs;
 }
 
 interface Look {
@@ -135,6 +169,8 @@ export class MapPicture implements Excerpt {
   readonly #relationships = new Parts<PRelationship>(relationshipLook);
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
   #parts: readonly Part[];
+  /** The same parts. */
+  #runs: readonly Run[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
 
@@ -219,6 +255,7 @@ export class MapPicture implements Excerpt {
   #arrange(): RectF[] {
     const gone = new Set(this.#parts);
     this.#parts = this.#inOrder();
+    this.#runs = undefined;
     const come = this.#parts.filter((part) => !gone.delete(part));
     return [...gone, ...come].map(({ area }) => area);
   }
@@ -239,7 +276,8 @@ export class MapPicture implements Excerpt {
 
   /** What can be seen in an area, for who draws small pieces of that. */
   excerpt(area: RectF): Excerpt {
-    const parts = this.#parts.filter((part) => part.area.isIntersecting(area));
+    this.#runs ??= inRuns(this.#parts);
+    const parts = this.#runs.flatMap((run) => run.in(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
   }
 
