@@ -187,8 +187,8 @@ function wayBetween(before: PenView, now: PenView): Way | undefined {
 
 /** Beyond this share of the surface it is drawn as a whole. */
 const MOST = 0.6;
-/** Two parts are drawn as one when that covers hardly more than both. */
-const HARDLY_MORE = 1.3;
+/** Two parts are drawn as one when that covers hardly more than both: by so much of the smaller one. */
+const HARDLY_MORE = 0.6;
 
 /** However small the map is shown, marks stay as wide, and reach so far beyond the area of their item: in page pixels. */
 const MARK = 5;
@@ -218,7 +218,9 @@ function addPart(parts: RectF[], added: RectF): void {
     const other = parts[i] as RectF;
     const both = other.getCopy();
     both.union(part);
-    if (sizeOf(both) > HARDLY_MORE * (sizeOf(other) + sizeOf(part))) continue;
+    const [size, otherSize] = [sizeOf(part), sizeOf(other)];
+    // By the larger one, the first pieces of a slanting line would take in all others, and with them the box around it.
+    if (sizeOf(both) > size + otherSize + HARDLY_MORE * Math.min(size, otherSize)) continue;
     parts.splice(i, 1);
     part = both;
     // It may have come near to those before.

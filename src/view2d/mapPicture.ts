@@ -1,122 +1,24 @@
-/** The picture of a map's items: their parts in the order in which they are drawn. */
-import { isPointInPolygon } from '../foundation/hull.ts';
-import { RectF } from '../foundation/rect.ts';
+import type { RectF } from '../foundation/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
-import { lineWidth } from '../model/live/measures/penWidths.ts';
-import { cornersOf } from '../model/live/measures/relationshipLine.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
-import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { type Drawn, whatFollows } from './following.ts';
-import { drawBoundary, drawInside } from './items/boundary.ts';
-import { drawRelationship } from './items/relationship.ts';
-import { markTarget } from './items/selection.ts';
-import { drawTie, isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
-import { drawTopic } from './items/topic.ts';
+import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
+import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
-import type { Pen } from './pen.ts';
-import { Sketch } from './sketch.ts';
+import { inRuns, Part, Parts, type Run } from './pictureParts.ts';
 import { Touched } from './touched.ts';
-
-/** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
-const MARGIN = 50;
-
-/** How far waves and brackets reach beyond the outline that other boundaries keep their distance from. */
-const SWING = 20;
-
-/** The tip of a sharp corner reaches so many times half the width of its line beyond it, as canvases draw them. */
-const TIP = 10;
-
-/** The name of whoever has changed a topic hangs below it. */
-const NOTICE_MARGIN = 200;
 
 /** So many items are drawn alone when they have changed, besides a part of a large map. */
 const MOST_ALONE = 50;
 
 /** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
 const OVER_TARGET = 0.3;
-
-/** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
-const AREAS_ALONG_TIE = 12;
-
-/** Draws one item, or its tie. */
-class Part {
-  area: RectF;
-  strength = 1;
-  /** What the figure was made from when it was drawn; none before that. */
-  madeFrom: unknown;
-  readonly #look: Look;
-  #sketch: Sketch | undefined;
-  #isDrawn = false;
-
-  constructor(look: Look) {
-    this.#look = look;
-    this.area = look.area();
-  }
-
-  /** The item looks otherwise now. */
-  renew(): void {
-    this.area = this.#look.area();
-    this.madeFrom = undefined;
-    this.#sketch = undefined;
-    this.#isDrawn = false;
-  }
-
-  /** The second time it remembers how, and from then on the item is not asked any more. */
-  draw(pen: CanvasPen, castsShadows: boolean, seen: RectF): void {
-    if (!canBeSeen(this.#look.item)) return;
-    pen.setStrength(this.strength);
-    if (this.#look.drawInside?.(pen, seen)) {
-      this.madeFrom = this.#look.madeFrom?.();
-      return;
-    }
-    if (this.#isDrawn) {
-      this.#sketch ??= this.#makeSketch(castsShadows);
-      this.#sketch.drawAgain(pen);
-    } else {
-      this.#look.draw(pen);
-      this.madeFrom = this.#look.madeFrom?.();
-    }
-    this.#isDrawn = true;
-  }
-
-  #makeSketch(castsShadows: boolean): Sketch {
-    const sketch = new Sketch(castsShadows);
-    this.#look.draw(sketch);
-    return sketch;
-  }
-}
-
-interface Look {
-  readonly item: IAlphaville;
-  area(): RectF;
-  draw(pen: Pen): void;
-  /** Draws less, and says so, where all that is seen lies well inside the item. */
-  drawInside?(pen: Pen, seen: RectF): boolean;
-  madeFrom?(): unknown;
-}
-
-/** The parts of one kind, each made when it is first needed, and kept as long as somebody knows the item. */
-class Parts<T extends MapItem> {
-  readonly #parts = new WeakMap<T, Part>();
-
-  constructor(private readonly lookOf: (item: T) => Look) {}
-
-  of(item: T): Part {
-    const part = this.#parts.get(item) ?? new Part(this.lookOf(item));
-    this.#parts.set(item, part);
-    return part;
-  }
-
-  known(item: T): Part | undefined {
-    return this.#parts.get(item);
-  }
-}
 
 export interface Excerpt {
   /** Draws from one part on while there is time. Answers the part to go on with; nothing when all are drawn. */
@@ -135,6 +37,8 @@ export class MapPicture implements Excerpt {
   readonly #relationships = new Parts<PRelationship>(relationshipLook);
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
   #parts: readonly Part[];
+  /** The same parts. */
+  #runs: readonly Run[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
 
@@ -219,6 +123,7 @@ export class MapPicture implements Excerpt {
   #arrange(): RectF[] {
     const gone = new Set(this.#parts);
     this.#parts = this.#inOrder();
+    this.#runs = undefined;
     const come = this.#parts.filter((part) => !gone.delete(part));
     return [...gone, ...come].map(({ area }) => area);
   }
@@ -239,7 +144,8 @@ export class MapPicture implements Excerpt {
 
   /** What can be seen in an area, for who draws small pieces of that. */
   excerpt(area: RectF): Excerpt {
-    const parts = this.#parts.filter((part) => part.area.isIntersecting(area));
+    this.#runs ??= inRuns(this.#parts);
+    const parts = this.#runs.flatMap((run) => run.in(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
   }
 
@@ -270,73 +176,3 @@ export class MapPicture implements Excerpt {
     return undefined;
   }
 }
-
-/** While the map is built again, most of it waits for its turn. */
-const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
-
-const boundaryLook = (boundary: PBoundary): Look => ({
-  item: boundary,
-  area() {
-    const { center, outer } = boundary.outline;
-    return RectF.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
-  },
-  draw: (pen) => drawBoundary(pen, boundary),
-  drawInside(pen, seen) {
-    const { inner } = boundary.outline;
-    const area = seen.grownBy(MARGIN);
-    const isInside = area.allPoints.every((corner) => isPointInPolygon(inner, corner));
-    if (isInside) drawInside(pen, boundary, area);
-    return isInside;
-  },
-  madeFrom: () => boundary.outline,
-});
-
-const areasAlong = (drawing: TieDrawing | null): RectF[] =>
-  drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
-
-/** A tie runs between its two items, wherever it leaves the one and enters the other. */
-const tieLook = (topic: PTopic): Look => ({
-  item: topic,
-  area() {
-    const area = topic.box.rect.grownBy(MARGIN);
-    if (topic.parent) area.union(topic.parent.getRefRect());
-    return area;
-  },
-  draw: (pen) => drawTie(pen, topic),
-  madeFrom: () => tieDrawing(topic),
-});
-
-const topicLook = (topic: PTopic): Look => ({
-  item: topic,
-  area() {
-    const { rect } = topic.box;
-    const area = rect.grownBy(topic.showsNotice ? NOTICE_MARGIN : MARGIN);
-    if (topic.rotation.getValue() !== 0) {
-      const { x, y } = rect.getCenter();
-      const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
-      area.union(new RectF(x - reach, y - reach, 2 * reach, 2 * reach));
-    }
-    return area;
-  },
-  draw: (pen) => drawTopic(pen, topic),
-});
-
-const targetLook = (topic: PTopic): Look => ({
-  item: topic,
-  area: () => topic.box.rect.grownBy(MARGIN),
-  draw: (pen) => markTarget(pen, topic),
-});
-
-const relationshipLook = (relationship: PRelationship): Look => ({
-  item: relationship,
-  area() {
-    const { bezier, ref1, ref2, relationshipShape } = relationship;
-    const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
-    const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
-    const corners = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
-    for (const corner of corners ?? []) area.union(corner);
-    if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
-    return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));
-  },
-  draw: (pen) => drawRelationship(pen, relationship),
-});

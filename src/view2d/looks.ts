@@ -1,0 +1,96 @@
+/** Where each kind of item is seen in the map's picture, and what draws it. */
+import { isPointInPolygon } from '../foundation/hull.ts';
+import { RectF } from '../foundation/rect.ts';
+import type { PBoundary } from '../model/live/items/boundary.ts';
+import type { PRelationship } from '../model/live/items/relationship.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
+import { lineWidth } from '../model/live/measures/penWidths.ts';
+import { cornersOf } from '../model/live/measures/relationshipLine.ts';
+import { drawBoundary, drawInside } from './items/boundary.ts';
+import { drawRelationship } from './items/relationship.ts';
+import { markTarget } from './items/selection.ts';
+import { drawTie, type TieDrawing, tieDrawing } from './items/tie.ts';
+import { drawTopic } from './items/topic.ts';
+import type { Look } from './pictureParts.ts';
+
+/** How far marks, signs, ends of lines and the width of ties reach beyond an item's own area, in map units. */
+const MARGIN = 50;
+
+/** How far waves and brackets reach beyond the outline that other boundaries keep their distance from. */
+const SWING = 20;
+
+/** The tip of a sharp corner reaches so many times half the width of its line beyond it, as canvases draw them. */
+const TIP = 10;
+
+/** The name of whoever has changed a topic hangs below it. */
+const NOTICE_MARGIN = 200;
+
+/** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
+const AREAS_ALONG_TIE = 12;
+
+export const boundaryLook = (boundary: PBoundary): Look => ({
+  item: boundary,
+  area() {
+    const { center, outer } = boundary.outline;
+    return RectF.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
+  },
+  draw: (pen) => drawBoundary(pen, boundary),
+  drawInside(pen, seen) {
+    const { inner } = boundary.outline;
+    const area = seen.grownBy(MARGIN);
+    const isInside = area.allPoints.every((corner) => isPointInPolygon(inner, corner));
+    if (isInside) drawInside(pen, boundary, area);
+    return isInside;
+  },
+  madeFrom: () => boundary.outline,
+});
+
+export const areasAlong = (drawing: TieDrawing | null): RectF[] =>
+  drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
+
+/** A tie runs between its two items, wherever it leaves the one and enters the other. */
+export const tieLook = (topic: PTopic): Look => ({
+  item: topic,
+  area() {
+    const area = topic.box.rect.grownBy(MARGIN);
+    if (topic.parent) area.union(topic.parent.getRefRect());
+    return area;
+  },
+  draw: (pen) => drawTie(pen, topic),
+  madeFrom: () => tieDrawing(topic),
+});
+
+export const topicLook = (topic: PTopic): Look => ({
+  item: topic,
+  area() {
+    const { rect } = topic.box;
+    const area = rect.grownBy(topic.showsNotice ? NOTICE_MARGIN : MARGIN);
+    if (topic.rotation.getValue() !== 0) {
+      const { x, y } = rect.getCenter();
+      const reach = Math.hypot(rect.width, rect.height) / 2 + MARGIN;
+      area.union(new RectF(x - reach, y - reach, 2 * reach, 2 * reach));
+    }
+    return area;
+  },
+  draw: (pen) => drawTopic(pen, topic),
+});
+
+export const targetLook = (topic: PTopic): Look => ({
+  item: topic,
+  area: () => topic.box.rect.grownBy(MARGIN),
+  draw: (pen) => markTarget(pen, topic),
+});
+
+export const relationshipLook = (relationship: PRelationship): Look => ({
+  item: relationship,
+  area() {
+    const { bezier, ref1, ref2, relationshipShape } = relationship;
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
+    const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
+    const corners = cornersOf(relationshipShape.getValue(), bezier, ref1.getYaspect(), ref2.getYaspect());
+    for (const corner of corners ?? []) area.union(corner);
+    if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
+    return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));
+  },
+  draw: (pen) => drawRelationship(pen, relationship),
+});

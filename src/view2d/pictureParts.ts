@@ -1,0 +1,117 @@
+import type { RectF } from '../foundation/rect.ts';
+import type { MapItem } from '../model/live/item.ts';
+import type { IAlphaville } from '../presentation/liveliness/fades.ts';
+import type { CanvasPen } from './canvasPen.ts';
+import type { Pen } from './pen.ts';
+import { Sketch } from './sketch.ts';
+
+/** Parts that are drawn one after the other mostly lie near each other: so many are looked for as one. */
+const RUN = 20;
+
+/** Draws one item, or its tie. */
+export class Part {
+  area: RectF;
+  run: Run | undefined;
+  strength = 1;
+  /** What the figure was made from when it was drawn; none before that. */
+  madeFrom: unknown;
+  readonly #look: Look;
+  #sketch: Sketch | undefined;
+  #isDrawn = false;
+
+  constructor(look: Look) {
+    this.#look = look;
+    this.area = look.area();
+  }
+
+  /** The item looks otherwise now. */
+  renew(): void {
+    this.area = this.#look.area();
+    this.run?.area.union(this.area);
+    this.madeFrom = undefined;
+    this.#sketch = undefined;
+    this.#isDrawn = false;
+  }
+
+  /** The second time it remembers how, and from then on the item is not asked any more. */
+  draw(pen: CanvasPen, castsShadows: boolean, seen: RectF): void {
+    if (!canBeSeen(this.#look.item)) return;
+    pen.setStrength(this.strength);
+    if (this.#look.drawInside?.(pen, seen)) {
+      this.madeFrom = this.#look.madeFrom?.();
+      return;
+    }
+    if (this.#isDrawn) {
+      this.#sketch ??= this.#makeSketch(castsShadows);
+      this.#sketch.drawAgain(pen);
+    } else {
+      this.#look.draw(pen);
+      this.madeFrom = this.#look.madeFrom?.();
+    }
+    this.#isDrawn = true;
+  }
+
+  #makeSketch(castsShadows: boolean): Sketch {
+    const sketch = new Sketch(castsShadows);
+    this.#look.draw(sketch);
+    return sketch;
+  }
+}
+
+/** Some parts in their order, with an area around them all, so that most need not be asked where they lie. */
+export class Run {
+  readonly area: RectF;
+
+  constructor(
+    first: Part,
+    readonly parts: readonly Part[],
+  ) {
+    this.area = first.area.getCopy();
+    for (const part of parts) {
+      part.run = this;
+      this.area.union(part.area);
+    }
+  }
+
+  in(area: RectF): readonly Part[] {
+    if (!this.area.isIntersecting(area)) return [];
+    return this.parts.filter((part) => part.area.isIntersecting(area));
+  }
+}
+
+export function inRuns(parts: readonly Part[]): readonly Run[] {
+  const runs: Run[] = [];
+  parts.forEach((part, i) => {
+    if (i % RUN === 0) runs.push(new Run(part, parts.slice(i, i + RUN)));
+  });
+  return runs;
+}
+
+export interface Look {
+  readonly item: IAlphaville;
+  area(): RectF;
+  draw(pen: Pen): void;
+  /** Draws less, and says so, where all that is seen lies well inside the item. */
+  drawInside?(pen: Pen, seen: RectF): boolean;
+  madeFrom?(): unknown;
+}
+
+/** The parts of one kind, each made when it is first needed, and kept as long as somebody knows the item. */
+export class Parts<T extends MapItem> {
+  readonly #parts = new WeakMap<T, Part>();
+
+  constructor(private readonly lookOf: (item: T) => Look) {}
+
+  of(item: T): Part {
+    const part = this.#parts.get(item) ?? new Part(this.lookOf(item));
+    this.#parts.set(item, part);
+    return part;
+  }
+
+  known(item: T): Part | undefined {
+    return this.#parts.get(item);
+  }
+}
+
+/** While the map is built again, most of it waits for its turn. */
+const canBeSeen = ({ alphas }: IAlphaville) => alphas.length === 0 || alphas.some((alpha) => alpha !== 0);
