@@ -153,8 +153,10 @@ export class ItemsLayer {
     context.drawImage(from.canvas, x, y);
     context.imageSmoothingEnabled = true;
     context.globalCompositeOperation = 'source-over';
-    if (x !== 0) drawPart(to, new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height), { picture, view });
-    if (y !== 0) drawPart(to, new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)), { picture, view });
+    const uncover = (strip: RectF) =>
+      drawPart(to, strip, { picture: picture.excerpt(areaOf(strip, view)), view });
+    if (x !== 0) uncover(new RectF(x > 0 ? 0 : width + x, 0, Math.abs(x), height));
+    if (y !== 0) uncover(new RectF(0, y > 0 ? 0 : height + y, width, Math.abs(y)));
     this.#surfaces = [to, from];
     return to;
   }
