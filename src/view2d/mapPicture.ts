@@ -11,7 +11,7 @@ import { type Drawn, whatFollows } from './following.ts';
 import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
-import { inRuns, Part, Parts, type Run } from './pictureParts.ts';
+import { type Group, inGroups, Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
 /** So many items are drawn alone when they have changed, besides a part of a large map. */
@@ -37,8 +37,8 @@ export class MapPicture implements Excerpt {
   readonly #relationships = new Parts<PRelationship>(relationshipLook);
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
   #parts: readonly Part[];
-  /** The same parts. */
-  #runs: readonly Run[] | undefined;
+  /** The same parts, to find those in an area. */
+  #groups: readonly Group[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
 
@@ -123,7 +123,7 @@ export class MapPicture implements Excerpt {
   #arrange(): RectF[] {
     const gone = new Set(this.#parts);
     this.#parts = this.#inOrder();
-    this.#runs = undefined;
+    this.#groups = undefined;
     const come = this.#parts.filter((part) => !gone.delete(part));
     return [...gone, ...come].map(({ area }) => area);
   }
@@ -144,8 +144,8 @@ export class MapPicture implements Excerpt {
 
   /** What can be seen in an area, for who draws small pieces of that. */
   excerpt(area: RectF): Excerpt {
-    this.#runs ??= inRuns(this.#parts);
-    const parts = this.#runs.flatMap((run) => run.in(area));
+    this.#groups ??= inGroups(this.#parts);
+    const parts = this.#groups.flatMap((group) => group.in(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
   }
 

@@ -6,12 +6,13 @@ import type { Pen } from './pen.ts';
 import { Sketch } from './sketch.ts';
 
 /** Parts that are drawn one after the other mostly lie near each other: so many are looked for as one. */
-const RUN = 20;
+const GROUP_SIZE = 20;
 
 /** Draws one item, or its tie. */
 export class Part {
   area: RectF;
-  run: Run | undefined;
+  /** Grows with the part. */
+  group: Group | undefined;
   strength = 1;
   /** What the figure was made from when it was drawn; none before that. */
   madeFrom: unknown;
@@ -27,7 +28,7 @@ export class Part {
   /** The item looks otherwise now. */
   renew(): void {
     this.area = this.#look.area();
-    this.run?.area.union(this.area);
+    this.group?.area.union(this.area);
     this.madeFrom = undefined;
     this.#sketch = undefined;
     this.#isDrawn = false;
@@ -58,33 +59,31 @@ export class Part {
   }
 }
 
-/** Some parts in their order, with an area around them all, so that most need not be asked where they lie. */
-export class Run {
-  readonly area: RectF;
+/** Some parts in their order. The area around them all tells whether to ask each where it lies. */
+export class Group {
+  readonly #parts: Part[] = [];
 
-  constructor(
-    first: Part,
-    readonly parts: readonly Part[],
-  ) {
-    this.area = first.area.getCopy();
-    for (const part of parts) {
-      part.run = this;
-      this.area.union(part.area);
-    }
+  constructor(readonly area: RectF) {}
+
+  add(part: Part): void {
+    this.#parts.push(part);
+    this.area.union(part.area);
+    part.group = this;
   }
 
   in(area: RectF): readonly Part[] {
     if (!this.area.isIntersecting(area)) return [];
-    return this.parts.filter((part) => part.area.isIntersecting(area));
+    return this.#parts.filter((part) => part.area.isIntersecting(area));
   }
 }
 
-export function inRuns(parts: readonly Part[]): readonly Run[] {
-  const runs: Run[] = [];
+export function inGroups(parts: readonly Part[]): readonly Group[] {
+  const groups: Group[] = [];
   parts.forEach((part, i) => {
-    if (i % RUN === 0) runs.push(new Run(part, parts.slice(i, i + RUN)));
+    if (i % GROUP_SIZE === 0) groups.push(new Group(part.area.getCopy()));
+    groups.at(-1)?.add(part);
   });
-  return runs;
+  return groups;
 }
 
 export interface Look {
