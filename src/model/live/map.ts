@@ -42,6 +42,8 @@ export class PMapDocument extends IMapItem {
     () => leadRelationships(this),
   );
   readonly room = new Room(this);
+  /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
+  readonly moved = new Set<IMapItem>();
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];

@@ -80,6 +80,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   override propertyChanged(_name: string, id: number): void {
+    this.map.moved.add(this);
     const isText = id === TRPropertyNameEnum.property_Change_Relation_Text;
     if (isText || CHANGES_LABEL.has(id)) this.label.forget();
     if (isText) this.map.ports.page.onSelectionChanged();

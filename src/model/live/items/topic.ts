@@ -157,8 +157,10 @@ export class PTopic extends TopicNode implements IBalloonable {
   }
 
   /** Also of its font and note. */
-  override propertyChanged(_name: string, id: number): void {
+  override propertyChanged(name: string, id: number): void {
     if (CHANGES_SIZE.has(id)) this.box.forget();
+    // Whoever is hidden is in nobody's way, and an image takes its room before it has come.
+    if (name === 'visible' || name === 'imageId') this.box.forgetTies();
     if (id === TRPropertyNameEnum.property_Change_Topic_link)
       this.map.ports.page.onBackendEvent('onChangedLinks', this.link.getValue());
     if (id === TRPropertyNameEnum.property_Change_Topic_tieShape) this.box.forgetTies();

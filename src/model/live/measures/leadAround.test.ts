@@ -96,3 +96,20 @@ test('callouts of a line in a column stand beside it, and it does not give way t
     expect(callout?.box.rect.grownBy(80).contains(line.getPoint50())).toBe(true);
   }
 });
+
+test('a line is led around a text only while that can be seen, and while it has a shape that bends', () => {
+  const { map, B, line } = lineOverText();
+  changeText(B, 'line\n'.repeat(12));
+  const isLed = (change: () => void) => {
+    change();
+    leadRelationships(map);
+    return line.way !== null;
+  };
+  const { straightLineShape } = ERelationshipShape;
+  expect([
+    isLed(() => {}),
+    isLed(() => B.visible.setValue(false)),
+    isLed(() => B.visible.setValue(true)),
+    isLed(() => line.relationshipShape.setValue(straightLineShape)),
+  ]).toEqual([true, false, true, false]);
+});

@@ -88,12 +88,17 @@ export abstract class RelationshipGeometry extends CalloutHost {
     for (const cp of [1, 2] as const) if (this.follows[cp]) this.bezier.setCPP(cp, this.automaticOffset(cp));
   }
 
+  /** Whether something there counts for its way. */
+  isLedNear(areas: readonly RectF[]): boolean {
+    return areas.some((area) => this.within?.isIntersecting(area));
+  }
+
   /** Looks for the way anew only if an end of the line has changed, or a text has where it counts for the line. */
   findWay(textsNear: (area: RectF) => readonly RectF[], changed: readonly RectF[]): void {
     if (!this.follows[1] && !this.follows[2]) return;
     const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
     const isSame = this.place !== undefined && isSamePlace(place, this.place);
-    if (isSame && !changed.some((box) => this.within?.isIntersecting(box))) return;
+    if (isSame && !this.isLedNear(changed)) return;
     const { way, within } = wayAround(place, textsNear(place.near));
     this.place = place;
     this.within = within;
@@ -259,6 +264,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   /** Offsets change only in `setCP` and `setCPP`, so their text is kept up to date here and not in every frame. */
   private keepOffset(cp: number, isAutomatic = this.offsetCell(cp).isAutomatic()): void {
+    this.map.moved.add(this);
     this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
   }
 

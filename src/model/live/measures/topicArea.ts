@@ -3,6 +3,7 @@ import type { MapPoint, Size } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import type { TopicOutline } from '../../../foundation/topicOutline.ts';
 import type { PTopic } from '../items/topic.ts';
+import { branchesWithCallouts } from '../walks.ts';
 import { measureTopic, type TopicMeasures } from './topicMeasures.ts';
 
 /** To be put back as a whole. */
@@ -26,6 +27,8 @@ export class TopicArea {
   private measured: TopicMeasures | undefined;
   private isStale = true;
   private isBlocked = false;
+  /** Around the topic and all that hangs on it. While it is known, so are those of all topics below. */
+  private branch: RectF | undefined;
 
   constructor(protected readonly topic: PTopic) {}
 
@@ -54,13 +57,24 @@ export class TopicArea {
     this.topic.notes?.box(this.topic);
     TopicArea.moves += 1;
     this.movedAt = TopicArea.moves;
+    this.topic.map.moved.add(this.topic);
     const { pTarent } = this.topic;
     if (pTarent) pTarent.box.childMovedAt = this.movedAt;
+    this.branch = undefined;
+    for (let above = pTarent; above?.box.branch; above = above.pTarent) above.box.branch = undefined;
   }
 
-  /** Whether it has moved or changed since `moves` had that value; its ties may be all that has. */
-  hasMovedSince(moves: number): boolean {
-    return this.movedAt > moves;
+  /** The box around all boxes of the branch, subtopics and callouts; `boxOf` gives that of a topic. To be read only. */
+  branchArea(boxOf: (topic: PTopic) => RectF): RectF {
+    const unknown = branchesWithCallouts([this.topic], ({ box }) => !box.branch);
+    // Those below come first.
+    for (const { box, children, callouts } of unknown.reverse()) {
+      const around = boxOf(box.topic).getCopy();
+      for (const below of [children, callouts])
+        for (const { box: other } of below) if (other.branch) around.union(other.branch);
+      box.branch = around;
+    }
+    return this.branch ?? this.rect;
   }
 
   get measures(): TopicMeasures {

@@ -8,7 +8,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
+import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
@@ -85,10 +85,9 @@ class Arrangement {
     const first = boxOf(topic);
     if (topic.children.length + topic.callouts.length === 0)
       return new Space(first, Change.none, marginOf(topic));
-    const around = first.getCopy();
-    for (const below of branchWithCallouts(topic)) around.union(boxOf(below));
     const open = (space: Space) => this.takeInParts(topic, space);
-    return new Space(first, Change.none, marginOf(topic), { around: around.grownBy(INSIDE), open });
+    const around = topic.box.branchArea(boxOf).grownBy(INSIDE);
+    return new Space(first, Change.none, marginOf(topic), { around, open });
   }
 
   private spaceOf(topic: PTopic): Space {

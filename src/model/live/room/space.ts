@@ -3,7 +3,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { lineBetween } from './lineBetween.ts';
+import { INSIDE, lineBetween } from './lineBetween.ts';
 
 /** What comes nearer than this is in the way; distances are in map units. */
 const NEAR = 4;
@@ -157,14 +157,16 @@ const areNear = (a: RectF, b: RectF) => areAbove(a, b) && areBeside(a, b);
 
 /** What a visible topic takes with all that hangs on it. */
 export function spaceOfBranch(root: PTopic, change = Change.none): Space {
-  const space = new Space(boxOf(root), change, marginOf(root));
-  for (const topic of branchWithCallouts(root)) {
-    if (topic === root || !topic.isVisible) continue;
-    space.add(boxOf(topic));
-    if (topic.pTarent && topic.isNormalTopic)
-      space.add(lineBetween(topic.pTarent, boxOf(topic.pTarent), boxOf(topic)));
-  }
-  return space;
+  const open = (space: Space) => {
+    for (const topic of branchWithCallouts(root)) {
+      if (topic === root || !topic.isVisible) continue;
+      space.add(boxOf(topic));
+      if (topic.pTarent && topic.isNormalTopic)
+        space.add(lineBetween(topic.pTarent, boxOf(topic.pTarent), boxOf(topic)));
+    }
+  };
+  const around = root.box.branchArea(boxOf).grownBy(INSIDE);
+  return new Space(boxOf(root), change, marginOf(root), { around, open });
 }
 
 /** Larger branches keep more room to others, so that there can be a boundary between them. */
