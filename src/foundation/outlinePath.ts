@@ -104,6 +104,20 @@ export class BBPath implements PathTarget {
     return path;
   }
 
+  /** Whether the other one has the same steps, and nothing in them is further apart than this. */
+  isWithin(distance: number, { close, steps }: BBPath): boolean {
+    const isNear = (a: Step, b: Step | undefined) =>
+      b?.kind === a.kind &&
+      Math.hypot(a.x - b.x, a.y - b.y) <= distance &&
+      Math.hypot(a.x1 - b.x1, a.y1 - b.y1) <= distance &&
+      Math.hypot(a.x2 - b.x2, a.y2 - b.y2) <= distance;
+    return (
+      close === this.close &&
+      steps.length === this.steps.length &&
+      steps.every((step, i) => isNear(step, this.steps[i]))
+    );
+  }
+
   /** The boxes around so many stretches of the path, one after the other. */
   boxesAlong(count: number): RectF[] {
     const points = this.cut(COARSE).steps.map(({ x, y }) => new Point(x, y));

@@ -10,6 +10,9 @@ export interface Renewed {
   readonly areas: readonly RectF[] | undefined;
 }
 
+/** In page pixels. A line that moves by less changes no colour by more than a few of 255 steps. */
+const UNSEEN = 0.03;
+
 /** The picture of the map that is shown. It follows what the map's journal tells, and is made anew where that can't tell. */
 export class CurrentPicture {
   #picture: MapPicture | undefined;
@@ -24,8 +27,8 @@ export class CurrentPicture {
     this.#picture = undefined;
   }
 
-  /** `shown` is what this frame shows otherwise than the map has it. */
-  of(map: PMapDocument, shown: Touched): Renewed {
+  /** `shown` is what this frame shows otherwise than the map has it. `scale` are page pixels for a map unit. */
+  of(map: PMapDocument, shown: Touched, scale: number): Renewed {
     const hasShadows = !map.ports.frames.skipShadow;
     // Texts take a colour that can be read on the picture behind the map.
     const ground = map.backgroundImage.picture;
@@ -36,7 +39,7 @@ export class CurrentPicture {
     touched.join(shown);
     this.#passed = shown;
     const picture = isSame && latest ? this.#picture : undefined;
-    const areas = picture?.renew(touched);
+    const areas = picture?.renew(touched, UNSEEN / scale);
     if (!picture || !areas) this.#picture = pictureOf(map);
     this.#map = map;
     this.#hadShadows = hasShadows;
@@ -47,7 +50,9 @@ export class CurrentPicture {
   }
 
   /** While only the view moves, nobody needs to look at the map. */
-  asItIs(map: PMapDocument): Renewed | undefined {
-    return this.#map === map && this.#picture ? { picture: this.#picture, areas: [] } : undefined;
+  asItIs(map: PMapDocument, scale: number): Renewed | undefined {
+    if (this.#map !== map || !this.#picture) return undefined;
+    this.#picture.lookCloser(UNSEEN / scale);
+    return { picture: this.#picture, areas: [] };
   }
 }

@@ -8,6 +8,7 @@ import { playRandomly, takeTurn } from '../history/testing/randomGame.ts';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary } from '../model/live/commands/createLines.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import type { MapItem } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { selectionAdd, selectionRemove } from '../model/live/selection.ts';
@@ -236,5 +237,43 @@ test('a zoomed view shows the scaled picture at once, and the sharp one after so
   fillColor.setValue('0x00ff00ff');
   frames.run(16);
   expect([loop.isUnfinished, colorInside()]).toEqual([false, '0,255,0,255']);
+  expectSound(map);
+});
+
+test('a large map keeps its last frame until all of its new look is there', async () => {
+  const { view, expectSound } = await openView(1);
+  const outline = ['C', ...Array.from({ length: 120 }, (_, i) => `T${i}`)].join('\n  ');
+  const { map, frames, loop } = openTestMap(outline, { draw: () => view.draw() });
+  slowDown(map);
+  view.activate(map);
+  frames.run(16);
+  const look = () => view.canvas.toDataURL();
+  const before = look();
+  for (const { fillColor } of map.topics) fillColor.setValue('0x00ff00ff');
+  frames.run(16);
+  expect([loop.isUnfinished, look() === before]).toEqual([true, true]);
+  while (loop.isUnfinished) frames.run(1);
+  expect(look()).not.toBe(before);
+  expectSound(map);
+});
+
+test('what waits out of sight while the map is built again is there when its turn comes', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  view.activate(map);
+  const items = [...map.topics, ...map.relationships, ...map.boundaries];
+  const waiting = new Set<MapItem>(items);
+  const display = view.displayOf(map);
+  display.show((frame) => {
+    for (const item of waiting) frame.fade(item, 0, 0);
+  });
+  for (const item of items) {
+    frames.run(16);
+    expectSound(map);
+    waiting.delete(item);
+    map.needsRender();
+  }
+  display.show(null);
+  frames.run(16);
   expectSound(map);
 });

@@ -47,6 +47,8 @@ export class ItemsLayer {
   #draft: Draft | undefined;
   /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
   #costs: readonly [number, number] = [0, 0];
+  /** The last frame looked otherwise everywhere. */
+  #wasNew = false;
 
   /** The last frame showed a scaled picture, and the next one goes on with the sharp one. */
   get isUnfinished(): boolean {
@@ -59,6 +61,24 @@ export class ItemsLayer {
     this.#surfaces = undefined;
     this.#shown = undefined;
     this.#draft = undefined;
+  }
+
+  /**
+   * A map that looks otherwise everywhere, and is too large for one frame, is drawn a slice in each, beside what is shown.
+   * Until that is ready there is no answer, and the last frame has to stay: people never see half a map.
+   */
+  whenReady({ picture, areas }: Renewed, view: PenView, pane: Pane, clock: Clock): Renewed | undefined {
+    const shown = this.#shown;
+    const isMoving = this.#wasNew && !areas;
+    this.#wasNew = !areas;
+    if (!shown || this.#pane !== pane || shown.picture === picture) return { picture, areas };
+    const way = wayBetween(shown.view, view);
+    const isBegun = this.#draft?.picture === picture;
+    // What has changed again meanwhile is drawn at once, as is a large branch in a hand, which changes in every frame.
+    const mayWait = isBegun ? areas?.length === 0 : !areas && !isMoving;
+    if (!mayWait || way?.x !== 0 || way.y !== 0) return { picture, areas: undefined };
+    if (!isBegun) this.#draft = { picture, view, next: 0, seenFrom: view, spent: 0 };
+    return this.#drawOn(clock, isBegun ? SLICE.resting : SLICE.ordinary) ? { picture, areas: [] } : undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
@@ -88,26 +108,34 @@ export class ItemsLayer {
       // Of a view that has jumped elsewhere there is nothing to show yet, nor of one that was flat in the middle of a turn.
       const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(view.matrix, pane));
       if (!isInSight || !before.matrix.hasInverse) return undefined;
-      const [shown, spare] = this.#surfaces;
       this.#draft ??= { picture, view, next: 0, seenFrom: view, spent: 0 };
       const draft = this.#draft;
       const slow = isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
-      const start = clock.now();
-      const next = drawPart(spare, wholeOf(spare), draft, draft.next, () => clock.now() - start < slice);
-      draft.spent += clock.now() - start;
-      if (next !== undefined) {
-        draft.next = next;
+      if (!this.#drawOn(clock, slice)) {
         draft.seenFrom = view;
         return before.matrix.getCopy().invert().append(view.matrix);
       }
-      this.#surfaces = [spare, shown];
-      this.#shown = draft;
-      this.#draft = undefined;
       this.#costs = [this.#costs[1], draft.spent];
       if (draft.view === view) break;
     }
     return undefined;
+  }
+
+  /** Draws for so many milliseconds on the spare surface. Shows that, and says so, when all is there. */
+  #drawOn(clock: Clock, slice: number): boolean {
+    const draft = this.#draft;
+    if (!this.#surfaces || !draft) return true;
+    const [shown, spare] = this.#surfaces;
+    const start = clock.now();
+    const next = drawPart(spare, wholeOf(spare), draft, draft.next, () => clock.now() - start < slice);
+    draft.spent += clock.now() - start;
+    draft.next = next ?? 0;
+    if (next !== undefined) return false;
+    this.#surfaces = [spare, shown];
+    this.#shown = draft;
+    this.#draft = undefined;
+    return true;
   }
 
   #drawSharp({ picture, areas }: Renewed, view: PenView): void {

@@ -13,6 +13,9 @@ import { PassingValues } from './motion/passingValues.ts';
 import type { DisplayLayer, PassingFrame } from './passing.ts';
 import { Touched } from './touched.ts';
 
+/** More items than these don't move or fade: to draw them all takes longer than a frame has. */
+const MOST_MOVING = 1000;
+
 interface Running {
   /** None when something is shown that is no change of the map. */
   readonly notes?: Notes;
@@ -32,6 +35,8 @@ export class MapDisplay implements DisplayLayer {
   /** The change that the last frame did not show yet. */
   #before: Notes | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
+  /** Of what the last frame showed nothing. */
+  #unseen: ReadonlySet<object> = new Set();
 
   /** People may have asked for less motion: then every change shows at once. */
   constructor(
@@ -64,7 +69,8 @@ export class MapDisplay implements DisplayLayer {
     const { animation } = this.#map.ports.frames;
     // What others do never cuts short a replay, or a view on its way.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
-    const stages = isAtOnce || this.isStill() ? [] : stagesOf(changes, this.#map);
+    const isTooMuch = new Touched([notes]).items.size > MOST_MOVING;
+    const stages = isAtOnce || isTooMuch || this.isStill() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
     else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();
   }
@@ -105,6 +111,7 @@ export class MapDisplay implements DisplayLayer {
     const before = stage?.isBefore ? this.#running?.notes : undefined;
     const shown = this.#startFrame(before);
     if (!this.isPassing) {
+      this.#compare(shown, new PassingValues());
       work(shown);
       return;
     }
@@ -116,7 +123,7 @@ export class MapDisplay implements DisplayLayer {
         stage?.show(values);
         this.#fill?.(values);
         shown.addNotes(notes);
-        for (const item of values.shown) shown.add(item);
+        this.#compare(shown, values);
         try {
           work(shown);
         } finally {
@@ -134,6 +141,13 @@ export class MapDisplay implements DisplayLayer {
         calcRelationships(map);
       }
     }
+  }
+
+  /** While a map is built again, thousands of items wait out of sight, and look the same in every frame. */
+  #compare(shown: Touched, { shown: changed, unseen }: PassingValues): void {
+    for (const item of changed) if (!unseen.has(item) || !this.#unseen.has(item)) shown.add(item);
+    for (const item of this.#unseen) if (!unseen.has(item)) shown.add(item);
+    this.#unseen = unseen;
   }
 
   /** Everything that is under way, with what hides or comes back when the frames turn from before a change to after it. */

@@ -1,3 +1,4 @@
+import { differenceOf } from '../foundation/difference.ts';
 import type { RectF } from '../foundation/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -41,6 +42,8 @@ export class MapPicture implements Excerpt {
   #groups: readonly Group[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
+  /** The ties that run elsewhere than they are drawn, by less than anybody sees, and by how much that was then. */
+  readonly #beside = new Map<PTopic, number>();
 
   /** Boundaries and relationships have to be up to date. */
   constructor(map: PMapDocument) {
@@ -83,8 +86,18 @@ export class MapPicture implements Excerpt {
     ];
   }
 
+  /** The picture is about to be shown so large that less is `unseen`: a way in map units. */
+  lookCloser(unseen: number): void {
+    for (const [topic, before] of this.#beside) {
+      if (before <= unseen) continue;
+      this.#ties.known(topic)?.renew();
+      this.#beside.delete(topic);
+    }
+  }
+
   /** Takes the map as it is now. Answers the areas that look otherwise, in map units; nothing when it may be everywhere. */
-  renew(touched: Touched): readonly RectF[] | undefined {
+  renew(touched: Touched, unseen: number): readonly RectF[] | undefined {
+    this.lookCloser(unseen);
     const map = this.#map;
     const before = this.#marks;
     this.#marks = marksOn(map);
@@ -108,6 +121,12 @@ export class MapPicture implements Excerpt {
       const now = tieDrawing(topic);
       // While a text is typed, its tie often stays as it is.
       if (isSameDrawing(before, now)) return;
+      // A topic that grows is put back to its column in whole units, and its tie may cross thousands of others.
+      if (isSameDrawing(before, now, unseen)) {
+        this.#beside.set(topic, unseen);
+        return;
+      }
+      this.#beside.delete(topic);
       part.renew();
       for (const drawing of [before, now]) areas.push(...areasAlong(drawing));
     };
@@ -121,10 +140,12 @@ export class MapPicture implements Excerpt {
 
   /** Puts the parts in order again. Answers the areas of those that have come or gone. */
   #arrange(): RectF[] {
-    const gone = new Set(this.#parts);
+    const before = this.#parts;
     this.#parts = this.#inOrder();
-    this.#groups = undefined;
-    const come = this.#parts.filter((part) => !gone.delete(part));
+    const { start, ends } = differenceOf(before, this.#parts);
+    const gone = new Set(before.slice(start, ends[0]));
+    const come = this.#parts.slice(start, ends[1]).filter((part) => !gone.delete(part));
+    if (ends[0] + ends[1] > 2 * start) this.#groups = undefined;
     return [...gone, ...come].map(({ area }) => area);
   }
 

@@ -118,6 +118,7 @@ export class MindMapView {
   activate(map: PMapDocument): void {
     if (this.#map) this.displayOf(this.#map).rest();
     this.#map = map;
+    this.#items.release();
     this.displayOf(map);
     this.toolTip.hide();
     map.needsRender();
@@ -131,15 +132,18 @@ export class MindMapView {
     const { frames } = map.ports;
     const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), this.#pane.ratio);
     const view = { matrix, pane: this.#pane };
+    const scale = this.viewportOf(map).scaleXY;
     const display = this.displayOf(map);
-    const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map) : undefined;
+    const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map, scale) : undefined;
     if (!known) this.#twins?.follow(map);
+    let isDrawn = false;
     display.draw((shown) => {
-      drawFrame(pen, map, view, known ?? this.#picture.of(map, shown), this.#items);
-      drawOverlays(pen, map, view, this.toolTip);
+      const renewed = known ?? this.#picture.of(map, shown, scale);
+      isDrawn = drawFrame(pen, map, view, renewed, this.#items, !display.isPassing);
+      if (isDrawn) drawOverlays(pen, map, view, this.toolTip);
     });
     frames.isUnfinished = this.#items.isUnfinished;
-    if (this.#isBlurred) blur(pen.context, BLUR_RADIUS);
+    if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
   }
 
   /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */

@@ -1,4 +1,5 @@
 /** Each topic of the map as an element of the page, out of sight: for scripts, and for programs that read pages aloud. */
+import { differenceOf } from '../foundation/difference.ts';
 import { TimeStuff } from '../foundation/timers.ts';
 import { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -35,6 +36,8 @@ export class PageTwins {
   /** Topics that read otherwise now. */
   readonly #changed = new Set<PTopic>();
   #selected: readonly PTopic[] = [];
+  /** In the order of the elements. */
+  #order: readonly PTopic[] = [];
 
   constructor(private readonly container: HTMLElement) {
     // Programs that read pages can press what they read.
@@ -54,6 +57,9 @@ export class PageTwins {
       this.#stopListening = map.journal.onChange(({ notes, cells }) => {
         this.#isStale ||= notes.lists.size + notes.parents.size > 0;
         for (const { owner } of cells.keys()) if (owner instanceof PTopic) this.#changed.add(owner);
+        // One that has got its first subtopic can be folded.
+        for (const [topic, before] of notes.parents)
+          for (const host of [before, topic.parent]) if (host instanceof PTopic) this.#changed.add(host);
       });
     }
     if (this.#isWaiting) return;
@@ -82,12 +88,24 @@ export class PageTwins {
       frame.remove();
       this.#twins.delete(topic);
     }
-    let next = this.container.firstElementChild;
+    this.#arrange(places.map(({ topic }) => topic));
     for (const place of places) {
-      const twin = this.#twins.get(place.topic) ?? this.#make(place.topic);
-      if (twin.frame === next) next = next.nextElementSibling;
-      else this.container.insertBefore(twin.frame, next);
-      show(twin, place);
+      const twin = this.#twins.get(place.topic);
+      if (twin && (this.#changed.has(place.topic) || !isSamePlace(place, twin.place))) show(twin, place);
+    }
+  }
+
+  /** Goes only to the elements between the first and the last one that stand elsewhere: pages take long for thousands. */
+  #arrange(topics: readonly PTopic[]): void {
+    const before = this.#order.filter((topic) => this.#twins.has(topic));
+    this.#order = topics;
+    const { start, ends } = differenceOf(before, topics);
+    const last = topics[start - 1];
+    let next = last ? this.#twins.get(last)?.frame.nextElementSibling : this.container.firstElementChild;
+    for (const topic of topics.slice(start, ends[1])) {
+      const { frame } = this.#twins.get(topic) ?? this.#make(topic);
+      if (frame === next) next = next.nextElementSibling;
+      else this.container.insertBefore(frame, next ?? null);
     }
   }
 
@@ -109,6 +127,9 @@ export class PageTwins {
     return twin;
   }
 }
+
+const isSamePlace = (a: PlaceInTree, b?: PlaceInTree) =>
+  a.level === b?.level && a.position === b.position && a.siblings === b.siblings;
 
 /** Its place is the same. */
 function showAgain(twin: Twin | undefined): void {

@@ -51,18 +51,26 @@ export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture =
   picture.draw(pen, visibleArea(matrix, pane));
 }
 
-/** As `drawMap`, with items that are drawn on a surface of their own, and only where it is needed. */
+/**
+ * As `drawMap`, with items that are drawn on a surface of their own, and only where it is needed. When nothing is moving,
+ * the last frame may stay until a new look of the map is ready; it then answers false.
+ */
 export function drawFrame(
   pen: CanvasPen,
   map: PMapDocument,
   view: View,
   renewed: Renewed,
   items: ItemsLayer,
-): void {
+  mayWait: boolean,
+): boolean {
+  const { clock } = map.ports.surroundings;
   const penView = penViewOf(map, view);
+  const ready = mayWait ? items.whenReady(renewed, penView, view.pane, clock) : renewed;
+  if (!ready) return false;
   pen.begin(penView);
   drawBackground(pen, map, view.matrix, view.pane);
-  items.draw(pen, renewed, penView, view.pane, map.ports.surroundings.clock);
+  items.draw(pen, ready, penView, view.pane, clock);
+  return true;
 }
 
 /** What the user is doing with the map just now; drawn after it. */

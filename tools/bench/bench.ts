@@ -13,7 +13,8 @@ page has drawn it, then the time between the frames of a page while 19 others ch
 
 const FELT_TITLE = `
 What a hand feels in the running page, in milliseconds: from its event until the frame that shows it is painted. First with
-the whole map in the window, then with a tenth of it.
+the whole map in the window, then with a tenth of it. After a new topic and a new style, "then" is the slowest frame until
+all is at rest.
 `;
 
 const SIZES = ['100', '1000', '5000', '20000'];

@@ -5,6 +5,10 @@ import { withProduct } from './product.ts';
 /** Two seconds of each: in the first frames the browser still gets to know the code. */
 const RUNS = 121;
 
+/** These start something that is on its way for a while; the next one waits for its end, in milliseconds. */
+const LONG_RUNS = 9;
+const ON_ITS_WAY = 800;
+
 /** Steps of the zoom buttons until the window shows a tenth of the area. */
 const TO_A_TENTH = Math.log(Math.sqrt(10)) / Math.log(1.1);
 
@@ -80,6 +84,47 @@ async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
   return times;
 }
 
+/**
+ * Runs in the page. The times of new topics or of style changes until the first frame is there, and that of the slowest
+ * frame after each.
+ */
+async function timesOfChange({ kind, runs, time }: { kind: 'topic' | 'style'; runs: number; time: number }) {
+  const bench: { spent: number; request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
+  const call = (name: string, ...values: unknown[]) =>
+    Reflect.get(window, `orvella_backend_${name}`)(...values);
+  const nextFrame = () => new Promise(bench.request);
+  const [first, slowest]: [number[], number[]] = [[], []];
+  const slowestFrame = async () => {
+    const end = performance.now() + time;
+    let most = 0;
+    while (performance.now() < end) {
+      bench.spent = 0;
+      await nextFrame();
+      most = Math.max(most, bench.spent);
+    }
+    return most;
+  };
+  for (let run = 0; run < runs; run++) {
+    call('function', 'selectCentralTopic', 'false');
+    await slowestFrame();
+    bench.spent = 0;
+    const start = performance.now();
+    if (kind === 'topic') call('addTopic');
+    else call('changeMapStyle', String(1 + (run % 3)));
+    const handling = performance.now() - start;
+    await nextFrame();
+    first.push(handling + bench.spent);
+    slowest.push(await slowestFrame());
+    call('undo');
+  }
+  return [first, slowest];
+}
+
+async function mediansOfChange(page: Page, kind: 'topic' | 'style'): Promise<number[]> {
+  const times = await page.evaluate(timesOfChange, { kind, runs: LONG_RUNS, time: ON_ITS_WAY });
+  return times.map((each) => each.toSorted((a, b) => a - b)[LONG_RUNS >> 1] ?? Number.NaN);
+}
+
 async function medianOf(page: Page, kind: Hand['kind'], x = 0, y = 0): Promise<number> {
   const times = await page.evaluate(timesOfHand, { kind, runs: RUNS, x, y });
   return times.toSorted((a, b) => a - b)[RUNS >> 1] ?? Number.NaN;
@@ -109,7 +154,7 @@ function findPlaces(): { topic: Place; free: Place } {
   return { topic: nearest(({ id }) => leaves.has(id)), free: nearest(({ itemType }) => itemType === 0) };
 }
 
-const HANDS = ['pan', 'zoom', 'drag', 'type'] as const;
+const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'then'] as const;
 
 async function measureView(page: Page): Promise<number[]> {
   const call = (name: string) =>
@@ -121,7 +166,9 @@ async function measureView(page: Page): Promise<number[]> {
   const drag = await medianOf(page, 'drag', topic.x, topic.y);
   await call('undo');
   await page.waitForTimeout(400);
-  return [pan, zoom, drag, await medianOf(page, 'type')];
+  const type = await medianOf(page, 'type');
+  const [newTopic, style] = [await mediansOfChange(page, 'topic'), await mediansOfChange(page, 'style')];
+  return [pan, zoom, drag, type, ...newTopic, ...style];
 }
 
 /** Milliseconds by size of the map: what each hand feels with the whole map in view, then with a tenth of it. */

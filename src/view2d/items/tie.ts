@@ -37,10 +37,11 @@ export function tieDrawing(topic: PTopic): TieDrawing | null {
   return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
 }
 
-export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null): boolean =>
+/** Whether they look the same when nothing has moved further than that. */
+export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null, unseen = 0): boolean =>
   a !== null &&
   b !== null &&
-  a.path === b.path &&
+  (a.path === b.path || (a.path !== null && b.path !== null && a.path.isWithin(unseen, b.path))) &&
   a.width === b.width &&
   a.color === b.color &&
   a.strength === b.strength;

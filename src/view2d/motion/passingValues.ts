@@ -14,6 +14,8 @@ import type { PassingFrame } from '../passing.ts';
 export class PassingValues implements PassingFrame {
   /** Whatever is drawn otherwise, as far as the map's notes cannot tell it. */
   readonly shown = new Set<object>();
+  /** Those of them of which nothing is seen. */
+  readonly unseen = new Set<object>();
   readonly #faded = new Set<Alpha[]>();
   readonly #growing = new Set<PRelationship | PTopic>();
 
@@ -24,12 +26,15 @@ export class PassingValues implements PassingFrame {
   fade(item: IAlphaville, rest: Alpha, tie: Alpha): void {
     setAlphas(item, rest, tie);
     this.shown.add(item);
+    if (rest === 0 && tie === 0) this.unseen.add(item);
+    else this.unseen.delete(item);
     this.#faded.add(item.alphas);
   }
 
   fadeLayer(item: IAlphaville, layer: number, alpha: Alpha): void {
     const { alphas } = item;
     this.shown.add(item);
+    this.unseen.delete(item);
     alphas[layer] = alpha;
     this.#faded.add(alphas);
   }

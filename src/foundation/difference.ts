@@ -1,0 +1,15 @@
+/** Where two lists differ: from `start` on, until both end or go on in the same way. */
+export interface Difference {
+  readonly start: number;
+  /** The first places after it, in the one list and in the other. */
+  readonly ends: readonly [number, number];
+}
+
+export function differenceOf<T>(one: readonly T[], other: readonly T[]): Difference {
+  const shorter = Math.min(one.length, other.length);
+  let start = 0;
+  while (start < shorter && one[start] === other[start]) start++;
+  let same = 0;
+  while (same < shorter - start && one.at(-1 - same) === other.at(-1 - same)) same++;
+  return { start, ends: [one.length - same, other.length - same] };
+}
