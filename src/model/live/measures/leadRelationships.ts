@@ -32,9 +32,12 @@ class Texts {
   /** A line does not give way to its own callouts, which stand beside it. */
   near(area: RectF, { callouts }: RelationshipGeometry): RectF[] {
     const own = new Set(callouts.flatMap(branchWithCallouts));
-    return [...this.#boxes].flatMap(([topic, box]) =>
-      area.isIntersecting(box) && !own.has(topic) ? box : [],
-    );
+    const found: RectF[] = [];
+    // After a change of the whole map, hundreds of lines ask for thousands of texts.
+    this.#boxes.forEach((box, topic) => {
+      if (area.isIntersecting(box) && !own.has(topic)) found.push(box);
+    });
+    return found;
   }
 }
 

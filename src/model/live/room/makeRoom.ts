@@ -75,7 +75,8 @@ class Arrangement {
       }
       if (Math.round(x) !== 0 || Math.round(y) !== 0)
         moves.set(topic, new Point(Math.round(x), Math.round(y)));
-      return true;
+      // What has not changed moves as one piece.
+      return this.concerned.has(topic) || x !== 0 || y !== 0;
     });
     return moves;
   }
