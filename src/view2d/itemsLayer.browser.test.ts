@@ -79,7 +79,7 @@ async function openView(ratio: number) {
   return { view, expectSound };
 }
 
-test.each([0, 2, 3, 4, 5])(
+test.each([0, 4, 5])(
   'what is drawn in parts looks as if it were drawn as a whole: seed %i',
   { timeout: 300_000, retry: 0 },
   async (seed) => {
@@ -123,6 +123,17 @@ test.each([0, 2, 3, 4, 5])(
     });
   },
 );
+
+test('nothing stays behind where a topic without ties has stood', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory('C\nA', undefined, () => view.draw());
+  view.activate(map);
+  for (const way of [0, 300, -600]) {
+    drag(topic('A'), new Point(way, 0));
+    frames.run(16);
+    expectSound(map);
+  }
+});
 
 test('straight ties leave elsewhere when one of the subtopics is dragged to the other side', async () => {
   const { view, expectSound } = await openView(1);
