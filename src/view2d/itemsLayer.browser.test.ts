@@ -258,6 +258,9 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   slowDown(map);
   view.activate(map);
   frames.run(16);
+  // A map that looks otherwise in each frame is in somebody's hand, and does not wait.
+  map.needsRender();
+  frames.run(16);
   const look = () => view.canvas.toDataURL();
   const before = look();
   for (const { fillColor } of map.topics) fillColor.setValue('0x00ff00ff');
