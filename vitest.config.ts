@@ -24,9 +24,8 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
-          // Clicks and swipes happen in real time, so nothing else runs beside them, and each has another try.
+          // Clicks and swipes happen in real time, so nothing else runs beside them.
           sequence: { groupOrder: 1 },
-          retry: 2,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
@@ -44,8 +43,7 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
-          // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time, and each test has another try.
-          retry: 1,
+          // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time.
           testTimeout: 90_000,
           hookTimeout: 90_000,
           expect: { poll: { timeout: 15_000 } },
