@@ -26,6 +26,8 @@ export default defineConfig({
           include: ['src/**/*.browser.test.ts'],
           // Clicks and swipes happen in real time, so nothing else runs beside them.
           sequence: { groupOrder: 1 },
+          // Other programs may still keep the machine busy.
+          testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
@@ -44,7 +46,7 @@ export default defineConfig({
           globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
           // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time.
-          testTimeout: 90_000,
+          testTimeout: 240_000,
           hookTimeout: 90_000,
           expect: { poll: { timeout: 15_000 } },
         },

@@ -58,7 +58,7 @@ test.each([
   await click('icon_presentation');
   core.calls.length = 0;
   await click('icon_3d_AR');
-  await vi.waitFor(() => expect(core.calls).toEqual([`presentation3DEnter ${steering}`]));
+  await expect.poll(() => core.calls).toEqual([`presentation3DEnter ${steering}`]);
   expect(orvella).toMatchObject({ global_The3DStereo: true, global_The3DAugmented: true });
   expect(orvella.core.toggleFullScreen).toHaveBeenCalledOnce();
   expect(isOpen('menu_presentation_3d')).toBe(false);
