@@ -33,6 +33,7 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: 180_000,
             provider: playwright({ launchOptions: { args, ...(executablePath ? { executablePath } : {}) } }),
             instances: [{ browser: 'chromium' }],
           },
