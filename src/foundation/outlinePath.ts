@@ -36,6 +36,8 @@ const SHORT = 4;
 const COARSE = 0.2;
 /** How long the pieces of a slanted line are at most, in pixels. */
 const PIECE = 12;
+/** Of one step. A file or another page may send a line anywhere, and no line in sight is so long. */
+const MOST_PIECES = 10_000;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -147,14 +149,15 @@ function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step, scale: nu
   const [cp1, cp2] = kind === CUBIC ? [handle, new Point(x2, y2)] : [towards(start), towards(end)];
   const length = scale * (start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end));
   if (length < SHORT) return [];
-  const count = Math.ceil(2 * Math.sqrt(length));
+  const count = Math.min(MOST_PIECES, Math.ceil(2 * Math.sqrt(length)));
   return Array.from({ length: count }, (_, i) => pointOnCurve(start, cp1, cp2, end, (i + 1) / count));
 }
 
 /** None for level and upright lines, which look the same wherever they are cut off. */
 function pointsBetween({ x, y }: Point, end: Point, scale: number): Point[] {
   const [dx, dy] = [end.x - x, end.y - y];
-  const count = dx === 0 || dy === 0 ? 0 : Math.ceil((scale * Math.hypot(dx, dy)) / PIECE);
+  const pieces = Math.ceil((scale * Math.hypot(dx, dy)) / PIECE);
+  const count = dx === 0 || dy === 0 ? 0 : Math.min(MOST_PIECES, pieces);
   return Array.from({ length: count }, (_, i) => {
     const part = (i + 1) / count;
     return new Point(x + part * dx, y + part * dy);
@@ -164,7 +167,7 @@ function pointsBetween({ x, y }: Point, end: Point, scale: number): Point[] {
 function pointsAround(x: number, y: number, radius: number, scale: number): Point[] {
   const length = scale * 2 * Math.PI * radius;
   if (length < SHORT) return [];
-  const count = 4 * Math.ceil(Math.sqrt(length));
+  const count = Math.min(MOST_PIECES, 4 * Math.ceil(Math.sqrt(length)));
   return Array.from({ length: count + 1 }, (_, i) => {
     const angle = (2 * Math.PI * i) / count;
     return new Point(x + radius * Math.cos(angle), y + radius * Math.sin(angle));
