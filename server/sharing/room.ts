@@ -22,7 +22,7 @@ import {
   update,
 } from '../../src/history/sharing/messages.ts';
 import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
-import { isUpdateOfValues } from './checkUpdate.ts';
+import { effectOf, isUpdateOfValues } from './checkUpdate.ts';
 import type { RoomFile, StoredRoom } from './roomFile.ts';
 import { readState, type State } from './states.ts';
 
@@ -155,6 +155,8 @@ export class Room {
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     const isOnDisk = Number.isFinite(this.#added);
     if (isOnDisk && snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
+    const effect = effectOf(message.update, this.#doc);
+    if (effect !== 'replaces') return effect === 'tooEarly';
     await this.#keep(message.update);
     applyUpdate(this.#doc, message.update, member);
     for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));
