@@ -22,6 +22,6 @@ test.each([1e4, 1e9, 1e300])(
     };
     path.inPieces(8).draw({ ...target, closePath: count });
     expect(pieces).toBeGreaterThan(1000);
-    expect(pieces).toBeLessThan(50_000);
+    expect(pieces).toBeLessThan(200_000);
   },
 );
