@@ -213,6 +213,19 @@ test.each<[string, (values: SharedValuesMap<unknown>) => void]>([
   expect(await opened(ids)).toMatchObject({ value: textFor('kept') });
 });
 
+test('a clock that is almost a day ahead keeps nobody from signing later', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  const ahead = Date.now() + 86_400_000 - 1;
+  for (const later of [0, 500]) {
+    const keys = Array.from({ length: 500 }, (_, at) => `${MAP_ID} ${at}`);
+    ada.document.write(new Map(keys.map((key, at) => [key, textFor('', ahead + later + at)])));
+    await ada.catchUp();
+  }
+  const [value] = new Map((await new Visitor(ids).catchUp()).document.values).values();
+  expect(value).toBe(textFor('', ahead + 500));
+});
+
 test('two people may have replaced the same value while apart', async () => {
   const ids = await create();
   const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];

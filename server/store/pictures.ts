@@ -6,8 +6,8 @@ import { isMissing, replaceFile } from './files.ts';
 import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
 
 export const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
-/** Browsers count the bytes of a picture that they show, four for each pixel, in 31 bits. */
-const MOST_PIXELS = 2 ** 29 - 1;
+/** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
+const MOST_PIXELS = 2 ** 28;
 
 export interface Picture extends PictureFormat {
   bytes: Buffer;
