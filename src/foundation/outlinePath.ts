@@ -38,6 +38,8 @@ const COARSE = 0.2;
 const PIECE = 12;
 /** Of one path: a file or another page may send its lines anywhere. What can be seen whole needs far fewer. */
 const MOST_PIECES = 100_000;
+/** Pieces of longer paths are made anew each time: a topic with thousands of subtopics would fill the memory. */
+const MOST_KEPT = 200;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -87,9 +89,11 @@ export class BBPath implements PathTarget {
    * a long line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
    */
   inPieces(scale: number): BBPath {
-    if (!this.pieces || this.piecesFor !== scale) this.pieces = this.cut(scale);
+    if (this.pieces && this.piecesFor === scale) return this.pieces;
+    const pieces = this.cut(scale);
+    this.pieces = pieces.steps.length > MOST_KEPT ? undefined : pieces;
     this.piecesFor = scale;
-    return this.pieces;
+    return pieces;
   }
 
   private cut(scale: number): BBPath {
