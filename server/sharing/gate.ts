@@ -38,8 +38,7 @@ export class Gate {
     this.#latest ??= latestIn(this.doc);
     const latest = times.reduce((last, time) => Math.max(last, time), this.#latest);
     // Each value is signed later than all that its page has seen, if only by a millisecond.
-    const count = content.structs.reduce((sum, { length }) => sum + length, 0);
-    if (latest > Math.max(Date.now() + MOST_AHEAD, this.#latest) + count) return 'refused';
+    if (latest > Math.max(Date.now() + MOST_AHEAD, this.#latest) + times.length) return 'refused';
     const verdict = isOrdinary(content, this.doc) ? 'good' : tryOut(this.doc, update, content);
     if (verdict === 'good') this.#latest = latest;
     return verdict;
@@ -65,8 +64,9 @@ function timesIn({ structs }: Update): number[] | undefined {
 
 function latestIn(doc: Doc): number {
   let latest = 0;
-  for (const written of doc.getMap(VALUES_NAME).values())
+  for (const written of doc.getMap(VALUES_NAME).values()) {
     latest = Math.max(latest, readValue(written)?.time ?? 0);
+  }
   return latest;
 }
 
