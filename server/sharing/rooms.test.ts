@@ -27,7 +27,7 @@ async function restartAfterCrash(): Promise<void> {
 
 const ADA = 'aaaaaaaa-1111-4111-8111-111111111111';
 const BEN = 'bbbbbbbb-2222-4222-8222-222222222222';
-const textFor = (text: string, page = `${ADA} 1`) => textOfValue({ time: 1, page, kind: 1001, text });
+const textFor = (text: string, time = 1) => textOfValue({ time, page: `${ADA} 1`, kind: 1001, text });
 const KEY = `${MAP_ID} 1001`;
 
 interface Ids {
@@ -178,6 +178,8 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(new SharedDocument().since()).subarray(0, 3),
     update(written((values) => values.set(KEY, 'no value'))),
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
+    update(written((values) => values.set(KEY, textFor('late', Date.now() + 2 * 86_400_000)))),
+    update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
   ];
   for (const message of bad) {
     const visitor = await new Visitor(ids).catchUp();
@@ -186,6 +188,66 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
   }
   await ben.catchUp();
   expect([...ben.document.values]).toEqual([]);
+});
+
+test.each<[string, (values: SharedValuesMap<unknown>) => void]>([
+  ['deleted', (values) => values.delete(KEY)],
+  [
+    'replaced by one that is deleted itself',
+    (values) => {
+      values.set(KEY, textFor('new'));
+      values.delete(KEY);
+    },
+  ],
+])('no value can be %s', async (_how, remove) => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  ada.document.write(new Map([[KEY, textFor('kept')]]));
+  await ada.catchUp();
+  const visitor = await new Visitor(ids).catchUp();
+  const { document } = visitor;
+  const before = document.state;
+  document.doc.transact(() => remove(document.doc.getMap('values')));
+  visitor.say(update(document.since(before)));
+  expect(await visitor.ended).toBe(4400);
+  expect(await opened(ids)).toMatchObject({ value: textFor('kept') });
+});
+
+test('a clock that is almost a day ahead keeps nobody from signing later', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  const ahead = Date.now() + 86_400_000 - 1;
+  for (const later of [0, 500]) {
+    const keys = Array.from({ length: 500 }, (_, at) => `${MAP_ID} ${at}`);
+    ada.document.write(new Map(keys.map((key, at) => [key, textFor('', ahead + later + at)])));
+    await ada.catchUp();
+  }
+  const [value] = new Map((await new Visitor(ids).catchUp()).document.values).values();
+  expect(value).toBe(textFor('', ahead + 500));
+});
+
+test('two people may have replaced the same value while apart', async () => {
+  const ids = await create();
+  const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  ada.document.write(new Map([[KEY, textFor('before')]]));
+  await ada.catchUp();
+  await ben.catchUp();
+  const away = new SharedDocument();
+  away.take(ben.document.since());
+  for (const text of ['one', 'two']) away.write(new Map([[KEY, textFor(text)]]));
+  for (const text of ['three', 'four']) ada.document.write(new Map([[KEY, textFor(text)]]));
+  await ada.catchUp();
+  await ben.catchUp();
+  away.take(ben.document.since());
+  // What builds on something that has not come yet waits for it.
+  const late = away.state;
+  away.write(new Map([[`${MAP_ID} 6001`, textFor('later')]]));
+  ben.say(update(away.since(late)));
+  ben.say(update(away.since(ben.document.state)));
+  await ben.catchUp();
+  const values = new Map(away.values);
+  expect(new Map(ben.document.values)).toEqual(values);
+  expect(await opened(ids)).toMatchObject({ value: values.get(KEY) });
 });
 
 test('a request for a line that is no address does not end the service', async () => {

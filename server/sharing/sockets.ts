@@ -1,10 +1,10 @@
 // Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>.
 import type { FastifyInstance } from 'fastify';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/messages.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
-import { MOST_MAP_BYTES } from '../mapFile.ts';
 import type { Member } from './room.ts';
 
 const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
@@ -19,7 +19,7 @@ const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 const PULSE = 20_000;
 
 export function openRooms(app: FastifyInstance, service: Service, guard: Guard): void {
-  const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MAP_BYTES });
+  const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MESSAGE_BYTES });
   app.server.on('upgrade', (request, socket, head) => {
     // One that breaks while it is refused must not end the service.
     socket.on('error', () => {});

@@ -24,6 +24,8 @@ export interface SharedValue {
   owner?: GuidD | undefined;
 }
 
+/** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
+const MOST_CHARACTERS = 8 * 1024 * 1024;
 /** Times must be able to grow. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
 
@@ -41,11 +43,10 @@ const valueSchema = schemaOf<SharedValue>('', {
 export const textOfValue = (value: SharedValue): string => toJsonText(valueSchema, value);
 
 export function readValue(written: unknown): SharedValue | undefined {
-  const value = typeof written === 'string' ? readStored(valueSchema, written) : undefined;
+  if (typeof written !== 'string' || written.length > MOST_CHARACTERS) return undefined;
+  const value = readStored(valueSchema, written);
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
-
-export const isSharedValue = (written: unknown): boolean => readValue(written) !== undefined;
 
 /** What of an item a value tells, besides its properties: those go by their numbers. */
 export const ASPECT = {
