@@ -46,6 +46,7 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/MapCreated', maps.mapCreated],
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
   ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MAP_BYTES)],
+  ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
   ['POST', '/Editor/IAmAlive', maps.isAlive],

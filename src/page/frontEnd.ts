@@ -30,7 +30,7 @@ import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
+import { hideNames, showAlone, showCompany, showNews } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
@@ -196,7 +196,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (name === 'onNextStep') byId('next_step').textContent = value ? NEXT_STEPS[value as NextStep] : '';
       if (name === 'onSpoken') speak(String(value));
       if (name === 'onTourStep') followTour(value as string | null);
-      if (name === 'onWorkingAlone') showAlone(value === true);
+      if (name === 'onWorkingAlone') showAlone(value === true || value === 'refused' ? value : false);
+      if (name === 'onMapNews') showNews(String(value));
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);
       if (name === 'onStartedPresentation3D') showFlight(true);

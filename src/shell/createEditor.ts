@@ -18,6 +18,7 @@ import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
 import { carriedUploads } from './maps/carriedUploads.ts';
+import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
@@ -228,6 +229,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       ports,
       saved: savedMaps,
       sharing,
+      handover: createHandover({ settings, view, frontEnd, hands }),
       page: window,
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),

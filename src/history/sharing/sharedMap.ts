@@ -12,7 +12,17 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
-import { ASPECT, keyOf, type SharedValue, SharedValues, type Thing, textOfValue } from './values.ts';
+import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
+import {
+  ASPECT,
+  keyOf,
+  readKey,
+  readValue,
+  type SharedValue,
+  SharedValues,
+  type Thing,
+  textOfValue,
+} from './values.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others {
@@ -20,8 +30,8 @@ export interface Others {
   readonly page: string;
   /** Others are in the map, or have changed it since it was saved last. */
   readonly isOngoing: boolean;
-  /** Hands on what has changed here, as texts by key, in one piece. */
-  send(values: ReadonlyMap<string, string>): void;
+  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
+  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
   /** Milliseconds since 1970. */
   now(): number;
   /** Who works on a page; nothing for one that has left. */
@@ -99,7 +109,7 @@ export class SharedMap implements SharingChannel {
         written.set(keyOf(draft), textOfValue(value));
       }
     }
-    if (written.size > 0) this.others.send(written);
+    if (written.size > 0) this.others.send(written, readReplaced(map, changes));
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
@@ -174,21 +184,39 @@ export class SharedMap implements SharingChannel {
     this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
   }
 
-  /** Says once more what one has written in another room, as if it were changed now. */
-  repeat(written: ReadonlyMap<string, string>): void {
+  /**
+   * Says once more what may not have reached the others, as if it were changed now. That may be days later: whatever has
+   * been changed since stays.
+   */
+  repeat(written: ReadonlyMap<string, Written>): void {
     const again = new Map<string, string>();
+    const replaced = new Map<string, Replaced>();
     const things: Thing[] = [];
-    for (const [key, text] of written) {
-      const thing = this.#values.read(key, text);
-      const value = thing && this.#values.get(thing);
-      if (!value) continue;
+    for (const [key, { text, replaced: before }] of written) {
+      const thing = readKey(key);
+      const value = readValue(text);
+      if (!thing || !value || this.#isChangedSince(thing, value, written)) continue;
+      if (before !== undefined) replaced.set(key, before);
       const repeated = { ...value, page: this.others.page, time: this.#values.nextTime(this.others.now()) };
       this.#values.put(thing, repeated);
       again.set(key, textOfValue(repeated));
       things.push(thing);
     }
-    if (again.size > 0) this.others.send(again);
+    if (again.size > 0) this.others.send(again, replaced);
     this.#bring(things, 0);
+  }
+
+  #isChangedSince(thing: Thing, { time }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+    const known = this.#values.get(thing);
+    // Of the same time is the very same value, which has arrived after all.
+    if (known) return known.time >= time;
+    // Nobody has touched it in this room, but the map may have been stored since.
+    const item = this.#bringer.find(thing.id);
+    if (!item) return false;
+    const before = written.get(keyOf(thing))?.replaced;
+    if (before !== undefined) return readPresent(item, thing.aspect) !== before;
+    // An item that was made then, and is there, has arrived.
+    return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
   }
 
   #bring(things: readonly Thing[], kind: number, moved?: readonly PTopic[], reordered?: boolean): void {

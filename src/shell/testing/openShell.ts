@@ -59,6 +59,7 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
     onBackendEvent: () => true,
     onCollaborators: () => {},
+    askYesOrNo: async () => true,
   };
 
   const { ports } = fakePorts({ settings: createSettings(undefined, path) });
@@ -75,6 +76,7 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(fetch);
   const hand = { isBusy: () => false, holds: () => false };
+  const handover = { isTyping: false, isFree: true, putDown: () => () => {} };
   const sharing = new Sharing({
     identity,
     service,
@@ -103,7 +105,7 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     identity,
     importing,
     saved,
-    web: new WebMaps({ ...parts, importing, saved, maybeBeginQuickTour: () => toursBegun++ }),
+    web: new WebMaps({ ...parts, importing, saved, handover, maybeBeginQuickTour: () => toursBegun++ }),
     toursBegun: () => toursBegun,
     page,
     settings,

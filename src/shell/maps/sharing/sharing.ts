@@ -5,7 +5,7 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { ServiceClient } from '../service/client.ts';
-import type { RoomNews, SharingSession } from './session.ts';
+import type { Ending, RoomNews, SharingSession } from './session.ts';
 
 interface SharingParts {
   readonly identity: MapIdentity;
@@ -25,9 +25,9 @@ export const personInCookie = (cookies: string): string =>
 
 function readNews(news: unknown): RoomNews | undefined {
   if (typeof news !== 'object' || news === null) return undefined;
-  const { id, values, saved } = news as Partial<Record<keyof RoomNews, unknown>>;
+  const { id, values, saved, now } = news as Partial<Record<keyof RoomNews, unknown>>;
   if (typeof id !== 'string' || typeof values !== 'string' || typeof saved !== 'string') return undefined;
-  return { id, values, saved };
+  return { id, values, saved, now: typeof now === 'number' ? now : Date.now() };
 }
 
 export class Sharing {
@@ -35,8 +35,10 @@ export class Sharing {
   readonly #channels = new WeakMap<PMapDocument, LateChannel>();
   #session: SharingSession | undefined;
   #map: PMapDocument | undefined;
-  /** The room of the open map is no more: the map has to be opened anew, with these values on top. */
-  onGone: (unsent: ReadonlyMap<string, string>) => void = () => {};
+  /** What follows when the sharing of the open map cannot go on. */
+  ending: Ending = { onGone: async () => {}, onRefused: () => {} };
+  /** Under way while the map is being opened anew. A line tells of its end again and again until then. */
+  #return: Promise<void> | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -75,11 +77,27 @@ export class Sharing {
       readOnly: isReading(),
       onCompany: () => this.#tell(session),
       onAlone: (isAlone) => frontEnd.onBackendEvent('onWorkingAlone', isAlone),
-      onGone: (unsent) => this.onGone(unsent),
+      onGone: (unsent) => {
+        this.#return ??= this.ending.onGone(unsent).finally(() => {
+          this.#return = undefined;
+        });
+        return this.#return;
+      },
+      onRefused: () => {
+        frontEnd.onBackendEvent('onWorkingAlone', 'refused');
+        this.ending.onRefused();
+      },
     });
     this.#session = session;
     this.#map = map;
     return session;
+  }
+
+  /** Waits for a map that is being opened anew; false when none is. */
+  async returned(): Promise<boolean> {
+    const isReturning = this.#return !== undefined;
+    await this.#return;
+    return isReturning;
   }
 
   /** Lets the map's session into the room that the service has named in an answer. */
@@ -95,10 +113,11 @@ export class Sharing {
     this.parts.frontEnd.onCollaborators(session.names);
   }
 
-  /** Another map takes the place of the shared one, or the page goes. */
-  leave(): void {
+  /** Another map takes the place of the shared one, or the page goes. Work that is given up is forgotten here, too. */
+  leave(isGivenUp = false): void {
     if (!this.#session) return;
     this.#session.leave();
+    if (isGivenUp) this.#session.forget();
     this.#session = undefined;
     this.#map = undefined;
     this.parts.flags.global_CollaborationOngoing = false;
