@@ -85,8 +85,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   };
   let parts: Parts | undefined;
 
-  // Before the core looks whether there is something to save.
-  window.addEventListener('beforeunload', () => parts?.panels.handIn(), { capture: true });
+  // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
+  for (const event of ['beforeunload', 'pagehide']) {
+    window.addEventListener(event, () => parts?.panels.handIn(), { capture: true });
+  }
 
   const closeEverything = () => {
     hideNames();

@@ -57,3 +57,12 @@ test('what is repeated days later takes the place of nothing newer', () => {
   for (const written of [later.sent, ada.sent]) next.shared.repeat(written);
   expect(next.texts()).toEqual(['C', 'A by Ben', 'B by Ben', 'D by Ben', 'new']);
 });
+
+test('a topic that one has worked on comes back when others have deleted it', () => {
+  const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
+  changeText(ada.topic('A'), 'by Ada');
+  const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
+  later.shared.repeatFrom(ada.map, ada.sent);
+  expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
+  expect(later.topic('A').parent).toBe(later.topic('C'));
+});

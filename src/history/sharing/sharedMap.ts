@@ -124,7 +124,7 @@ export class SharedMap implements SharingChannel {
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
   #revivedBy(drafts: readonly Draft[]): GuidD[] {
-    const worked = drafts.filter(({ aspect }) => aspect !== ASPECT.at && aspect !== ASPECT.is);
+    const worked = drafts.filter(isWork);
     const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
     const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
     return worked.map(({ id }) => id).filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
@@ -206,6 +206,23 @@ export class SharedMap implements SharingChannel {
     this.#bring(things, 0);
   }
 
+  /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
+  repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
+    this.repeat(written);
+    const worked = new Set(
+      [...written.keys()]
+        .map(readKey)
+        .filter(isWork)
+        .map(({ id }) => id),
+    );
+    const missing = [...worked].filter((id) => !this.#bringer.find(id));
+    const signed = { time: this.others.now(), page: this.others.page, kind: 0 };
+    const items = readItems(earlier, missing).map(
+      (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,
+    );
+    if (items.length > 0) this.repeat(new Map(items));
+  }
+
   #isChangedSince(thing: Thing, { time }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
     const known = this.#values.get(thing);
     // Of the same time is the very same value, which has arrived after all.
@@ -241,6 +258,10 @@ export class SharedMap implements SharingChannel {
     }
   }
 }
+
+/** Who only moves an item, or has deleted it, does not need it to be there. */
+const isWork = (thing: Thing | undefined): thing is Thing =>
+  thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
 /** Items and pictures stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image]);

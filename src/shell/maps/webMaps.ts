@@ -167,10 +167,11 @@ export class WebMaps {
   /** Opens a stored map with all that others have changed since, before anything shows. */
   async #share(record: ReplyRecord, unsent?: Unsent): Promise<boolean> {
     const { controller, sharing } = this.parts;
+    const earlier = controller.activeMap;
     if (!this.#show('loading', record) || !controller.activeMap) return false;
     const session = await sharing.begin(controller.activeMap);
     sharing.enter(session, record._room_);
-    if (unsent) session.repeat(unsent);
+    if (earlier && unsent) session.repeatFrom(earlier, unsent);
     return true;
   }
 

@@ -165,7 +165,7 @@ export class SharingSession {
 
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
-    await this.#leftBehind?.takeUp((unsent) => this.repeat(unsent));
+    await this.#leftBehind?.takeUp((unsent) => this.#shared.repeat(unsent));
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -173,9 +173,9 @@ export class SharingSession {
     this.#shared.takeOver(fromJsonText(mapSchema, stored));
   }
 
-  /** Brings along what has not reached another room. */
-  repeat(unsent: Unsent): void {
-    this.#shared.repeat(unsent);
+  /** Brings along what has not reached another room, from the map as it was there. */
+  repeatFrom(earlier: PMapDocument, unsent: Unsent): void {
+    this.#shared.repeatFrom(earlier, unsent);
   }
 
   #write(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
