@@ -34,7 +34,8 @@ function select(map: PMapDocument, items: readonly MapItem[]): void {
 }
 
 export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
-  const isTyping = () => hands().machina.isIt('UserInputMenuState');
+  // Native hosts have text boxes of their own.
+  const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
   return {
     get isTyping() {
       return isTyping();

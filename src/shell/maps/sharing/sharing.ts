@@ -1,4 +1,5 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
+import { TimeStuff } from '../../../foundation/timers.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -19,6 +20,9 @@ interface SharingParts {
   isReading(): boolean;
 }
 
+/** How long a save waits for a map that is being opened anew, in milliseconds. */
+const PATIENCE = 10_000;
+
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
@@ -33,6 +37,7 @@ function readNews(news: unknown): RoomNews | undefined {
 export class Sharing {
   /** A map's history knows its channel from the first moment. */
   readonly #channels = new WeakMap<PMapDocument, LateChannel>();
+  #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
   #map: PMapDocument | undefined;
   /** What follows when the sharing of the open map cannot go on. */
@@ -48,9 +53,16 @@ export class Sharing {
     return channel;
   }
 
-  /** The engine is large, and many pages never need it. */
+  /**
+   * The engine is large, and many pages never need it. Once it is there, nothing else happens while one waits for it: a
+   * browser's own import lets keys in between.
+   */
   ready(): Promise<typeof import('./session.ts')> {
-    return import('./session.ts');
+    this.#engine ??= import('./session.ts').catch((error: unknown) => {
+      this.#engine = undefined;
+      throw error;
+    });
+    return this.#engine;
   }
 
   /** The one in which a map is shared, if it is. */
@@ -93,11 +105,11 @@ export class Sharing {
     return session;
   }
 
-  /** Waits for a map that is being opened anew; false when none is. */
+  /** Waits for a map that is being opened anew; false when none is, or it takes too long. */
   async returned(): Promise<boolean> {
-    const isReturning = this.#return !== undefined;
-    await this.#return;
-    return isReturning;
+    if (!this.#return) return false;
+    await Promise.race([this.#return, TimeStuff.delay(PATIENCE)]);
+    return this.#return === undefined;
   }
 
   /** Lets the map's session into the room that the service has named in an answer. */
