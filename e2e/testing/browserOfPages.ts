@@ -70,20 +70,23 @@ export class BrowserOfPages {
   /** Whoever opens a map has one page, and another word for each. */
   open(person: string, mapKey: string) {
     const fetch = async (path: unknown, init?: RequestInit) => {
-      if (this.#stateOf(person) !== 'open') throw new TypeError('Failed to fetch');
-      return globalThis.fetch(this.address + String(path), init);
+      if (this.#stateOf(person) === 'open') {
+        const reply = await globalThis.fetch(this.address + String(path), init);
+        const text = await reply.text();
+        if (this.#stateOf(person) === 'open') return new Response(text, reply);
+      }
+      // Nothing happens any more in a page that is gone.
+      if (this.#stateOf(person) === 'gone') await new Promise(() => {});
+      throw new TypeError('Failed to fetch');
     };
-    const shell = openShell(`/Editor/Edit/${mapKey}/${person}/UGxhbg__`, {}, undefined, { person, fetch });
-    return shell;
+    return openShell(`/Editor/Edit/${mapKey}/${person}/UGxhbg__`, {}, undefined, { person, fetch });
   }
 
   setLine(person: string, state: State): void {
     this.#states.set(person, state);
     if (state === 'hanging') return;
-    for (const socket of this.#sockets.get(person) ?? []) {
-      // What was said into a line that hung never arrived.
-      if (state !== 'open' || socket.readyState === WebSocket.OPEN) socket.terminate();
-    }
+    // What was said into a line that hung never arrived, so that one must not go on.
+    for (const socket of this.#sockets.get(person) ?? []) socket.terminate();
     this.#sockets.get(person)?.clear();
   }
 

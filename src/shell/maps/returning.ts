@@ -64,6 +64,9 @@ export class Returning implements Ending {
   }
 
   async onRefused(): Promise<void> {
+    // A question would take the next letters for its answer; the page's note tells of it at once.
+    while (this.parts.handover.isTyping) await TimeStuff.delay(GLANCE);
+    await this.#handIsFree();
     if (await this.parts.frontEnd.askYesOrNo(REFUSED)) this.#keepAsNew();
   }
 
