@@ -5,7 +5,8 @@ import { speak } from '../spoken.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = 'No connection: you are working alone. Your changes follow later.';
-const REFUSED = 'You are working alone: the server does not take your last change, nor those after it.';
+const REFUSED =
+  'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.';
 /** How long news can be read, in milliseconds. */
 const READING = 30_000;
 

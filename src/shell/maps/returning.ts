@@ -19,7 +19,7 @@ const GLANCE = 60;
 
 const KEPT_AS_NEW = 'This map is not on the server any more. Your work goes on in a new map.';
 const REFUSED =
-  'The server does not take your last change, so nobody else gets what you do from now on. Keep all your work in a new map?';
+  'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
 
 interface ReturningParts {
   readonly controller: MainController;
@@ -64,9 +64,6 @@ export class Returning implements Ending {
   }
 
   async onRefused(): Promise<void> {
-    // A question would take the next letters for its answer; the page's note tells of it at once.
-    while (this.parts.handover.isTyping) await TimeStuff.delay(GLANCE);
-    await this.#handIsFree();
     if (await this.parts.frontEnd.askYesOrNo(REFUSED)) this.#keepAsNew();
   }
 

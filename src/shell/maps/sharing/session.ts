@@ -34,11 +34,11 @@ export interface RoomNews {
 export interface Ending {
   /** The room is no more; these values have not reached it. */
   onGone(unsent: Unsent): Promise<void>;
-  /** The room cannot take what was written here, nor anything after it. */
+  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
   onRefused(): void;
 }
 
-interface SessionParts extends Ending {
+interface SessionParts extends Pick<Ending, 'onGone'> {
   readonly map: PMapDocument;
   readonly channel: LateChannel;
   readonly hand: Hand;
@@ -53,6 +53,8 @@ interface SessionParts extends Ending {
   onCompany(): void;
   /** The line is broken, or back. */
   onAlone(isAlone: boolean): void;
+  /** The room cannot take what was written here. */
+  onRefused(): void;
 }
 
 /** By its answer to a call. */

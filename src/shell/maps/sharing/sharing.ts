@@ -95,10 +95,8 @@ export class Sharing {
         });
         return this.#return;
       },
-      onRefused: () => {
-        frontEnd.onBackendEvent('onWorkingAlone', 'refused');
-        this.ending.onRefused();
-      },
+      // A question would take the next letters for its answer: it waits for a save.
+      onRefused: () => frontEnd.onBackendEvent('onWorkingAlone', 'refused'),
     });
     this.#session = session;
     this.#map = map;
