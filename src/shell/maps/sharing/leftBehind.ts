@@ -114,9 +114,9 @@ export class LeftBehind {
       );
       const entries = names.flatMap(read).sort(([, a], [, b]) => timeOf(a) - timeOf(b));
       if (entries.length > 0) work(new Map(entries));
-      // Now it is this page's own.
-      this.write();
+      // Now it is this page's own. Both at once may not find room.
       for (const name of names) localStorage.removeItem(name);
+      this.write();
     } catch (error) {
       console.error('What other pages have left behind could not be read:', error);
     }
