@@ -1,13 +1,24 @@
 import { expect, test } from 'vitest';
 import { recMatrix } from '../../model/live/items/presentations.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
-import { letTimePass, playRandomly, takeTurn } from '../testing/randomGame.ts';
+import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
 import { asStored, openNewMap, Party } from './testing/party.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+
+/** Pairs of topics of which one covers the other. */
+function coveringOn({ topics }: PMapDocument): string[] {
+  const visible = topics.filter(({ isVisible }) => isVisible);
+  return visible.flatMap((topic) =>
+    visible
+      .filter(({ guID, box }) => guID < topic.guID && box.rect.isIntersecting(topic.box.rect))
+      .map(({ guID }) => `${guID} ${topic.guID}`),
+  );
+}
 
 type Values = ReadonlyMap<string, unknown>;
 
@@ -19,6 +30,21 @@ function differences(one: Values = new Map(), other: Values): string[] {
   });
 }
 
+/** Most of what people do while they think together. */
+const WRITING = [
+  'createTopic',
+  'createTopic',
+  'createTopic',
+  'text',
+  'text',
+  'collapse',
+  'fontSize',
+  'delete',
+  'move',
+];
+
+const isWayBack = ({ name }: Turn) => name === 'undo' || name === 'redo';
+
 test.each(seeds)(
   'whoever edits together ends with the same map, whatever the lines do: seed %i',
   { timeout: 120_000 },
@@ -26,19 +52,23 @@ test.each(seeds)(
     playRandomly({
       seed,
       turns: 60,
+      ...(seed % 2 === 1 && { names: WRITING }),
       async play(turns) {
         const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
         const author = openNewMap(asStored(stored));
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
         for (const turn of turns.slice(0, alone)) takeTurn(author.opened, turn, new Draw(turn.seed));
-        const party = new Party(stored, alone > 0 ? author : undefined);
+        /** What somebody has put on each other in the own map, with the places of topics or by other means. */
+        const put = new Set(coveringOn(author.opened.map));
+        let party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();
         for (const turn of turns.slice(alone)) {
           const draw = new Draw(turn.seed);
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;
           takeTurn(guest.opened, turn, draw);
+          if (!isWayBack(turn)) for (const pair of coveringOn(guest.opened.map)) put.add(pair);
           if (draw.below(20) === 0) recMatrix(guest.opened.map);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
@@ -46,7 +76,11 @@ test.each(seeds)(
           if (happening === 0 && party.guests.length < 5) party.join();
           if (happening === 1) guest.breakLine();
           if (happening === 2) guest.isDragging = !guest.isDragging;
-          if (happening > 24 && !guest.isOnline) party.handOn([guest.comeBack()], guest);
+          if (happening === 3) guest.isUnheard = true;
+          if (happening === 4) party.reload(guest);
+          if (happening === 5 && draw.below(3) === 0) party = party.reopen(guest);
+          if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
+            party.handOn([guest.comeBack()], guest);
         }
         for (const { shared } of party.guests) shared.settle();
         party.settle();
@@ -54,6 +88,8 @@ test.each(seeds)(
         for (const { opened } of party.guests) await letTimePass(opened, 1000);
         const records = party.guests.map((guest) => guest.record());
         expect(records.slice(1).flatMap((record) => differences(records[0], record))).toEqual([]);
+        const covering = party.guests.flatMap(({ opened }) => coveringOn(opened.map));
+        expect(covering.filter((pair) => !put.has(pair))).toEqual([]);
       },
     }),
 );

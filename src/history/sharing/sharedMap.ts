@@ -10,14 +10,25 @@ import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
+import { Apart, partSides, placedBy, type Sides } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
-import { ASPECT, keyOf, type SharedValue, SharedValues, type Thing, textOfValue } from './values.ts';
+import { type Draft, readItems, readPictures, readPlaces, readSteps, readViews } from './readStep.ts';
+import {
+  ASPECT,
+  GONE_ASIDE,
+  keyOf,
+  type SharedValue,
+  SharedValues,
+  type Thing,
+  textOfValue,
+} from './values.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others {
   /** Names this page among all that have the map open. */
   readonly page: string;
+  /** The page only follows the others: nothing of it is told. */
+  readonly readOnly: boolean;
   /** Others are in the map, or have changed it since it was saved last. */
   readonly isOngoing: boolean;
   /** Hands on what has changed here, as texts by key, in one piece. */
@@ -45,6 +56,7 @@ export class SharedMap implements SharingChannel {
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
+  readonly #apart = new Apart();
 
   constructor(
     private readonly map: PMapDocument,
@@ -55,6 +67,7 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
+      this.#apart.note(placedBy(changes));
       // An undo tells its records later.
       if (this.#records.length > 0) this.tell();
     });
@@ -87,19 +100,12 @@ export class SharedMap implements SharingChannel {
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
     const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
-    const written = new Map<string, string>();
-    const stale: Thing[] = [];
-    for (const draft of drafts) {
-      const before = this.#values.get(draft);
-      // What somebody else has changed since stays theirs.
-      if (isWayBack && before && before.page !== this.others.page) stale.push(draft);
-      else if (!before || !isSame(before, draft)) {
-        const value = this.#sign(draft, kind);
-        this.#values.put(draft, value);
-        written.set(keyOf(draft), textOfValue(value));
-      }
-    }
-    if (written.size > 0) this.others.send(written);
+    const isStale = (draft: Draft) => isWayBack && this.#isKept(draft);
+    const stale = drafts.filter(isStale);
+    this.#write(
+      drafts.filter((draft) => !isStale(draft)),
+      kind,
+    );
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
@@ -110,6 +116,51 @@ export class SharedMap implements SharingChannel {
       changes.flatMap(({ parents }) => [...parents.keys()]),
       changes.some(({ notes }) => notes.lists.size > 0),
     );
+    // Where one's own items stood, others may have put theirs since.
+    if (isWayBack) this.#part({ mine: idsOf(changes.flatMap(placedBy)), theirs: this.#keptPlaces() });
+  }
+
+  #keptPlaces(): Set<GuidD> {
+    const placed = Array.from(this.#values.all(ASPECT.at), ([id]) => id);
+    return new Set(placed.filter((id) => this.#isKept({ id, aspect: ASPECT.at })));
+  }
+
+  /** Nobody can undo this, and everybody gets it. */
+  #part(sides: Sides): void {
+    const { map, others } = this;
+    if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
+    const moved = map.journal.during(GONE_ASIDE, 'others', () =>
+      partSides(map, sides, (topic) => this.#isGiven(topic)),
+    );
+    if (moved.size === 0) return;
+    const places = readPlaces(map, moved);
+    this.#apart.note(moved);
+    this.#write(places, GONE_ASIDE);
+    this.#bring(places, GONE_ASIDE);
+  }
+
+  /** Somebody has put the topic there by hand, or works on it here. */
+  #isGiven(topic: PTopic): boolean {
+    const place = this.#values.get({ id: topic.guID, aspect: ASPECT.at });
+    return isAboutPlaces(place?.kind ?? GONE_ASIDE) || this.hand.holds(topic);
+  }
+
+  /** What somebody else has changed since one's own step stays theirs, and what has gone aside for others stays there. */
+  #isKept(thing: Thing): boolean {
+    const value = this.#values.get(thing);
+    return value !== undefined && (value.page !== this.others.page || value.kind === GONE_ASIDE);
+  }
+
+  #write(drafts: readonly Draft[], kind: number): void {
+    const written = new Map<string, string>();
+    for (const draft of drafts) {
+      const before = this.#values.get(draft);
+      if (before && isSame(before, draft)) continue;
+      const value = this.#sign(draft, kind);
+      this.#values.put(draft, value);
+      written.set(keyOf(draft), textOfValue(value));
+    }
+    if (written.size > 0) this.others.send(written);
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
@@ -133,6 +184,7 @@ export class SharedMap implements SharingChannel {
       const thing = this.#values.read(key, text);
       if (thing) this.#arrived.push(thing);
     }
+    this.#apart.meet();
     this.showArrived();
   }
 
@@ -147,8 +199,14 @@ export class SharedMap implements SharingChannel {
     const arrived = this.#arrived;
     this.#arrived = [];
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
-    this.#bring(arrived, kinds[0] ?? 0);
+    const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
+    this.#part({ mine: this.#apart.takeUnseen(), theirs });
+  }
+
+  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  ask(): () => void {
+    return this.#apart.ask();
   }
 
   /** What others have changed cannot show, since something is being dragged. */
@@ -188,11 +246,23 @@ export class SharedMap implements SharingChannel {
       things.push(thing);
     }
     if (again.size > 0) this.others.send(again);
-    this.#bring(things, 0);
+    const brought = this.#bring(things, 0);
+    // Whoever wrote this knew nothing of what the map holds by now.
+    this.#part({ mine: brought, theirs: brought });
   }
 
-  #bring(things: readonly Thing[], kind: number, moved?: readonly PTopic[], reordered?: boolean): void {
-    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things, moved, reordered));
+  /** Gives the topics that stand elsewhere now, or are larger. */
+  #bring(
+    things: readonly Thing[],
+    kind: number,
+    moved?: readonly PTopic[],
+    reordered?: boolean,
+  ): ReadonlySet<GuidD> {
+    const { journal } = this.map;
+    return journal.during(kind, 'others', () => {
+      this.#bringer.bring(things, moved, reordered);
+      return idsOf(journal.open ? placedBy(journal.open) : []);
+    });
   }
 
   /** Lets each item show who has just changed it, and how. */
@@ -219,6 +289,8 @@ const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.ima
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
+
+const idsOf = (topics: readonly PTopic[]): ReadonlySet<GuidD> => new Set(topics.map(({ guID }) => guID));
 
 const isSame = ({ text, isAuto = false }: SharedValue, { content }: Draft) =>
   text === content.text && isAuto === (content.isAuto ?? false);

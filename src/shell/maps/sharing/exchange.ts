@@ -30,6 +30,8 @@ interface ExchangeParts {
   readonly readOnly: boolean;
   /** Says something without the line, and answers what the room says then; nothing when it cannot be reached. */
   call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | undefined>;
+  /** Everything is about to be exchanged with the room; the result is called when that is done. */
+  onAsk(): () => void;
   /** What would be lost now if the page went. */
   keep(unsent: ReadonlyMap<string, string>): void;
   /** The line is open, or broken until it opens again. */
@@ -47,6 +49,8 @@ export class Exchange {
   readonly #line: Line;
   /** Written here, and perhaps unknown in the room. */
   readonly #unsent = new Map<string, string>();
+  /** How often the room was told what it lacked. */
+  #answers = 0;
   /** Answers come in the order of the questions. */
   readonly #questions: Question[] = [];
   #next: ReturnType<typeof setTimeout> | undefined;
@@ -97,7 +101,10 @@ export class Exchange {
     const message = readMessage(bytes);
     if (message?.kind === 'people') onPeople(message.update);
     else if (message?.kind !== 'question') message && document.take(message.update);
-    else if (!readOnly) say(answer(document.doc, message.state));
+    else if (!readOnly) {
+      this.#answers += 1;
+      say(answer(document.doc, message.state));
+    }
     return message?.kind;
   }
 
@@ -116,14 +123,23 @@ export class Exchange {
     if (this.#isOver) return false;
     this.#askIn(PULSE);
     const written = new Map(this.#unsent);
+    const onAnswer = this.parts.onAsk();
     const isDone = (this.isOpen && (await this.#ask())) || (await this.#askByCalls());
     if (!isDone) return false;
+    onAnswer();
     for (const [key, text] of written) if (this.#unsent.get(key) === text) this.#unsent.delete(key);
     if (!this.isOpen) this.#keep();
     return true;
   }
 
-  #ask(): Promise<boolean> {
+  async #ask(): Promise<boolean> {
+    const answers = this.#answers;
+    if (!(await this.#askOnce())) return false;
+    // The room has asked meanwhile. What it was told then is sure to be there after another question.
+    return answers === this.#answers || this.#ask();
+  }
+
+  #askOnce(): Promise<boolean> {
     const answered = new Promise<boolean>((close) => {
       this.#questions.push({ close, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
     });

@@ -73,6 +73,7 @@ export class SharingSession {
     const session = this;
     const others = {
       page,
+      readOnly: parts.readOnly,
       now: Date.now,
       get isOngoing() {
         return session.isOngoing;
@@ -137,6 +138,7 @@ export class SharingSession {
         onAlone(!isOpen);
         onCompany();
       },
+      onAsk: () => this.#shared.ask(),
       keep: (unsent) => leaveBehind(mapKey, page, unsent),
       onPeople: (states) => this.#company.hear(states),
       onGone: () => onGone(exchange.unsent),
