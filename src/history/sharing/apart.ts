@@ -15,38 +15,32 @@ import { Change, marginOf, Space, spaceOfBranch } from '../../model/live/room/sp
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 
+export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
+  new Set(Array.from(topics, ({ guID }) => guID));
+
 /** The topics that a change has placed, enlarged or brought to light. */
-export const placedBy = ({ created, boxes, revealed }: Changes): PTopic[] =>
-  [...created, ...boxes.keys(), ...revealed].filter(isTopic);
+export const placedBy = ({ created, boxes, revealed }: Changes): ReadonlySet<GuidD> =>
+  idsOf([...created, ...boxes.keys(), ...revealed].filter(isTopic));
 
-export class Apart {
-  /** What was placed here and may be unknown to the others, each with the change that did it last. */
-  readonly #untold = new Map<GuidD, Iterable<PTopic>>();
-  /** What the others did not know when they did what is about to show. */
-  readonly #unseen = new Set<GuidD>();
+/** What was placed here and may be unknown to the others. */
+export class Untold {
+  /** Each with the change that placed it last. */
+  readonly #placed = new Map<GuidD, ReadonlySet<GuidD>>();
 
-  note(placed: Iterable<PTopic>): void {
-    for (const { guID } of placed) this.#untold.set(guID, placed);
+  get ids(): ReadonlySet<GuidD> {
+    return new Set(this.#placed.keys());
   }
 
-  /** To be called before asking the others for everything; the result when all is exchanged. */
+  note(placed: ReadonlySet<GuidD>): void {
+    for (const id of placed) this.#placed.set(id, placed);
+  }
+
+  /** To be called before everything is exchanged with the others; the result after it. */
   ask(): () => void {
-    const asked = [...this.#untold];
+    const asked = [...this.#placed];
     return () => {
-      for (const [id, placed] of asked) if (this.#untold.get(id) === placed) this.#untold.delete(id);
+      for (const [id, placed] of asked) if (this.#placed.get(id) === placed) this.#placed.delete(id);
     };
-  }
-
-  /** Something has arrived, and will show as soon as no hand is in the way. */
-  meet(): void {
-    for (const id of this.#untold.keys()) this.#unseen.add(id);
-  }
-
-  /** What has arrived shows now. Gives what was placed here without knowing it, once. */
-  takeUnseen(): ReadonlySet<GuidD> {
-    const unseen = new Set(this.#unseen);
-    this.#unseen.clear();
-    return unseen;
   }
 }
 

@@ -56,21 +56,26 @@ test.each(seeds)(
       async play(turns) {
         const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
         const author = openNewMap(asStored(stored));
+        /** What somebody has put on each other in the own map, by hand or otherwise. */
+        const put = new Set(coveringOn(author.opened.map));
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
         for (const turn of turns.slice(0, alone)) takeTurn(author.opened, turn, new Draw(turn.seed));
-        /** What somebody has put on each other in the own map, with the places of topics or by other means. */
-        const put = new Set(coveringOn(author.opened.map));
+        for (const pair of coveringOn(author.opened.map)) put.add(pair);
         let party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();
         for (const turn of turns.slice(alone)) {
           const draw = new Draw(turn.seed);
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;
+          const before = coveringOn(guest.opened.map);
           takeTurn(guest.opened, turn, draw);
-          if (!isWayBack(turn)) for (const pair of coveringOn(guest.opened.map)) put.add(pair);
           if (draw.below(20) === 0) recMatrix(guest.opened.map);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
+          if (!isWayBack(turn)) {
+            const covering = coveringOn(guest.opened.map);
+            for (const pair of covering) if (!before.includes(pair)) put.add(pair);
+          }
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
           const happening = draw.below(30);
           if (happening === 0 && party.guests.length < 5) party.join();
@@ -82,6 +87,7 @@ test.each(seeds)(
           if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
             party.handOn([guest.comeBack()], guest);
         }
+        for (const guest of party.guests) guest.letGo();
         for (const { shared } of party.guests) shared.settle();
         party.settle();
         party.join();

@@ -10,7 +10,7 @@ import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { Apart, partSides, placedBy, type Sides } from './apart.ts';
+import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps, readViews } from './readStep.ts';
 import {
@@ -56,7 +56,7 @@ export class SharedMap implements SharingChannel {
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
-  readonly #apart = new Apart();
+  readonly #untold = new Untold();
 
   constructor(
     private readonly map: PMapDocument,
@@ -67,7 +67,7 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
-      this.#apart.note(placedBy(changes));
+      this.#untold.note(placedBy(changes));
       // An undo tells its records later.
       if (this.#records.length > 0) this.tell();
     });
@@ -117,12 +117,17 @@ export class SharedMap implements SharingChannel {
       changes.some(({ notes }) => notes.lists.size > 0),
     );
     // Where one's own items stood, others may have put theirs since.
-    if (isWayBack) this.#part({ mine: idsOf(changes.flatMap(placedBy)), theirs: this.#keptPlaces() });
+    if (isWayBack)
+      this.#part({
+        mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
+        theirs: this.#keptTopics(),
+      });
   }
 
-  #keptPlaces(): Set<GuidD> {
-    const placed = Array.from(this.#values.all(ASPECT.at), ([id]) => id);
-    return new Set(placed.filter((id) => this.#isKept({ id, aspect: ASPECT.at })));
+  /** Topics of which something is as others have left it. */
+  #keptTopics(): ReadonlySet<GuidD> {
+    const isKept = ({ guID }: PTopic) => this.#values.aspectsOf(guID).some((thing) => this.#isKept(thing));
+    return idsOf(this.map.topics.filter(isKept));
   }
 
   /** Nobody can undo this, and everybody gets it. */
@@ -134,7 +139,7 @@ export class SharedMap implements SharingChannel {
     );
     if (moved.size === 0) return;
     const places = readPlaces(map, moved);
-    this.#apart.note(moved);
+    this.#untold.note(idsOf(moved));
     this.#write(places, GONE_ASIDE);
     this.#bring(places, GONE_ASIDE);
   }
@@ -184,7 +189,6 @@ export class SharedMap implements SharingChannel {
       const thing = this.#values.read(key, text);
       if (thing) this.#arrived.push(thing);
     }
-    this.#apart.meet();
     this.showArrived();
   }
 
@@ -201,12 +205,16 @@ export class SharedMap implements SharingChannel {
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
-    this.#part({ mine: this.#apart.takeUnseen(), theirs });
+    this.#part({ mine: this.#untold.ids, theirs });
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
   ask(): () => void {
-    return this.#apart.ask();
+    const forget = this.#untold.ask();
+    // What waits here was done without knowing of it.
+    return () => {
+      if (this.#arrived.length === 0) forget();
+    };
   }
 
   /** What others have changed cannot show, since something is being dragged. */
@@ -246,7 +254,9 @@ export class SharedMap implements SharingChannel {
       things.push(thing);
     }
     if (again.size > 0) this.others.send(again);
-    const brought = this.#bring(things, 0);
+    // On a page that has just opened, nothing was measured before it grew.
+    const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0)]);
+    this.#untold.note(brought);
     // Whoever wrote this knew nothing of what the map holds by now.
     this.#part({ mine: brought, theirs: brought });
   }
@@ -261,7 +271,7 @@ export class SharedMap implements SharingChannel {
     const { journal } = this.map;
     return journal.during(kind, 'others', () => {
       this.#bringer.bring(things, moved, reordered);
-      return idsOf(journal.open ? placedBy(journal.open) : []);
+      return journal.open ? placedBy(journal.open) : new Set();
     });
   }
 
@@ -289,8 +299,6 @@ const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.ima
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
-
-const idsOf = (topics: readonly PTopic[]): ReadonlySet<GuidD> => new Set(topics.map(({ guID }) => guID));
 
 const isSame = ({ text, isAuto = false }: SharedValue, { content }: Draft) =>
   text === content.text && isAuto === (content.isAuto ?? false);

@@ -81,6 +81,12 @@ export class Guest {
     this.document.onWritten((update) => this.#say(update));
   }
 
+  /** What has waited for the hand shows now. */
+  letGo(): void {
+    this.isDragging = false;
+    this.shared.showArrived();
+  }
+
   #say(message: Uint8Array | Question): void {
     if (this.isOnline && !this.isUnheard) this.#toRoom.push(message);
   }
@@ -195,6 +201,7 @@ export class Party {
 
   /** The page closes, and is opened again with what it has left behind. */
   reload(guest: Guest): void {
+    guest.letGo();
     this.guests.splice(this.guests.indexOf(guest), 1);
     this.join().shared.repeat(guest.unsent);
   }
@@ -202,7 +209,7 @@ export class Party {
   /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
   reopen(saving: Guest): Party {
     saving.comeBack();
-    saving.isDragging = false;
+    saving.letGo();
     saving.shared.settle();
     saving.comeBack();
     const next = new Party(storedRecord(saving.opened.map));
@@ -223,10 +230,9 @@ export class Party {
   /** Everybody gets everything. */
   settle(): void {
     for (const guest of this.guests) {
-      guest.isDragging = false;
+      guest.letGo();
       guest.breakLine();
     }
-    for (const { shared } of this.guests) shared.showArrived();
     for (let round = 0; !this.#isQuiet; round++) {
       if (round === MOST_ROUNDS) throw new Error('They answer each other for ever');
       for (const guest of this.guests) guest.comeBack();
