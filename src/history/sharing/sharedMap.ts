@@ -57,6 +57,8 @@ export class SharedMap implements SharingChannel {
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #untold = new Untold();
+  /** The topics that have gone aside at the word of this page. */
+  readonly #aside = new Set<GuidD>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -140,6 +142,7 @@ export class SharedMap implements SharingChannel {
     if (moved.size === 0) return;
     const places = readPlaces(map, moved);
     this.#untold.note(idsOf(moved));
+    for (const { guID } of moved) this.#aside.add(guID);
     this.#write(places, GONE_ASIDE);
     this.#bring(places, GONE_ASIDE);
   }
@@ -187,7 +190,11 @@ export class SharedMap implements SharingChannel {
   receive(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
-      if (thing) this.#arrived.push(thing);
+      if (!thing) continue;
+      this.#arrived.push(thing);
+      // Two pages have made room at the same time, each for other topics: one looks again.
+      const isMoved = thing.aspect === ASPECT.at && this.#values.get(thing)?.kind === GONE_ASIDE;
+      if (isMoved && this.#aside.has(thing.id)) this.#untold.note(new Set([thing.id]));
     }
     this.showArrived();
   }
