@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
-import { edit } from '../../model/live/edit.ts';
+import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -61,6 +61,19 @@ test('topics that two people have made while apart are both seen, also after und
   // Nobody has made room by a step of one's own.
   for (let i = 0; i < 4; i++) ben.opened.stack.undo();
   expect(ben.opened.stack.reach.canUndo).toBe(false);
+});
+
+test('lists that two people have pasted while apart are both seen', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    // They make room once, by a last edit that moves some of them.
+    group(guest.opened.map, () => {
+      const [first] = ['one', 'two', 'three'].map((text) => add(guest, text));
+      if (first) changeText(first, 'a line\n'.repeat(8));
+    });
+  }
+  party.settle();
+  expectTidy(party, 7);
 });
 
 test('what a hand has put somewhere stays there, and what the others have made goes aside', () => {

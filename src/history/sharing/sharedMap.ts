@@ -100,7 +100,8 @@ export class SharedMap implements SharingChannel {
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readViews(map));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
-    const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
+    // Of several edits in one step, the first says what it is about: the last may only make room.
+    const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     const isStale = (draft: Draft) => isWayBack && this.#isKept(draft);
     const stale = drafts.filter(isStale);
