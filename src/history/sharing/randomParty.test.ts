@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import { recMatrix } from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
 import { asStored, openNewMap, Party } from './testing/party.ts';
+import { ASPECT, readValue } from './values.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
@@ -95,7 +97,12 @@ test.each(seeds)(
         const records = party.guests.map((guest) => guest.record());
         expect(records.slice(1).flatMap((record) => differences(records[0], record))).toEqual([]);
         const covering = party.guests.flatMap(({ opened }) => coveringOn(opened.map));
-        expect(covering.filter((pair) => !put.has(pair))).toEqual([]);
+        // Two hands may have chosen the same place.
+        const values = new Map(party.room.values);
+        const isByHand = (id: string) =>
+          isAboutPlaces(readValue(values.get(`${id} ${ASPECT.at}`))?.kind ?? 0);
+        const isPut = (pair: string) => put.has(pair) || pair.split(' ').every(isByHand);
+        expect(covering.filter((pair) => !isPut(pair))).toEqual([]);
       },
     }),
 );
