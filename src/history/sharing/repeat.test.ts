@@ -19,6 +19,7 @@ function open(record: DMapDocument, page: string, now: number) {
   const shared = new SharedMap(opened.map, {
     page,
     isOngoing: false,
+    readOnly: false,
     now: () => now,
     send(values, replaced) {
       for (const [key, text] of values) sent.set(key, { text, replaced: replaced.get(key) });

@@ -10,11 +10,13 @@ import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
+import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
+import { type Draft, readItems, readPictures, readPlaces, readSteps, readViews } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
 import {
   ASPECT,
+  GONE_ASIDE,
   keyOf,
   readKey,
   readValue,
@@ -28,6 +30,8 @@ import { isHandle } from './writeProperty.ts';
 export interface Others {
   /** Names this page among all that have the map open. */
   readonly page: string;
+  /** The page only follows the others: nothing of it is told. */
+  readonly readOnly: boolean;
   /** Others are in the map, or have changed it since it was saved last. */
   readonly isOngoing: boolean;
   /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
@@ -55,6 +59,9 @@ export class SharedMap implements SharingChannel {
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
+  readonly #untold = new Untold();
+  /** The topics that have gone aside at the word of this page. */
+  readonly #aside = new Set<GuidD>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -65,6 +72,7 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
+      this.#untold.note(placedBy(changes));
       // An undo tells its records later.
       if (this.#records.length > 0) this.tell();
     });
@@ -95,21 +103,16 @@ export class SharedMap implements SharingChannel {
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readViews(map));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
-    const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
+    // Of several edits in one step, the first says what it is about: the last may only make room.
+    const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
-    const written = new Map<string, string>();
-    const stale: Thing[] = [];
-    for (const draft of drafts) {
-      const before = this.#values.get(draft);
-      // What somebody else has changed since stays theirs.
-      if (isWayBack && before && before.page !== this.others.page) stale.push(draft);
-      else if (!before || !isSame(before, draft)) {
-        const value = this.#sign(draft, kind);
-        this.#values.put(draft, value);
-        written.set(keyOf(draft), textOfValue(value));
-      }
-    }
-    if (written.size > 0) this.others.send(written, readReplaced(map, changes));
+    const isStale = (draft: Draft) => isWayBack && this.#isKept(draft);
+    const stale = drafts.filter(isStale);
+    this.#write(
+      drafts.filter((draft) => !isStale(draft)),
+      kind,
+      changes,
+    );
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
@@ -120,6 +123,57 @@ export class SharedMap implements SharingChannel {
       changes.flatMap(({ parents }) => [...parents.keys()]),
       changes.some(({ notes }) => notes.lists.size > 0),
     );
+    // Where one's own items stood, others may have put theirs since.
+    if (isWayBack)
+      this.#part({
+        mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
+        theirs: this.#keptTopics(),
+      });
+  }
+
+  /** Topics of which something is as others have left it. */
+  #keptTopics(): ReadonlySet<GuidD> {
+    const isKept = ({ guID }: PTopic) => this.#values.aspectsOf(guID).some((thing) => this.#isKept(thing));
+    return idsOf(this.map.topics.filter(isKept));
+  }
+
+  /** Nobody can undo this, and everybody gets it. */
+  #part(sides: Sides): void {
+    const { map, others } = this;
+    if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
+    const moved = map.journal.during(GONE_ASIDE, 'others', () =>
+      partSides(map, sides, (topic) => this.#isGiven(topic)),
+    );
+    if (moved.size === 0) return;
+    const places = readPlaces(map, moved);
+    this.#untold.note(idsOf(moved));
+    for (const { guID } of moved) this.#aside.add(guID);
+    this.#write(places, GONE_ASIDE);
+    this.#bring(places, GONE_ASIDE);
+  }
+
+  /** Somebody has put the topic there by hand, or works on it here. */
+  #isGiven(topic: PTopic): boolean {
+    const place = this.#values.get({ id: topic.guID, aspect: ASPECT.at });
+    return isAboutPlaces(place?.kind ?? GONE_ASIDE) || this.hand.holds(topic);
+  }
+
+  /** What somebody else has changed since one's own step stays theirs, and what has gone aside for others stays there. */
+  #isKept(thing: Thing): boolean {
+    const value = this.#values.get(thing);
+    return value !== undefined && (value.page !== this.others.page || value.kind === GONE_ASIDE);
+  }
+
+  #write(drafts: readonly Draft[], kind: number, changes: readonly NotedChanges[] = []): void {
+    const written = new Map<string, string>();
+    for (const draft of drafts) {
+      const before = this.#values.get(draft);
+      if (before && isSame(before, draft)) continue;
+      const value = this.#sign(draft, kind);
+      this.#values.put(draft, value);
+      written.set(keyOf(draft), textOfValue(value));
+    }
+    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
@@ -141,7 +195,11 @@ export class SharedMap implements SharingChannel {
   receive(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
-      if (thing) this.#arrived.push(thing);
+      if (!thing) continue;
+      this.#arrived.push(thing);
+      // Two pages have made room at the same time, each for other topics: one looks again.
+      const isMoved = thing.aspect === ASPECT.at && this.#values.get(thing)?.kind === GONE_ASIDE;
+      if (isMoved && this.#aside.has(thing.id)) this.#untold.note(new Set([thing.id]));
     }
     this.showArrived();
   }
@@ -157,8 +215,18 @@ export class SharedMap implements SharingChannel {
     const arrived = this.#arrived;
     this.#arrived = [];
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
-    this.#bring(arrived, kinds[0] ?? 0);
+    const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
+    this.#part({ mine: this.#untold.ids, theirs });
+  }
+
+  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  ask(): () => void {
+    const forget = this.#untold.ask();
+    // What waits here was done without knowing of it.
+    return () => {
+      if (this.#arrived.length === 0) forget();
+    };
   }
 
   /** What others have changed cannot show, since something is being dragged. */
@@ -203,7 +271,11 @@ export class SharedMap implements SharingChannel {
       things.push(thing);
     }
     if (again.size > 0) this.others.send(again, replaced);
-    this.#bring(things, 0);
+    // On a page that has just opened, nothing was measured before it grew.
+    const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0)]);
+    this.#untold.note(brought);
+    // Whoever wrote this knew nothing of what the map holds by now.
+    this.#part({ mine: brought, theirs: brought });
   }
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
@@ -236,8 +308,18 @@ export class SharedMap implements SharingChannel {
     return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
   }
 
-  #bring(things: readonly Thing[], kind: number, moved?: readonly PTopic[], reordered?: boolean): void {
-    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things, moved, reordered));
+  /** Gives the topics that stand elsewhere now, or are larger. */
+  #bring(
+    things: readonly Thing[],
+    kind: number,
+    moved?: readonly PTopic[],
+    reordered?: boolean,
+  ): ReadonlySet<GuidD> {
+    const { journal } = this.map;
+    return journal.during(kind, 'others', () => {
+      this.#bringer.bring(things, moved, reordered);
+      return journal.open ? placedBy(journal.open) : new Set();
+    });
   }
 
   /** Lets each item show who has just changed it, and how. */

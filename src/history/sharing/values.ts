@@ -24,6 +24,9 @@ export interface SharedValue {
   owner?: GuidD | undefined;
 }
 
+/** The kind of a place that nobody has chosen: the topic has only gone aside. */
+export const GONE_ASIDE = 0;
+
 /** Times must be able to grow. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
 

@@ -32,6 +32,8 @@ interface ExchangeParts {
   call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | 'refused' | undefined>;
   /** Something else would be lost now if the page went. */
   onUnsent(): void;
+  /** Everything is about to be exchanged with the room; the result is called when that is done. */
+  onAsk(): () => void;
   /** The line is open, or broken until it opens again. */
   onLine(isOpen: boolean): void;
   onPeople(states: Uint8Array): void;
@@ -129,8 +131,10 @@ export class Exchange {
     if (this.#isOver || this.isRefused) return false;
     this.#askIn(PULSE);
     const written = new Map(this.#unsent);
+    const onAnswer = this.parts.onAsk();
     const isDone = (this.isOpen && (await this.#ask())) || (await this.#askByCalls());
     if (!isDone) return false;
+    onAnswer();
     for (const [key, text] of written) if (this.#unsent.get(key) === text) this.#unsent.delete(key);
     if (written.size > 0) this.parts.onUnsent();
     return true;

@@ -91,6 +91,7 @@ export class SharingSession {
     const session = this;
     const others = {
       page,
+      readOnly: parts.readOnly,
       now: () => Date.now() + this.#ahead,
       get isOngoing() {
         return session.isOngoing;
@@ -156,6 +157,7 @@ export class SharingSession {
         onAlone(!isOpen);
         onCompany();
       },
+      onAsk: () => this.#shared.ask(),
       onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
       onGone: () => void onGone(exchange.unsent),
