@@ -48,6 +48,7 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
   ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MESSAGE_BYTES)],
   ['POST', '/Editor/Discard', maps.discard],
+  ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
   ['POST', '/Editor/IAmAlive', maps.isAlive],
   ['GET', '/Editor/GetTemplate', maps.getTemplate],

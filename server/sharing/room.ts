@@ -181,8 +181,12 @@ export class Room {
   }
 
   #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
-    for (const [member, pages] of this.#members) {
-      if (member === from) for (const page of added) pages.add(page);
+    // Whoever speaks for a page has it. One that lost its line may be back before the old connection is known to be dead.
+    const spokenFor = this.#members.get(from as Member);
+    if (spokenFor) {
+      const present = [...added, ...updated];
+      for (const pages of this.#members.values()) for (const page of present) pages.delete(page);
+      for (const page of present) spokenFor.add(page);
     }
     const message = people(encodeAwarenessUpdate(this.#people, [...added, ...updated, ...removed]));
     for (const member of this.#members.keys()) if (member !== from) member.send(message);

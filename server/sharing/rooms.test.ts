@@ -3,8 +3,9 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
-import { question, readMessage, update } from '../../src/history/sharing/messages.ts';
+import { people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
@@ -38,6 +39,7 @@ interface Ids {
 /** A page that has opened a map, and follows it. */
 class Visitor {
   readonly document = new SharedDocument();
+  readonly people = new Awareness(this.document.doc);
   readonly #socket: WebSocket;
   /** The code with which the connection has ended. */
   readonly ended: Promise<number>;
@@ -58,6 +60,7 @@ class Visitor {
     this.#socket.on('message', (data: Buffer) => {
       const message = readMessage(data);
       if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
+      if (message?.kind === 'people') applyAwarenessUpdate(this.people, message.update, 'room');
       if (message?.kind === 'answer') this.#answered.shift()?.();
     });
     this.document.onWritten((written) => this.say(update(written)));
@@ -334,6 +337,40 @@ test('a page that only calls has the map open, too', async () => {
   const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
   expect(await service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
   expect((await remove()).headers.get('location')).toContain('?open=');
+});
+
+test('a page that is back before its old line is known to be dead goes with the new one', async () => {
+  const ids = await create();
+  const ben = await new Visitor(ids).catchUp();
+  const ada = new Awareness(new SharedDocument().doc);
+  const lines = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  for (const line of lines) {
+    ada.setLocalState({ name: 'Ada' });
+    line.say(people(encodeAwarenessUpdate(ada, [ada.clientID])));
+    await line.catchUp();
+  }
+  await expect.poll(() => ben.people.states.get(ada.clientID)).toEqual({ name: 'Ada' });
+  await lines[1]?.leave();
+  await expect.poll(() => ben.people.states.has(ada.clientID)).toBe(false);
+  ada.destroy();
+});
+
+test('work on a map that somebody has deleted meanwhile brings it back, in the same room', async () => {
+  const ids = await create();
+  const remove = () => service.post('/UserSpace/Delete', `map=${ids.mapKey}`);
+  const ada = await new Visitor(ids).catchUp();
+  ada.document.write(new Map([[KEY, textFor('unsaved')]]));
+  await ada.catchUp();
+  await ada.leave();
+  await expect.poll(async () => (await remove()).headers.get('location')).toContain('?deleted=');
+  expect(await load(ids)).toEqual({ error: 2, isDeleted: true });
+  expect(await new Visitor(ids).ended).toBe(4410);
+  expect(await service.call(`/Editor/Restore?mapKey=${ids.mapKey}`)).toEqual({ error: 0 });
+  expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('unsaved') });
+
+  await remove();
+  expect(await ada.save('saved')).toEqual({ error: 0 });
+  expect(await load(ids)).toMatchObject({ error: 0 });
 });
 
 test('a map that nobody has open leaves no files of its room behind', async () => {

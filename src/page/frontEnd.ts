@@ -31,7 +31,7 @@ import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
+import { hideNames, showAlone, showCompany, showNews } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
@@ -89,8 +89,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   };
   let parts: Parts | undefined;
 
-  // Before the core looks whether there is something to save.
-  window.addEventListener('beforeunload', () => parts?.panels.handIn(), { capture: true });
+  // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
+  for (const event of ['beforeunload', 'pagehide']) {
+    window.addEventListener(event, () => parts?.panels.handIn(), { capture: true });
+  }
 
   const closeEverything = () => {
     hideNames();
@@ -133,6 +135,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: showLink,
     onWorkingAlone: showAlone,
+    onMapNews: showNews,
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
     // The panel of links follows the history. Custom properties are shown by pages of hosts alone.

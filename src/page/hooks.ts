@@ -42,8 +42,10 @@ export interface PageEvents {
   canSocial: boolean;
   /** The address of the map that was shared. */
   onShared: string;
-  /** Whether the connection to the others who edit the map is lost. */
-  onWorkingAlone: boolean;
+  /** Whether the connection to the others who edit the map is lost, or the service takes nothing from here. */
+  onWorkingAlone: boolean | 'refused';
+  /** What has happened to the map meanwhile, in words. */
+  onMapNews: string;
 
   onStartedPresentation3D: null;
   onChangedPlaces3D: 'recorded' | 'cleared';

@@ -1,6 +1,7 @@
 /**
  * Brings the map to what the shared values say. It runs for everybody alike, after each step of one's own and after
- * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step.
+ * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step, or
+ * come from `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';

@@ -203,6 +203,12 @@ export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
   return drafts.all;
 }
 
+export function readPlaces(map: PMapDocument, topics: Iterable<PTopic>): Draft[] {
+  const drafts = new Drafts(map);
+  for (const topic of topics) drafts.place(topic);
+  return drafts.all;
+}
+
 /** The entries of the map's libraries that nobody knows yet. */
 export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean): Draft[] {
   const icons = map.mapIcons.icons.filter(({ guID }) => !isKnown(guID));

@@ -26,6 +26,10 @@ export interface SharedValue {
 
 /** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
+
+/** The kind of a place that nobody has chosen: the topic has only gone aside. */
+export const GONE_ASIDE = 0;
+
 /** Times must be able to grow. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
 
@@ -79,6 +83,11 @@ export const keyOf = ({ id, aspect }: Thing): string => `${id} ${aspect}`;
 
 const LENGTH_OF_ID = MAP_ID.length;
 
+export function readKey(key: string): Thing | undefined {
+  const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+  return keyOf(thing) === key ? thing : undefined;
+}
+
 export class SharedValues {
   readonly #items = new Map<GuidD, Map<string, SharedValue>>();
   readonly #properties = new Map<GuidD, Set<GuidD>>();
@@ -123,9 +132,9 @@ export class SharedValues {
 
   /** Takes over what somebody else has written; nothing when it cannot be read. */
   read(key: string, written: unknown): Thing | undefined {
-    const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+    const thing = readKey(key);
     const value = readValue(written);
-    if (!value || keyOf(thing) !== key) return undefined;
+    if (!value || !thing) return undefined;
     this.put(thing, value);
     return thing;
   }
