@@ -89,7 +89,7 @@ export class SharedMap implements SharingChannel {
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     const written = new Map<string, string>();
     const stale: Thing[] = [];
-    for (const draft of drafts) {
+    const tellOf = (draft: Draft) => {
       const before = this.#values.get(draft);
       // What somebody else has changed since stays theirs.
       if (isWayBack && before && before.page !== this.others.page) stale.push(draft);
@@ -98,7 +98,11 @@ export class SharedMap implements SharingChannel {
         this.#values.put(draft, value);
         written.set(keyOf(draft), textOfValue(value));
       }
-    }
+    };
+    drafts.forEach(tellOf);
+    // New items have their age by now.
+    const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
+    this.#bringer.untoldOrders(lists).forEach(tellOf);
     if (written.size > 0) this.others.send(written);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
@@ -108,7 +112,7 @@ export class SharedMap implements SharingChannel {
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
-      changes.some(({ notes }) => notes.lists.size > 0),
+      lists.size > 0,
     );
   }
 
@@ -201,6 +205,8 @@ export class SharedMap implements SharingChannel {
     for (const thing of things) {
       const value = this.#values.get(thing);
       if (value && thing.aspect === ASPECT.at && !isAboutPlaces(value.kind)) continue;
+      // That tells of the subtopics, not of the topic itself.
+      if (thing.aspect === ASPECT.subtopics) continue;
       if (value && value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
     }
     for (const [id, { page, kind }] of last) {

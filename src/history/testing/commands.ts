@@ -9,6 +9,7 @@ import { changeCollapseTopic, changeTopicStructure } from '../../model/live/comm
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { followHeights } from '../../model/live/commands/followHeights.ts';
 import * as formats from '../../model/live/commands/formats.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import * as mapFormats from '../../model/live/commands/mapFormats.ts';
@@ -178,6 +179,7 @@ function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
       const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
       step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
     }
+    followHeights(topics);
   });
 }
 
