@@ -19,6 +19,7 @@ import {
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -107,6 +108,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
     const parent = draw.oneOf(topic.map.topics);
     if (parent) full_Switch_Topic_Parent(topic, parent);
   }),
+  passSiblings: onSelection((map, draw) => void passSiblings(map, draw.below(2) ? 'up' : 'down')),
   text: onTopic((topic, draw) => changeText(topic, 'text '.repeat(draw.below(4)))),
   lineColor: onSelection((map, draw) => formats.changeLineColor(map, draw.oneOf(COLORS))),
   fillColor: onSelection((map, draw) => formats.changeFillColor(map, draw.oneOf(COLORS))),
