@@ -89,20 +89,26 @@ export class SharedMap implements SharingChannel {
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     const written = new Map<string, string>();
     const stale: Thing[] = [];
-    const tellOf = (draft: Draft) => {
+    const write = (draft: Draft) => {
+      const before = this.#values.get(draft);
+      if (before && isSame(before, draft)) return;
+      const value = this.#sign(draft, kind);
+      this.#values.put(draft, value);
+      written.set(keyOf(draft), textOfValue(value));
+    };
+    for (const draft of drafts) {
       const before = this.#values.get(draft);
       // What somebody else has changed since stays theirs.
       if (isWayBack && before && before.page !== this.others.page) stale.push(draft);
-      else if (!before || !isSame(before, draft)) {
-        const value = this.#sign(draft, kind);
-        this.#values.put(draft, value);
-        written.set(keyOf(draft), textOfValue(value));
-      }
-    };
-    drafts.forEach(tellOf);
+      else write(draft);
+    }
     // New items have their age by now.
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
-    this.#bringer.untoldOrders(lists).forEach(tellOf);
+    const movedSince = stale.filter(({ aspect }) => aspect === ASPECT.at);
+    for (const draft of this.#bringer.untoldOrders(lists)) {
+      // The order goes with the places: where those of somebody else stay, theirs does, too.
+      if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) write(draft);
+    }
     if (written.size > 0) this.others.send(written);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
