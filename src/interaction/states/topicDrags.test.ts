@@ -293,7 +293,6 @@ it.each<[string, readonly [name: string, x: number, y: number][], string]>([
   ['above its siblings', [['D', 0, -150]], 'DABE'],
   ['between two of them', [['E', 20, -90]], 'ABED'],
   ['a little, and to the side', [['B', 90, 20]], 'ABDE'],
-  // The two sides share one list, and the places there.
   ['to the other side', [['B', -600, 100]], 'ABDE'],
   [
     'to the other side, below one that is there',
@@ -301,7 +300,7 @@ it.each<[string, readonly [name: string, x: number, y: number][], string]>([
       ['D', -600, 0],
       ['A', -600, 200],
     ],
-    'DBAE',
+    'BDAE',
   ],
 ])('a topic that is moved %s is read in the order in which one sees it', (_, ways, after) => {
   const { press, drop, centerOf, map, topic, stack, comeToRest } = open('C\n  A\n  B\n  D\n  E');

@@ -28,12 +28,18 @@ export function byHeight(topics: readonly PTopic[]): PTopic[] {
   return ordered;
 }
 
-/** The other siblings keep their places in the list, which both sides share. */
-export function putInOrder(parent: PTopic, topics: readonly PTopic[]): void {
-  const { children, notes } = parent;
-  const moving = new Set(topics);
-  const next = topics.values();
-  const order = children.map((child) => (moving.has(child) ? (next.next().value ?? child) : child));
+/** The siblings on the other side keep their places in the list, which both sides share. */
+export function putInOrder(parent: PTopic, side: readonly PTopic[]): void {
+  setOrder(parent, withSide(parent.children, side));
+}
+
+function withSide(siblings: readonly PTopic[], side: readonly PTopic[]): PTopic[] {
+  const isThere = new Set(side);
+  const next = side.values();
+  return siblings.map((sibling) => (isThere.has(sibling) ? (next.next().value ?? sibling) : sibling));
+}
+
+function setOrder({ children, notes }: PTopic, order: readonly PTopic[]): void {
   if (order.every((child, place) => child === children[place])) return;
   notes?.list(children);
   order.forEach((child, place) => {
@@ -42,12 +48,30 @@ export function putInOrder(parent: PTopic, topics: readonly PTopic[]): void {
 }
 
 /** After a move of these topics, for the sides on which they have arrived. */
-export function followHeights(moved: Iterable<PTopic>): void {
+export function followHeights(moved: readonly PTopic[]): void {
+  const hasMoved = new Set(moved);
   const settled = new Set<PTopic>();
   for (const topic of moved) {
     if (settled.has(topic)) continue;
     const side = sideOf(topic);
     for (const each of side) settled.add(each);
-    if (topic.pTarent) putInOrder(topic.pTarent, byHeight(side));
+    if (topic.pTarent) follow(topic.pTarent, side, hasMoved);
   }
+}
+
+/** Who has moved goes behind the one above. So all others keep their order, also with those on the other side. */
+function follow(parent: PTopic, side: readonly PTopic[], hasMoved: ReadonlySet<PTopic>): void {
+  const order = byHeight(side);
+  if (order.every((topic, place) => topic === side[place])) return;
+  const moved = order.filter((topic) => hasMoved.has(topic));
+  // All together have passed nobody.
+  const arrived = new Set(moved.length < order.length ? moved : []);
+  const siblings = parent.children.filter((child) => !arrived.has(child));
+  const first = siblings.findIndex((sibling) => side.includes(sibling));
+  for (const topic of arrived) {
+    const above = order[order.indexOf(topic) - 1];
+    siblings.splice(above ? siblings.indexOf(above) + 1 : first, 0, topic);
+  }
+  // Others may have stood in another order before.
+  setOrder(parent, withSide(siblings, order));
 }
