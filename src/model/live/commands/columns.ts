@@ -5,8 +5,8 @@ import { boxOf } from '../room/boxOf.ts';
 import { lineBetween } from '../room/lineBetween.ts';
 import { branchWithCallouts } from '../walks.ts';
 
-/** Between two topics that stood nearer, or on each other; in map units. */
-const LEAST_GAP = 12;
+/** Between topics that stood nearer, or on each other, and between branches that reached into each other; in map units. */
+const GAP = { least: 12, most: 24 };
 
 interface Branch {
   readonly topic: PTopic;
@@ -19,10 +19,10 @@ interface Branch {
   way: number;
 }
 
-/** Measures how far the lower branch could go up before it meets the upper one. */
-type Gap = (upper: Branch, lower: Branch) => number;
+/** How far the lower branch could go up before it meets the upper one. */
+type Measure = (upper: Branch, lower: Branch) => number;
 
-const betweenAreas: Gap = (upper, lower) => lower.area.top - upper.area.bottom;
+const betweenAreas: Measure = (upper, lower) => lower.area.top - upper.area.bottom;
 
 /** Short topics may stand beside what hangs on their neighbours: there only counts what would really meet. */
 function betweenBoxes(upper: Branch, lower: Branch): number {
@@ -41,33 +41,39 @@ export function exchangeInColumn(column: readonly PTopic[], place: number): Map<
   const above = branches.slice(0, place);
   const [upper, lower] = [branches.slice(place, place + 1), branches.slice(place + 1, place + 2)];
   const below = branches.slice(place + 2);
-  const gapsBy = (gap: Gap) => [
-    least(gap, above, upper),
-    least(gap, [...above, ...upper], lower),
-    least(gap, [...above, ...upper, ...lower], below),
-  ];
-  const areApart = gapsBy(betweenAreas).every((gap) => gap >= 0);
-  const gap = areApart ? betweenAreas : betweenBoxes;
-  const [first = 0, between = 0, last = 0] = gapsBy(gap);
+  const first = roomBetween(above, upper);
+  const between = roomBetween([...above, ...upper], lower);
+  const last = roomBetween([...above, ...upper, ...lower], below);
 
   const standing = [...above];
-  const stand = (next: readonly Branch[], wanted: number) => {
-    const way = wanted - least(gap, standing, next);
+  const stand = (next: readonly Branch[], { measure, gap }: Room) => {
+    const way = gap - least(measure, standing, next);
     // The first one finds its place with the whole column.
     if (standing.length > 0) for (const branch of next) branch.way += way;
     standing.push(...next);
   };
   stand(lower, first);
-  stand(upper, Math.max(between, LEAST_GAP));
+  stand(upper, { ...between, gap: Math.max(between.gap, GAP.least) });
   stand(below, last);
   const back = middle - middleOf(standing);
   return new Map(standing.map(({ topic, way }) => [topic, Math.round(way + back)]));
 }
 
-function least(gap: Gap, above: readonly Branch[], below: readonly Branch[]): number {
+interface Room {
+  readonly measure: Measure;
+  readonly gap: number;
+}
+
+function roomBetween(above: readonly Branch[], below: readonly Branch[]): Room {
+  const gap = least(betweenAreas, above, below);
+  if (gap >= 0) return { measure: betweenAreas, gap };
+  return { measure: betweenBoxes, gap: Math.min(least(betweenBoxes, above, below), GAP.most) };
+}
+
+function least(measure: Measure, above: readonly Branch[], below: readonly Branch[]): number {
   let found = Number.POSITIVE_INFINITY;
   for (const upper of above)
-    for (const lower of below) found = Math.min(found, gap(upper, lower) + lower.way - upper.way);
+    for (const lower of below) found = Math.min(found, measure(upper, lower) + lower.way - upper.way);
   return found;
 }
 
