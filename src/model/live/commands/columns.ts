@@ -41,20 +41,19 @@ export function exchangeInColumn(column: readonly PTopic[], place: number): Map<
   const above = branches.slice(0, place);
   const [upper, lower] = [branches.slice(place, place + 1), branches.slice(place + 1, place + 2)];
   const below = branches.slice(place + 2);
-  const first = roomBetween(above, upper);
-  const between = roomBetween([...above, ...upper], lower);
-  const last = roomBetween([...above, ...upper, ...lower], below);
+  const places = [
+    [lower, roomBetween(above, upper)],
+    [upper, roomBetween([...above, ...upper], lower)],
+    [below, roomBetween([...above, ...upper, ...lower], below)],
+  ] as const;
 
   const standing = [...above];
-  const stand = (next: readonly Branch[], { measure, gap }: Room) => {
+  for (const [next, { measure, gap }] of places) {
     const way = gap - least(measure, standing, next);
     // The first one finds its place with the whole column.
     if (standing.length > 0) for (const branch of next) branch.way += way;
     standing.push(...next);
-  };
-  stand(lower, first);
-  stand(upper, { ...between, gap: Math.max(between.gap, GAP.least) });
-  stand(below, last);
+  }
   const back = middle - middleOf(standing);
   return new Map(standing.map(({ topic, way }) => [topic, Math.round(way + back)]));
 }
@@ -67,7 +66,8 @@ interface Room {
 function roomBetween(above: readonly Branch[], below: readonly Branch[]): Room {
   const gap = least(betweenAreas, above, below);
   if (gap >= 0) return { measure: betweenAreas, gap };
-  return { measure: betweenBoxes, gap: Math.min(least(betweenBoxes, above, below), GAP.most) };
+  const near = least(betweenBoxes, above, below);
+  return { measure: betweenBoxes, gap: Math.max(GAP.least, Math.min(near, GAP.most)) };
 }
 
 function least(measure: Measure, above: readonly Branch[], below: readonly Branch[]): number {

@@ -107,3 +107,12 @@ it('parts topics that lie on each other, and takes hidden ones along', () => {
   passSiblings(map, 'down');
   expect([order(), offset()]).toEqual(['adbc', before]);
 });
+
+it('covers nobody when it leaves a row', () => {
+  const { map, select, order, named, heights } = open();
+  named('c').box.setCenter(named('d').box.center.plus(new Point(400, 0)));
+  select('c');
+  expect(passSiblings(map, 'up')).toBe(true);
+  expect([order(), coveredTopics(map)]).toEqual(['acbd', []]);
+  expect(heights()).toEqual(heights().toSorted((a, b) => a - b));
+});
