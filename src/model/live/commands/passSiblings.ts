@@ -10,7 +10,7 @@ import type { OpenStep } from '../ports.ts';
 import { boxOf } from '../room/boxOf.ts';
 import { makeRoom } from '../room/makeRoom.ts';
 import { leadingTo } from '../walks.ts';
-import { exchangeInColumn } from './columns.ts';
+import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
 import { shift } from './shiftSelected.ts';
 
