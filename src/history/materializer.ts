@@ -40,7 +40,7 @@ export class Materializer {
         if (item) stampItem(item, applied, action, this.channel);
       }
       replay.close();
-      if (isUndo) this.order.restore(record);
+      this.order.restore(record, isUndo ? 'undo' : 'redo');
     });
     return applied;
   }

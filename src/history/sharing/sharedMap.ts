@@ -108,11 +108,9 @@ export class SharedMap implements SharingChannel {
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     const isStale = (draft: Draft) => isWayBack && this.#isKept(draft);
     const stale = drafts.filter(isStale);
-    this.#write(
-      drafts.filter((draft) => !isStale(draft)),
-      kind,
-      changes,
-    );
+    const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
+    const fresh = drafts.filter((draft) => !isStale(draft));
+    this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
@@ -121,7 +119,7 @@ export class SharedMap implements SharingChannel {
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
-      changes.some(({ notes }) => notes.lists.size > 0),
+      lists.size > 0,
     );
     // Where one's own items stood, others may have put theirs since.
     if (isWayBack)
@@ -164,7 +162,20 @@ export class SharedMap implements SharingChannel {
     return value !== undefined && (value.page !== this.others.page || value.kind === GONE_ASIDE);
   }
 
-  #write(drafts: readonly Draft[], kind: number, changes: readonly NotedChanges[] = []): void {
+  /** New items have their age only when they are written, and the orders that differ from it follow them. */
+  *#withOrders(
+    fresh: readonly Draft[],
+    stale: readonly Draft[],
+    lists: ReadonlySet<readonly unknown[]>,
+  ): Iterable<Draft> {
+    yield* fresh;
+    const movedSince = stale.filter(({ aspect }) => aspect === ASPECT.at);
+    // The order goes with the places: where those of somebody else stay, theirs does, too.
+    for (const draft of this.#bringer.untoldOrders(lists))
+      if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) yield draft;
+  }
+
+  #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
     const written = new Map<string, string>();
     for (const draft of drafts) {
       const before = this.#values.get(draft);
@@ -328,6 +339,8 @@ export class SharedMap implements SharingChannel {
     for (const thing of things) {
       const value = this.#values.get(thing);
       if (value && thing.aspect === ASPECT.at && !isAboutPlaces(value.kind)) continue;
+      // That tells of the subtopics, not of the topic itself.
+      if (thing.aspect === ASPECT.subtopics) continue;
       if (value && value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
     }
     for (const [id, { page, kind }] of last) {

@@ -60,10 +60,12 @@ export const ASPECT = {
   parent: 'parent',
   /** The corner of a topic that stays when the topic grows. */
   at: 'at',
-  /** These three are whole lists, as identifiers joined by commas. */
+  /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
   properties: 'properties',
+  /** Only where they don't stand in the order in which they were made. */
+  subtopics: 'subtopics',
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',

@@ -9,6 +9,7 @@ import { changeCollapseTopic, changeTopicStructure } from '../../model/live/comm
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { followHeights } from '../../model/live/commands/followHeights.ts';
 import * as formats from '../../model/live/commands/formats.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import * as mapFormats from '../../model/live/commands/mapFormats.ts';
@@ -18,6 +19,7 @@ import {
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -106,6 +108,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
     const parent = draw.oneOf(topic.map.topics);
     if (parent) full_Switch_Topic_Parent(topic, parent);
   }),
+  passSiblings: onSelection((map, draw) => void passSiblings(map, draw.below(2) ? 'up' : 'down')),
   text: onTopic((topic, draw) => changeText(topic, 'text '.repeat(draw.below(4)))),
   lineColor: onSelection((map, draw) => formats.changeLineColor(map, draw.oneOf(COLORS))),
   fillColor: onSelection((map, draw) => formats.changeFillColor(map, draw.oneOf(COLORS))),
@@ -178,6 +181,7 @@ function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
       const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
       step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
     }
+    followHeights(topics);
   });
 }
 
