@@ -7,12 +7,13 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
 import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
+import { MAIN_ROW } from '../room/mainTopics.ts';
 import { Change, spaceOfBranch } from '../room/space.ts';
 import { branchWithCallouts } from '../walks.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
-const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: 60, rows: 3 };
-const SUBTOPIC = { gap: 70, step: 40, above: 80 };
+const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: MAIN_ROW, rows: 3 };
+const SUBTOPIC = { gap: 70, step: 40 };
 const CALLOUT = { aside: 5, step: 60, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
@@ -86,8 +87,8 @@ function mainTopicPlace(parent: PTopic): MapPoint {
 }
 
 function subtopicPlace(parent: PTopic): MapPoint {
-  const { gap, step, above } = SUBTOPIC;
-  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1) - above);
+  const { gap, step } = SUBTOPIC;
+  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1));
 }
 
 function beside({ box: { rect, center } }: PTopic, isRight: boolean, gap: number, down: number): MapPoint {
@@ -118,7 +119,9 @@ function placeBelowSiblings(topic: PTopic): void {
   const places = inColumn.map(({ rect, center }) =>
     Math.max(center.y + step, rect.bottom + BETWEEN + height / 2),
   );
-  box.setCenter(new Point(box.center.x, Math.max(box.center.y, ...places)));
+  // Main topics have places that are told.
+  if (isRoot(pTarent)) places.push(box.center.y);
+  if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
 }
 
 /** Goes further down where a sibling's branch stands. */
@@ -127,7 +130,7 @@ function clearSiblings(topic: PTopic): void {
     .filter(({ isVisible }) => isVisible)
     .map((sibling) => spaceOfBranch(sibling));
   const space = spaceOfBranch(topic, Change.changed);
-  if (!branches.some((branch) => space.isInTheWayOf(branch))) return;
+  if (!branches.some((branch) => space.crowds(branch))) return;
   moveBy(branchWithCallouts(topic), space.wayOut(branches, 'down'));
 }
 

@@ -19,7 +19,14 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { mapOf } from '../testing/outline.ts';
-import { columnsOf, coveredTopics, crossedTexts, disorderedColumns } from '../testing/tidiness.ts';
+import {
+  columnsOf,
+  coveredTopics,
+  crossedTexts,
+  crowdedBranches,
+  disorderedColumns,
+  leaningSides,
+} from '../testing/tidiness.ts';
 import { makeRoom } from './makeRoom.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
@@ -83,6 +90,8 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   const expectTidy = () => {
     expect(coveredTopics(map)).toEqual([]);
     expect(crossedTexts(map)).toEqual([]);
+    expect(leaningSides(map)).toEqual([]);
+    expect(crowdedBranches(map)).toEqual([]);
     const again = makeRoom(map, new Map(map.topics.map((each) => [each, undefined])));
     expect([...again.values()].map(String)).toEqual([]);
   };

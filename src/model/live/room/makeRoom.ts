@@ -12,10 +12,14 @@ import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf }
 import { boxOf } from './boxOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
-import { Change, marginOf, Space } from './space.ts';
+import { middleOfMainTopics } from './mainTopics.ts';
+import { Change, marginOf, Space, spaceOf } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
+
+/** How far the middle of a side may lie from that of its topic, to count as level with it. */
+const LEVEL = { stood: 3, brought: 12 };
 
 /** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
 const ROUND_TREES = ['down', 'up'] as const;
@@ -38,6 +42,7 @@ class Arrangement {
   private readonly concerned = new Set<PTopic>();
   /** Of the other topics only those that somebody has asked for. */
   private readonly branches = new Map<PTopic, Space>();
+  private readonly former = new Map<PTopic, Space>();
 
   constructor(
     map: PMapDocument,
@@ -142,9 +147,39 @@ class Arrangement {
     const host = this.before(topic);
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
+      const isAround = this.stoodAround(topic, side);
       this.keepBeside(topic, side, isLeft);
       this.spread(topic, own, side);
+      if (isAround) this.bringAround(topic, own, side);
     }
+  }
+
+  /** Whether the subtopics of a side stood around the middle of their topic before anything new came. */
+  private stoodAround(topic: PTopic, side: readonly PTopic[]): boolean {
+    // A branch that comes as a whole keeps its shape; only the sizes of its topics may be others here.
+    const [former, level] = this.isNew(topic)
+      ? [side, LEVEL.brought]
+      : [side.filter((child) => !this.isNew(child)), LEVEL.stood];
+    return (
+      former.length === 0 || Math.abs(wayAround(topic, this.before(topic), former.map(this.before))) <= level
+    );
+  }
+
+  /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
+  private bringAround(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+    const branches = side.map((child) => this.branchOf(child));
+    if (branches.length === 0) return;
+    const boxes = branches.map(({ first }) => first);
+    const way = Math.round(wayAround(topic, own.first, boxes));
+    // Half units would go to and fro.
+    if (Math.abs(way) <= 1) return;
+    for (const branch of branches) branch.moveBy(new Point(0, way));
+    if (!branches.some((branch) => branch.isInTheWayOf(own))) return;
+    for (const branch of branches) branch.moveBy(new Point(0, -way));
+  }
+
+  private isNew(topic: PTopic): boolean {
+    return this.changed.has(topic) && !this.changed.get(topic);
   }
 
   private branchOf(topic: PTopic): Space {
@@ -175,8 +210,10 @@ class Arrangement {
     let missing = 0;
     const beside: Space[] = [];
     for (const child of side) {
-      const isNew = [topic, child].some((each) => this.changed.has(each) && !this.changed.get(each));
-      const former = isNew ? APART.subtopics : gap(this.before(topic), this.before(child));
+      const former =
+        this.isNew(topic) || this.isNew(child)
+          ? APART.subtopics
+          : gap(this.before(topic), this.before(child));
       if (former < 0) continue;
       const branch = this.branchOf(child);
       beside.push(branch);
@@ -195,9 +232,13 @@ class Arrangement {
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
     const standing = [own];
+    const siblings: PTopic[] = [];
     for (const child of fromMiddle) {
       const branch = this.branchOf(child);
-      if (standing.some((other) => branch.isInTheWayOf(other))) {
+      if (
+        standing.some((other) => branch.isInTheWayOf(other)) ||
+        siblings.some((other) => this.crowds(child, other))
+      ) {
         const from = branch.first.getCopy();
         from.height = this.before(child).height;
         const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
@@ -207,14 +248,34 @@ class Arrangement {
         standing.push(new Space(from, Change.changed));
       }
       standing.push(branch);
+      siblings.push(child);
     }
+  }
+
+  /** Topics keep more room to a branch than to single ones, unless somebody has put them nearer. */
+  private crowds(child: PTopic, other: PTopic): boolean {
+    const [branch, its] = [this.branchOf(child), this.branchOf(other)];
+    if (!branch.crowds(its)) return false;
+    if (branch.isInTheWayOf(its) || this.isNew(child) || this.isNew(other)) return true;
+    const room = branch.roomTo(its);
+    const [former, itsFormer] = [this.formerOf(child), this.formerOf(other)];
+    return former.roomTo(itsFormer) < room || !former.isNear(itsFormer, room);
+  }
+
+  /** A branch as it was. */
+  private formerOf(topic: PTopic): Space {
+    const known = this.former.get(topic);
+    if (known) return known;
+    const stood = branchesWithCallouts([topic], (each) => each.isVisible && !this.isNew(each));
+    const space = spaceOf(topic, stood, this.before);
+    this.former.set(topic, space);
+    return space;
   }
 
   /** Trees that float give way to the central one, and new ones to all others. */
   private partTrees(): void {
-    const isNew = (topic: PTopic) => this.changed.has(topic) && !this.changed.get(topic);
     const rank = (topic: PTopic) =>
-      topic.isCentral ? 0 : isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
+      topic.isCentral ? 0 : this.isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
     const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
     const trees = roots.map((root) => this.branchOf(root));
     for (const [index, tree] of trees.entries()) {
@@ -235,6 +296,13 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
     }
     standing.push(callout);
   }
+}
+
+/** How far a column beside a topic has to go until the middle between its first and its last one is where it belongs. */
+function wayAround(topic: PTopic, { y, height }: RectF, column: readonly RectF[]): number {
+  const heights = column.map((box) => box.getCenter().y);
+  const below = topic.isCentral || topic.isFloat ? middleOfMainTopics(column.length) : 0;
+  return y + height / 2 + below - (Math.min(...heights) + Math.max(...heights)) / 2;
 }
 
 const middleOf = (box: RectF) => box.getCenter();
