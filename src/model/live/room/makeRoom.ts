@@ -10,9 +10,9 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
+import { heightBelow, middleOfColumn } from './column.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
-import { middleOfMainTopics } from './mainTopics.ts';
 import { Change, marginOf, Space, spaceOf } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
@@ -31,9 +31,12 @@ const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
  */
 export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
 
+/** Where subtopics stood that have been deleted or hang elsewhere now, by their former parents. */
+export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
+
 /** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
-export function makeRoom(map: PMapDocument, changed: Changed): Map<PTopic, Point> {
-  return new Arrangement(map, changed).moves();
+export function makeRoom(map: PMapDocument, changed: Changed, left: Left = new Map()): Map<PTopic, Point> {
+  return new Arrangement(map, changed, left).moves();
 }
 
 class Arrangement {
@@ -47,10 +50,11 @@ class Arrangement {
   constructor(
     map: PMapDocument,
     private readonly changed: Changed,
+    private readonly left: Left,
   ) {
     const onLines = map.topics.filter(({ parent }) => parent?.mustHostCallouts);
     this.roots = [...rootsOf(map), ...onLines];
-    for (const topic of changed.keys()) {
+    for (const topic of [...changed.keys(), ...left.keys()]) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);
     }
@@ -120,7 +124,7 @@ class Arrangement {
     const callouts = topic.callouts.map((callout) => this.branchOf(callout));
     // Most of a map has not changed, and is only in the way of others.
     const hasChanged = ({ change }: Space) => change !== Change.none;
-    const isChanged = hasChanged(branch) || children.some(hasChanged) || callouts.some(hasChanged);
+    const isChanged = [branch, ...children, ...callouts].some(hasChanged) || this.left.has(topic);
     const own = isChanged ? new Space(branch.first, branch.change) : undefined;
     if (own) this.partSubtopics(topic, own);
     this.takeInParts(topic, branch, own);
@@ -147,22 +151,43 @@ class Arrangement {
     const host = this.before(topic);
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
-      const isAround = this.stoodAround(topic, side);
+      const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
+      const isAround = this.stoodAround(topic, side, gone);
       this.keepBeside(topic, side, isLeft);
+      if (isAround) this.closeGaps(topic, side, gone);
       this.spread(topic, own, side);
       if (isAround) this.bringAround(topic, own, side);
     }
   }
 
   /** Whether the subtopics of a side stood around the middle of their topic before anything new came. */
-  private stoodAround(topic: PTopic, side: readonly PTopic[]): boolean {
+  private stoodAround(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): boolean {
     // A branch that comes as a whole keeps its shape; only the sizes of its topics may be others here.
     const [former, level] = this.isNew(topic)
       ? [side, LEVEL.brought]
       : [side.filter((child) => !this.isNew(child)), LEVEL.stood];
-    return (
-      former.length === 0 || Math.abs(wayAround(topic, this.before(topic), former.map(this.before))) <= level
-    );
+    const boxes = [...former.map(this.before), ...gone];
+    if (boxes.length === 0) return true;
+    return Math.abs(middleOfColumn(topic, boxes) - this.before(topic).getCenter().y) <= level;
+  }
+
+  /** Those below what is gone come up, as near as typed ones stand. */
+  private closeGaps(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): void {
+    if (gone.length === 0) return;
+    const height = (box: RectF) => box.getCenter().y;
+    const column = side.toSorted((a, b) => height(this.before(a)) - height(this.before(b)));
+    for (const [index, next] of column.entries()) {
+      const last = column[index - 1];
+      const isBetween = (box: RectF) =>
+        last && height(this.before(last)) <= height(box) && height(box) <= height(this.before(next));
+      if (!last || !gone.some(isBetween)) continue;
+      const [upper, lower] = [column.slice(0, index), column.slice(index)].map((part) =>
+        part.map((each) => this.branchOf(each)),
+      );
+      const { first } = this.branchOf(next);
+      const way = Math.floor(height(first) - heightBelow(topic, this.branchOf(last).first, first.height));
+      if (way > 0) moveUp(lower ?? [], upper ?? [], way);
+    }
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
@@ -170,7 +195,7 @@ class Arrangement {
     const branches = side.map((child) => this.branchOf(child));
     if (branches.length === 0) return;
     const boxes = branches.map(({ first }) => first);
-    const way = Math.round(wayAround(topic, own.first, boxes));
+    const way = Math.round(own.first.getCenter().y - middleOfColumn(topic, boxes));
     // Half units would go to and fro.
     if (Math.abs(way) <= 1) return;
     for (const branch of branches) branch.moveBy(new Point(0, way));
@@ -287,6 +312,15 @@ class Arrangement {
   }
 }
 
+/** Moves branches up together, but not nearer to those above than branches stand. */
+function moveUp(branches: readonly Space[], above: readonly Space[], way: number): void {
+  for (const branch of branches) branch.moveBy(new Point(0, -way));
+  const back = branches.map((branch) =>
+    above.some((other) => branch.crowds(other)) ? branch.wayOut(above, 'down').y : 0,
+  );
+  for (const branch of branches) branch.moveBy(new Point(0, Math.min(way, Math.max(...back))));
+}
+
 /** In the order of the callouts: the earlier ones stand nearer to their host. */
 function partCallouts(callouts: readonly Space[], host: Space, subtopics: readonly Space[]): void {
   const standing = [host, ...subtopics];
@@ -296,13 +330,6 @@ function partCallouts(callouts: readonly Space[], host: Space, subtopics: readon
     }
     standing.push(callout);
   }
-}
-
-/** How far a column beside a topic has to go until the middle between its first and its last one is where it belongs. */
-function wayAround(topic: PTopic, { y, height }: RectF, column: readonly RectF[]): number {
-  const heights = column.map((box) => box.getCenter().y);
-  const below = topic.isCentral || topic.isFloat ? middleOfMainTopics(column.length) : 0;
-  return y + height / 2 + below - (Math.min(...heights) + Math.max(...heights)) / 2;
 }
 
 const middleOf = (box: RectF) => box.getCenter();

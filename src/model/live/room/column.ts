@@ -1,0 +1,25 @@
+/** How the subtopics on one side of a topic stand when nobody has arranged them. */
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import { MARGIN } from './space.ts';
+
+/** From the middle of a topic to that of the next one: of main topics, and of those below them. */
+export const STEP = { main: 60, sub: 40 };
+
+export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
+
+/** Where the middle of a topic comes to stand that goes on below another one of its parent. */
+export function heightBelow(parent: PTopic, above: RectF, height: number): number {
+  const step = isRoot(parent) ? STEP.main : STEP.sub;
+  return Math.max(above.getCenter().y + step, above.bottom + MARGIN.topic + height / 2);
+}
+
+/**
+ * The height in a column that belongs level with the parent: the middle between the first and the last topic. Main topics
+ * begin a row above their parent, and go on below.
+ */
+export function middleOfColumn(parent: PTopic, column: readonly RectF[]): number {
+  const heights = column.map((box) => box.getCenter().y);
+  const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
+  return isRoot(parent) ? middle - STEP.main * ((column.length - 1) / 2 - 1) : middle;
+}
