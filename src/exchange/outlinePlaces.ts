@@ -4,7 +4,7 @@ import { RectF } from '../foundation/rect.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
-import { heightBelow, isRoot, middleOfColumn } from '../model/live/room/column.ts';
+import { heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
 import { growsLeft } from '../model/live/room/growsLeft.ts';
 import { branchOf } from '../model/live/walks.ts';
 
@@ -29,7 +29,13 @@ export function placeOutline(
     const column = side.filter((topic) => isNew.has(topic));
     const former = side.filter((topic) => !isNew.has(topic)).map(({ box }) => box.rect);
     const above = former.toSorted((a, b) => a.bottom - b.bottom).at(-1);
-    placeColumn(places, column, { host, rect: host.box.rect, toLeft, above });
+    placeColumn(places, column, {
+      host,
+      rect: host.box.rect,
+      toLeft,
+      above,
+      middle: middleBelow(host, column.length),
+    });
     placeBelow(places, column, toLeft);
   }
   return places;
@@ -46,22 +52,25 @@ interface Beside {
   readonly toLeft: boolean;
   /** The last one of those that stand there already. */
   readonly above?: RectF | undefined;
+  /** How far the middle of the column is to be below that of the host when nothing stands there. */
+  readonly middle?: number;
 }
 
 function placeColumn(
   places: Map<PTopic, MapPoint>,
   column: readonly PTopic[],
-  { host, rect, toLeft, above }: Beside,
+  { host, rect, toLeft, above, middle = 0 }: Beside,
 ): void {
   const edge = toLeft ? (above?.right ?? rect.left - GAP) : (above?.left ?? rect.right + GAP);
   let last = above;
   const boxes = column.map(({ box }) => {
     const { width, height } = box.rect;
-    const middle = last ? heightBelow(host, last, height) : 0;
-    last = new RectF(toLeft ? edge - width : edge, middle - height / 2, width, height);
+    const center = last ? heightBelow(host, last, height) : 0;
+    last = new RectF(toLeft ? edge - width : edge, center - height / 2, width, height);
     return last;
   });
-  const down = above ? 0 : rect.getCenter().y - middleOfColumn(host, boxes);
+  // The first one stands at 0 until the others are there.
+  const down = above ? 0 : rect.getCenter().y + middle - (last?.getCenter().y ?? 0) / 2;
   for (const [index, topic] of column.entries()) {
     const { x = 0, y = 0 } = boxes[index] ?? {};
     places.set(topic, new Point(x, y + down));
@@ -82,7 +91,9 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
   const roomOf = (topics: readonly PTopic[]) =>
     topics.reduce((room, topic) => room + (rooms.get(topic) ?? 0), 0);
   for (const topic of roots.flatMap(branchOf).reverse()) {
-    rooms.set(topic, Math.max(TREE.step, topic.box.rect.height + TREE.margin, roomOf(topic.children)));
+    const own = Math.max(TREE.step, topic.box.rect.height + TREE.margin);
+    const { children } = topic;
+    rooms.set(topic, children.length > 0 ? Math.max(own, roomOf(children)) + TREE.margin : own);
   }
   const places = new Map<PTopic, MapPoint>();
   const { x, y } = getLastPlace(map);

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest';
+import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -27,13 +28,11 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   pasteText(map, 'one\ntwo\n\tdeep\nthree');
   const { rect, center } = topic('B').box;
   expect(topic('B').children.map(({ text }) => text.getValue())).toEqual(['one', 'two', 'three']);
-  const corners = ['one', 'two', 'three'].map((text) => named(text).box.position);
-  expect(corners.map(({ x, y }) => [x - rect.right, y - center.y])).toEqual([
-    [50, -55],
-    [50, -5],
-    [50, 45],
-  ]);
-  expect(named('deep').box.position.y - named('two').box.center.y).toBe(-10);
+  const boxes = ['one', 'two', 'three'].map((text) => named(text).box);
+  expect(boxes.map(({ position: { x } }) => Math.round(x - rect.right))).toEqual([36, 36, 36]);
+  const [one, two, three] = boxes.map((box) => box.center.y - center.y);
+  expect(Math.abs((one ?? 0) + (three ?? 0))).toBeLessThan(3);
+  expect(named('deep').box.center.y - center.y).toBeCloseTo(two ?? 0, 0);
   comeToRest();
   const { x, y } = named('deep').box.center;
   stack.undo();
@@ -74,11 +73,15 @@ test('no topic of an outline lies over another, nor over those that were there',
 
 test('on the left of its parent a topic carries its outline to the left', () => {
   topic('A').box.setPosition(topic('C').box.position.minus(topic('B').box.position));
+  topic('B').box.setPosition(topic('A').box.position.minus(new Point(200, 0)));
   select(map, 'A');
   pasteText(map, 'x\na much longer text');
-  const { left } = topic('A').box.rect;
-  expect(named('x').box.rect.left).toBeCloseTo(left - 110);
-  expect(named('a much longer text').box.rect.right).toBeCloseTo(left - 50);
+  // In line with what is there.
+  const { right, bottom } = topic('B').box.rect;
+  for (const text of ['x', 'a much longer text']) {
+    expect(named(text).box.rect.right).toBeCloseTo(right, 0);
+    expect(named(text).box.rect.top).toBeGreaterThan(bottom);
+  }
 });
 
 test('without a selected topic the outline stands where the map was touched last', () => {

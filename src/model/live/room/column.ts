@@ -14,12 +14,12 @@ export function heightBelow(parent: PTopic, above: RectF, height: number): numbe
   return Math.max(above.getCenter().y + step, above.bottom + MARGIN.topic + height / 2);
 }
 
-/**
- * The height in a column that belongs level with the parent: the middle between the first and the last topic. Main topics
- * begin a row above their parent, and go on below.
- */
+/** How far the middle of a column belongs below that of the parent: main topics begin a row above it, and go on below. */
+export const middleBelow = (parent: PTopic, count: number): number =>
+  isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
+
+/** The height in a column that belongs level with the parent; between the first and the last topic, but for main ones. */
 export function middleOfColumn(parent: PTopic, column: readonly RectF[]): number {
   const heights = column.map((box) => box.getCenter().y);
-  const middle = (Math.min(...heights) + Math.max(...heights)) / 2;
-  return isRoot(parent) ? middle - STEP.main * ((column.length - 1) / 2 - 1) : middle;
+  return (Math.min(...heights) + Math.max(...heights)) / 2 - middleBelow(parent, column.length);
 }

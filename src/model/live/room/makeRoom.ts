@@ -10,7 +10,7 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { heightBelow, middleOfColumn } from './column.ts';
+import { heightBelow, isRoot, middleOfColumn } from './column.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Change, marginOf, Space, spaceOf } from './space.ts';
@@ -152,23 +152,30 @@ class Arrangement {
     for (const isLeft of [true, false]) {
       const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
       const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
-      const isAround = this.stoodAround(topic, side, gone);
+      if (side.length === 0) continue;
+      const level = this.levelOf(topic, side, gone);
       this.keepBeside(topic, side, isLeft);
-      if (isAround) this.closeGaps(topic, side, gone);
+      if (level !== undefined) this.closeGaps(topic, side, gone);
       this.spread(topic, own, side);
-      if (isAround) this.bringAround(topic, own, side);
+      if (level !== undefined) this.bringLevel(topic, own, side, level);
     }
   }
 
-  /** Whether the subtopics of a side stood around the middle of their topic before anything new came. */
-  private stoodAround(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): boolean {
+  /**
+   * How far the middle of a side belongs below that of its topic. Nothing where somebody has arranged the side otherwise:
+   * what counts is how it stood before anything new came.
+   */
+  private levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
+    const offset = (boxes: readonly RectF[]) =>
+      middleOfColumn(topic, boxes) - this.before(topic).getCenter().y;
+    const former = [...side.filter((child) => !this.isNew(child)).map(this.before), ...gone];
+    if (former.length > 0) return Math.abs(offset(former)) <= LEVEL.stood ? 0 : undefined;
+    const told = offset(side.map(this.before));
+    if (isRoot(topic)) return told;
+    const isLevel = Math.abs(told) <= LEVEL.brought;
     // A branch that comes as a whole keeps its shape; only the sizes of its topics may be others here.
-    const [former, level] = this.isNew(topic)
-      ? [side, LEVEL.brought]
-      : [side.filter((child) => !this.isNew(child)), LEVEL.stood];
-    const boxes = [...former.map(this.before), ...gone];
-    if (boxes.length === 0) return true;
-    return Math.abs(middleOfColumn(topic, boxes) - this.before(topic).getCenter().y) <= level;
+    if (this.isNew(topic)) return isLevel ? 0 : undefined;
+    return isLevel ? told : 0;
   }
 
   /** Those below what is gone come up, as near as typed ones stand. */
@@ -191,11 +198,13 @@ class Arrangement {
   }
 
   /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
-  private bringAround(topic: PTopic, own: Space, side: readonly PTopic[]): void {
+  private bringLevel(topic: PTopic, own: Space, side: readonly PTopic[], level: number): void {
     const branches = side.map((child) => this.branchOf(child));
-    if (branches.length === 0) return;
-    const boxes = branches.map(({ first }) => first);
-    const way = Math.round(own.first.getCenter().y - middleOfColumn(topic, boxes));
+    const middle = middleOfColumn(
+      topic,
+      branches.map(({ first }) => first),
+    );
+    const way = Math.round(own.first.getCenter().y + level - middle);
     // Half units would go to and fro.
     if (Math.abs(way) <= 1) return;
     for (const branch of branches) branch.moveBy(new Point(0, way));

@@ -4,6 +4,7 @@ import { recordShift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import type { Notes } from '../notes.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf, withComingImage } from './boxOf.ts';
@@ -17,6 +18,8 @@ export class Room {
   readonly #left = new Map<PTopic, RectF[]>();
   readonly #held = new Set<MapItem>();
   #isTogether = false;
+  /** What is noted for all that is done together. */
+  #notes: Notes | undefined;
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -38,8 +41,9 @@ export class Room {
 
   /** The edits of the work make room by one more edit, when all are done. */
   makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
-    if (this.#isTogether) return work();
+    if (this.#isTogether) return this.#asPart(work);
     this.#isTogether = true;
+    this.#notes = this.map.journal.notes;
     try {
       return work();
     } finally {
@@ -70,6 +74,15 @@ export class Room {
     for (const [topic, shown] of changes.boxes) {
       const before = withComingImage(topic, shown);
       if (!isAsLarge(before, boxOf(topic))) need(topic, before);
+    }
+  }
+
+  /** Edits that are told as one of their own have notes of their own, too: nobody else looks at these. */
+  #asPart<T>(work: () => T): T {
+    try {
+      return work();
+    } finally {
+      if (this.map.journal.notes !== this.#notes) this.#noteNeeds();
     }
   }
 
