@@ -2,10 +2,13 @@ import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { changeText } from '../model/live/commands/changeText.ts';
+import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { shownOf } from '../view2d/testing/shownOf.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
@@ -46,6 +49,29 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   );
   const again = named('deep').box.center;
   expect(Math.max(Math.abs(again.x - x), Math.abs(again.y - y))).toBeLessThan(1);
+});
+
+test('pasted lines and cells stand as if they had been typed', () => {
+  const lines = ['one', 'two 2', 'three'];
+  const places = [true, false].map((isPasted) => {
+    ({ map, topic } = openWithHistory('C'));
+    const type = (host: PTopic, text: string) => {
+      select(map, host);
+      const made = createTopicByUser(map, PUserWantedTopicType.child) ?? host;
+      changeText(made, text);
+      return made;
+    };
+    const mains = ['A', 'B', 'D'].map((text) => type(topic('C'), text));
+    for (const main of mains) for (const text of ['x', 'y', 'z']) type(main, text);
+    const [first = topic('C')] = mains;
+    select(map, first);
+    if (isPasted) pasteText(map, lines.join('\n').replace(' ', '\t'));
+    else for (const text of lines) type(first, text);
+    return map.topics.map(({ text, box: { center } }) => {
+      return `${text.getValue()} ${Math.round(center.x)} ${Math.round(center.y / 3)}`;
+    });
+  });
+  expect(places[0]?.toSorted()).toEqual(places[1]?.toSorted());
 });
 
 test('each paste is a step of its own, however fast they follow each other', () => {
