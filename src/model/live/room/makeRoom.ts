@@ -10,16 +10,15 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { heightBelow, isRoot, middleOfColumn } from './column.ts';
+import { closeGaps } from './closeGaps.ts';
+import { middleOfColumn } from './column.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
-import { Change, marginOf, Space, spaceOf } from './space.ts';
+import { Past } from './past.ts';
+import { Change, marginOf, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
-
-/** How far the middle of a side may lie from that of its topic, to count as level with it. */
-const LEVEL = { stood: 3, brought: 12 };
 
 /** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
 const ROUND_TREES = ['down', 'up'] as const;
@@ -45,7 +44,7 @@ class Arrangement {
   private readonly concerned = new Set<PTopic>();
   /** Of the other topics only those that somebody has asked for. */
   private readonly branches = new Map<PTopic, Space>();
-  private readonly former = new Map<PTopic, Space>();
+  private readonly past: Past;
 
   constructor(
     map: PMapDocument,
@@ -54,6 +53,7 @@ class Arrangement {
   ) {
     const onLines = map.topics.filter(({ parent }) => parent?.mustHostCallouts);
     this.roots = [...rootsOf(map), ...onLines];
+    this.past = new Past(changed);
     for (const topic of [...changed.keys(), ...left.keys()]) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);
@@ -104,7 +104,7 @@ class Arrangement {
     const box = boxOf(topic);
     const before = this.changed.get(topic);
     // A topic grows away from its parent.
-    if (before && growsLeft(topic, this.before)) box.x += Math.round(before.right - box.right);
+    if (before && growsLeft(topic, this.past.boxOf)) box.x += Math.round(before.right - box.right);
     return new Space(box, this.changeOf(topic), marginOf(topic));
   }
 
@@ -113,9 +113,6 @@ class Arrangement {
     const before = this.changed.get(topic);
     return before && isAsLarge(before, boxOf(topic)) ? Change.shown : Change.changed;
   }
-
-  /** As it was before the change: the middle of a topic that grows may pass its own subtopics. */
-  private readonly before = (topic: PTopic): RectF => this.changed.get(topic) ?? boxOf(topic);
 
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic, branch: Space): void {
@@ -148,52 +145,22 @@ class Arrangement {
   }
 
   private partSubtopics(topic: PTopic, own: Space): void {
-    const host = this.before(topic);
+    const host = this.past.boxOf(topic);
     for (const isLeft of [true, false]) {
-      const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
+      const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
       const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
       if (side.length === 0) continue;
-      const level = this.levelOf(topic, side, gone);
+      const level = this.past.levelOf(topic, side, gone);
       this.keepBeside(topic, side, isLeft);
-      if (level !== undefined) this.closeGaps(topic, side, gone);
+      if (level !== undefined) {
+        const standing = side.map((child) => ({
+          before: this.past.boxOf(child),
+          branch: this.branchOf(child),
+        }));
+        closeGaps(topic, standing, gone);
+      }
       this.spread(topic, own, side);
       if (level !== undefined) this.bringLevel(topic, own, side, level);
-    }
-  }
-
-  /**
-   * How far the middle of a side belongs below that of its topic. Nothing where somebody has arranged the side otherwise:
-   * what counts is how it stood before anything new came.
-   */
-  private levelOf(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): number | undefined {
-    const offset = (boxes: readonly RectF[]) =>
-      middleOfColumn(topic, boxes) - this.before(topic).getCenter().y;
-    const former = [...side.filter((child) => !this.isNew(child)).map(this.before), ...gone];
-    if (former.length > 0) return Math.abs(offset(former)) <= LEVEL.stood ? 0 : undefined;
-    const told = offset(side.map(this.before));
-    if (isRoot(topic)) return told;
-    const isLevel = Math.abs(told) <= LEVEL.brought;
-    // A branch that comes as a whole keeps its shape; only the sizes of its topics may be others here.
-    if (this.isNew(topic)) return isLevel ? 0 : undefined;
-    return isLevel ? told : 0;
-  }
-
-  /** Those below what is gone come up, as near as typed ones stand. */
-  private closeGaps(topic: PTopic, side: readonly PTopic[], gone: readonly RectF[]): void {
-    if (gone.length === 0) return;
-    const height = (box: RectF) => box.getCenter().y;
-    const column = side.toSorted((a, b) => height(this.before(a)) - height(this.before(b)));
-    for (const [index, next] of column.entries()) {
-      const last = column[index - 1];
-      const isBetween = (box: RectF) =>
-        last && height(this.before(last)) <= height(box) && height(box) <= height(this.before(next));
-      if (!last || !gone.some(isBetween)) continue;
-      const [upper, lower] = [column.slice(0, index), column.slice(index)].map((part) =>
-        part.map((each) => this.branchOf(each)),
-      );
-      const { first } = this.branchOf(next);
-      const way = Math.floor(height(first) - heightBelow(topic, this.branchOf(last).first, first.height));
-      if (way > 0) moveUp(lower ?? [], upper ?? [], way);
     }
   }
 
@@ -210,10 +177,6 @@ class Arrangement {
     for (const branch of branches) branch.moveBy(new Point(0, way));
     if (!branches.some((branch) => branch.isInTheWayOf(own))) return;
     for (const branch of branches) branch.moveBy(new Point(0, -way));
-  }
-
-  private isNew(topic: PTopic): boolean {
-    return this.changed.has(topic) && !this.changed.get(topic);
   }
 
   private branchOf(topic: PTopic): Space {
@@ -245,9 +208,9 @@ class Arrangement {
     const beside: Space[] = [];
     for (const child of side) {
       const former =
-        this.isNew(topic) || this.isNew(child)
+        this.past.isNew(topic) || this.past.isNew(child)
           ? APART.subtopics
-          : gap(this.before(topic), this.before(child));
+          : gap(this.past.boxOf(topic), this.past.boxOf(child));
       if (former < 0) continue;
       const branch = this.branchOf(child);
       beside.push(branch);
@@ -262,7 +225,7 @@ class Arrangement {
    * they stood before they grew counts: the middle of a large topic may come to lie below the next one.
    */
   private spread(topic: PTopic, own: Space, side: readonly PTopic[]): void {
-    const height = (each: PTopic) => this.before(each).getCenter().y;
+    const height = (each: PTopic) => this.past.boxOf(each).getCenter().y;
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
     const standing = [own];
@@ -274,7 +237,7 @@ class Arrangement {
         siblings.some((other) => this.crowds(child, other))
       ) {
         const from = branch.first.getCopy();
-        from.height = this.before(child).height;
+        from.height = this.past.boxOf(child).height;
         const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
         branch.moveBy(branch.wayOut(standing, height(child) < height(first) ? 'up' : 'down'));
         // What it has passed goes on before it, so that their order stays.
@@ -290,26 +253,16 @@ class Arrangement {
   private crowds(child: PTopic, other: PTopic): boolean {
     const [branch, its] = [this.branchOf(child), this.branchOf(other)];
     if (!branch.crowds(its)) return false;
-    if (branch.isInTheWayOf(its) || this.isNew(child) || this.isNew(other)) return true;
+    if (branch.isInTheWayOf(its) || this.past.isNew(child) || this.past.isNew(other)) return true;
     const room = branch.roomTo(its);
-    const [former, itsFormer] = [this.formerOf(child), this.formerOf(other)];
+    const [former, itsFormer] = [this.past.branchOf(child), this.past.branchOf(other)];
     return former.roomTo(itsFormer) < room || !former.isNear(itsFormer, room);
-  }
-
-  /** A branch as it was. */
-  private formerOf(topic: PTopic): Space {
-    const known = this.former.get(topic);
-    if (known) return known;
-    const stood = branchesWithCallouts([topic], (each) => each.isVisible && !this.isNew(each));
-    const space = spaceOf(topic, stood, this.before);
-    this.former.set(topic, space);
-    return space;
   }
 
   /** Trees that float give way to the central one, and new ones to all others. */
   private partTrees(): void {
     const rank = (topic: PTopic) =>
-      topic.isCentral ? 0 : this.isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
+      topic.isCentral ? 0 : this.past.isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
     const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
     const trees = roots.map((root) => this.branchOf(root));
     for (const [index, tree] of trees.entries()) {
@@ -319,15 +272,6 @@ class Arrangement {
       tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
     }
   }
-}
-
-/** Moves branches up together, but not nearer to those above than branches stand. */
-function moveUp(branches: readonly Space[], above: readonly Space[], way: number): void {
-  for (const branch of branches) branch.moveBy(new Point(0, -way));
-  const back = branches.map((branch) =>
-    above.some((other) => branch.crowds(other)) ? branch.wayOut(above, 'down').y : 0,
-  );
-  for (const branch of branches) branch.moveBy(new Point(0, Math.min(way, Math.max(...back))));
 }
 
 /** In the order of the callouts: the earlier ones stand nearer to their host. */
