@@ -14,9 +14,12 @@ export function heightBelow(parent: PTopic, above: RectF, height: number): numbe
   return Math.max(above.getCenter().y + step, above.bottom + MARGIN.topic + height / 2);
 }
 
-/** How far the middle of a column belongs below that of the parent: main topics begin a row above it, and go on below. */
+/** Main topics begin a row above the middle of their parent, and go on below. */
+export const middleOfMain = (count: number): number => STEP.main * ((count - 1) / 2 - 1);
+
+/** How far the middle of a column belongs below that of the parent. */
 export const middleBelow = (parent: PTopic, count: number): number =>
-  isRoot(parent) ? STEP.main * ((count - 1) / 2 - 1) : 0;
+  isRoot(parent) ? middleOfMain(count) : 0;
 
 /** The height in a column that belongs level with the parent; between the first and the last topic, but for main ones. */
 export function middleOfColumn(parent: PTopic, column: readonly RectF[]): number {

@@ -11,6 +11,7 @@ import { changeText } from '../commands/changeText.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createFloatingInMiddle, createTopicByUser } from '../commands/createTopics.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import * as formats from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
@@ -136,6 +137,7 @@ const CHANGES: readonly MapChange[] = [
     const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
     if (lastSelectedTopic && parent) full_Switch_Topic_Parent(lastSelectedTopic, parent);
   },
+  (map) => deleteSelected(map),
   (map, draw) => {
     copySelected(map);
     selectOnly(map, draw.oneOf(map.topics.filter(({ isVisible }) => isVisible)) ?? null);

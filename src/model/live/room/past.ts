@@ -2,7 +2,7 @@ import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { branchesWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
-import { isRoot, middleOfColumn } from './column.ts';
+import { isRoot, middleOfColumn, middleOfMain } from './column.ts';
 import type { Changed } from './makeRoom.ts';
 import { type Space, spaceOf } from './space.ts';
 
@@ -42,9 +42,11 @@ export class Past {
     if (former.length > 0) return Math.abs(offset(former)) <= LEVEL.stood ? 0 : undefined;
     const told = offset(side.map(this.boxOf));
     if (isRoot(topic)) return told;
-    const isLevel = Math.abs(told) <= LEVEL.brought;
-    // A branch that comes as a whole keeps its shape; only the sizes of its topics may be others here.
-    if (this.isNew(topic)) return isLevel ? 0 : undefined;
-    return isLevel ? told : 0;
+    const isAt = (level: number) => Math.abs(told - level) <= LEVEL.brought;
+    // Whoever has placed them knows better, unless that was done one by one.
+    if (!this.isNew(topic)) return isAt(0) ? told : 0;
+    // A branch that comes as a whole keeps its shape. Only the sizes of its topics may be others here, and what were main
+    // topics are none any more.
+    return isAt(0) || isAt(middleOfMain(side.length)) ? 0 : undefined;
   }
 }
