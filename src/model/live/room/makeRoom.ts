@@ -11,7 +11,7 @@ import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, branchWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { closeGaps } from './closeGaps.ts';
-import { middleOfColumn } from './column.ts';
+import { middleOfColumn, STEP } from './column.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Past } from './past.ts';
@@ -229,34 +229,46 @@ class Arrangement {
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
     const standing = [own];
-    const siblings: PTopic[] = [];
+    const siblings = new Map<Space, PTopic>();
+    const [nearest = topic] = fromMiddle;
+    const last = { up: nearest, down: nearest };
     for (const child of fromMiddle) {
       const branch = this.branchOf(child);
-      if (
-        standing.some((other) => branch.isInTheWayOf(other)) ||
-        siblings.some((other) => this.crowds(child, other))
-      ) {
+      const direction = height(child) < height(child === nearest ? topic : nearest) ? 'up' : 'down';
+      const isTooNear = (other: Space) =>
+        branch.crowds(other) &&
+        (branch.isInTheWayOf(other) || this.hasComeNearer(child, siblings.get(other)));
+      if (standing.some(isTooNear)) {
         const from = branch.first.getCopy();
         from.height = this.past.boxOf(child).height;
-        const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
-        branch.moveBy(branch.wayOut(standing, height(child) < height(first) ? 'up' : 'down'));
+        branch.moveBy(branch.wayOut(standing, direction));
+        this.keepStep(child, last[direction]);
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
         standing.push(new Space(from, Change.changed));
       }
       standing.push(branch);
-      siblings.push(child);
+      siblings.set(branch, child);
+      last[direction] = child;
     }
   }
 
-  /** Topics keep more room to a branch than to single ones, unless somebody has put them nearer. */
-  private crowds(child: PTopic, other: PTopic): boolean {
-    const [branch, its] = [this.branchOf(child), this.branchOf(other)];
-    if (!branch.crowds(its)) return false;
-    if (branch.isInTheWayOf(its) || this.past.isNew(child) || this.past.isNew(other)) return true;
-    const room = branch.roomTo(its);
-    const [former, itsFormer] = [this.past.branchOf(child), this.past.branchOf(other)];
-    return former.roomTo(itsFormer) < room || !former.isNear(itsFormer, room);
+  /** What goes aside for another one keeps its step to it, so that columns stay even. */
+  private keepStep(child: PTopic, last: PTopic): void {
+    const step = (at: (topic: PTopic) => RectF) => at(child).getCenter().y - at(last).getCenter().y;
+    const former = step(this.past.boxOf);
+    const now = step((topic) => this.branchOf(topic).first);
+    const missing = Math.floor(Math.min(Math.abs(former), STEP.sub) - Math.abs(now));
+    if (missing > 0) this.branchOf(child).moveBy(new Point(0, former < 0 ? -missing : missing));
+  }
+
+  /** Branches that somebody has put near to each other stay so. */
+  private hasComeNearer(child: PTopic, other: PTopic | undefined): boolean {
+    if (!other) return false;
+    if (this.past.isNew(child) || this.past.isNew(other)) return true;
+    const room = this.branchOf(child).roomTo(this.branchOf(other));
+    const [former, its] = [this.past.branchOf(child), this.past.branchOf(other)];
+    return former.roomTo(its) < room || !former.isNear(its, room);
   }
 
   /** Trees that float give way to the central one, and new ones to all others. */

@@ -111,20 +111,18 @@ export class Space {
     return Math.max(this.margin, other.margin);
   }
 
-  /** Whether it is in the way, or nearer than anything should be to a branch. */
+  /** Whether it is in the way, or nearer than subtopics of one parent stand. */
   crowds(other: Space): boolean {
-    const room = this.roomTo(other);
-    return this.isInTheWayOf(other, room < MARGIN.branch ? NEAR : room);
+    return this.isInTheWayOf(other, this.roomTo(other));
   }
 
   /** Up and down, another distance may count as near. */
   isNear(other: Space, near = NEAR): boolean {
-    const areNear = (a: RectF, b: RectF) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);
-    if (!areNear(this.around, other.around)) return false;
-    const theirs = other.boxesWhere((box) => areNear(box, this.around));
+    if (!areNear(this.around, other.around, near)) return false;
+    const theirs = other.boxesWhere((box) => areNear(box, this.around, near));
     if (theirs.length === 0) return false;
-    const mine = this.boxesWhere((box) => areNear(box, other.around));
-    return mine.some((box) => theirs.some((their) => areNear(box, their)));
+    const mine = this.boxesWhere((box) => areNear(box, other.around, near));
+    return mine.some((box) => theirs.some((their) => areNear(box, their, near)));
   }
 
   /** The way to the next place in that direction that is clear of all the others, in whole units. */
@@ -173,6 +171,7 @@ function past(mine: RectF, other: RectF, way: number, direction: Direction, dist
 const areInLine = (a: RectF, b: RectF, isLevel: boolean) => (isLevel ? areBeside(a, b) : areAbove(a, b));
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
 const areBeside = (a: RectF, b: RectF, near = NEAR) => a.top < b.bottom + near && a.bottom > b.top - near;
+const areNear = (a: RectF, b: RectF, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);
 
 /** What a visible topic takes with all that hangs on it. */
 export const spaceOfBranch = (root: PTopic, change = Change.none): Space =>
