@@ -5,7 +5,7 @@ import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
 import { heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
-import { growsLeft } from '../model/live/room/growsLeft.ts';
+import { growsLeft, isLeftOf } from '../model/live/room/growsLeft.ts';
 import { branchOf } from '../model/live/walks.ts';
 
 /** From the edge of a topic to the column beside it, as far as typed topics come to stand. */
@@ -25,10 +25,10 @@ export function placeOutline(
   const places = new Map<PTopic, MapPoint>();
   const isNew = new Set(first);
   for (const toLeft of [true, false]) {
-    const side = host.children.filter((topic) => isOnLeft(topic, host) === toLeft);
-    const column = side.filter((topic) => isNew.has(topic));
-    const former = side.filter((topic) => !isNew.has(topic)).map(({ box }) => box.rect);
-    const above = former.toSorted((a, b) => a.bottom - b.bottom).at(-1);
+    const column = first.filter((topic) => comesLeft(topic, host) === toLeft);
+    const former = host.children.filter((topic) => !isNew.has(topic)).map(({ box }) => box.rect);
+    const beside = former.filter((rect) => isLeftOf(rect, host.box.rect) === toLeft);
+    const above = beside.toSorted((a, b) => a.bottom - b.bottom).at(-1);
     placeColumn(places, column, {
       host,
       rect: host.box.rect,
@@ -42,7 +42,7 @@ export function placeOutline(
 }
 
 /** Main topics have got their sides in turn. */
-const isOnLeft = ({ box }: PTopic, host: PTopic) =>
+const comesLeft = ({ box }: PTopic, host: PTopic) =>
   isRoot(host) ? box.rect.left < host.box.rect.left : growsLeft(host);
 
 interface Beside {
