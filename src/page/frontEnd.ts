@@ -25,7 +25,7 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
-import { show3Dmenus, showFlight, showPlaces } from './presenting/space.ts';
+import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
@@ -199,6 +199,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (name === 'onWorkingAlone') showAlone(value === true);
       if (name === 'doHandIn') parts?.panels.write();
       if (name === 'onActivatedMap') showTools(page);
+      if (name === 'onSteered3D') tellHowToSteer('');
       if (name === 'onStartedPresentation3D') showFlight(true);
       if (name === 'onChangedPlaces3D') showPlaces(value === 'recorded');
       if (name === 'canSocial') show('social_share', Boolean(value));

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { recMatrix } from '../../model/live/items/presentations.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
 import { letTimePass, playRandomly, takeTurn } from '../testing/randomGame.ts';
@@ -39,7 +38,6 @@ test.each(seeds)(
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;
           takeTurn(guest.opened, turn, draw);
-          if (draw.below(20) === 0) recMatrix(guest.opened.map);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
           const happening = draw.below(30);

@@ -11,7 +11,7 @@ import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
+import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { ASPECT, keyOf, type SharedValue, SharedValues, type Thing, textOfValue } from './values.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -83,7 +83,6 @@ export class SharedMap implements SharingChannel {
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    drafts.push(...readViews(map));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
     const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
@@ -91,8 +90,9 @@ export class SharedMap implements SharingChannel {
     const stale: Thing[] = [];
     for (const draft of drafts) {
       const before = this.#values.get(draft);
-      // What somebody else has changed since stays theirs.
-      if (isWayBack && before && before.page !== this.others.page) stale.push(draft);
+      // What somebody else has changed since stays theirs. Recorded views come and go beside theirs.
+      const isOwn = !before || before.page === this.others.page || draft.aspect === ASPECT.views;
+      if (isWayBack && !isOwn) stale.push(draft);
       else if (!before || !isSame(before, draft)) {
         const value = this.#sign(draft, kind);
         this.#values.put(draft, value);

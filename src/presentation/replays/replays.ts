@@ -50,6 +50,7 @@ export class Replays {
       replayCreation(
         map,
         view.displayOf(map),
+        view.viewportOf(map),
         isCalm,
         telling(() => page.onEndedCreation()),
       ),
