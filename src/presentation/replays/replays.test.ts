@@ -79,6 +79,8 @@ test.each([false, true])(
     selectOnly(map, a);
     viewport.setMatrix(new MatrixF(5, 0, 0, 5, 5000, 0));
     expect([isSeen(), showsSelected(a)]).toEqual([false, true]);
+    // The view is still on its way when the replay begins.
+    viewport.zoomMapAnimate(1, a.box.center);
     modes.creationEnter();
     frames.run(wantsLessMotion ? 20 : 1020, 20);
     expect([isSeen(), showsSelected(a), shown(() => a.alphas[0])]).toEqual([true, false, 0]);
