@@ -16,6 +16,7 @@ import { passSiblings } from '../model/live/commands/passSiblings.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
+import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
@@ -196,3 +197,28 @@ test.each([true, false])(
     }
   },
 );
+
+test('removed slides can be had back, and what others have recorded meanwhile stays', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  const record = ({ map, screen }: MapWithHistory, place: number) => {
+    screen.matrix.offsetX = place;
+    recMatrix(map);
+  };
+  const slides = () =>
+    [mine, theirs].map(({ map }) =>
+      recordedMatrices(map)
+        .map(({ matrix }) => matrix.offsetX)
+        .join(),
+    );
+  for (const place of [1, 2, 2]) record(mine, place);
+  clearMatrices(mine.map);
+  expect(slides()).toEqual(['', '']);
+  record(theirs, 3);
+  mine.stack.undo();
+  expect(slides()).toEqual(['1,2,2,3', '1,2,2,3']);
+  mine.stack.undo();
+  expect(slides()).toEqual(['1,2,3', '1,2,3']);
+  mine.stack.redo();
+  mine.stack.redo();
+  expect(slides()).toEqual(['3', '3']);
+});

@@ -26,7 +26,7 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
-import { show3Dmenus, showFlight, showPlaces } from './presenting/space.ts';
+import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
@@ -136,6 +136,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onShared: showLink,
     onWorkingAlone: showAlone,
     onMapNews: showNews,
+    onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
     // The panel of links follows the history. Custom properties are shown by pages of hosts alone.

@@ -47,6 +47,8 @@ export interface PageEvents {
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
 
+  /** Somebody moves about in 3D, and needs no more advice. */
+  onSteered3D: null;
   onStartedPresentation3D: null;
   onChangedPlaces3D: 'recorded' | 'cleared';
 

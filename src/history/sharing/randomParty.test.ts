@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { recMatrix } from '../../model/live/items/presentations.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
@@ -72,7 +71,6 @@ test.each(seeds)(
           if (!guest) continue;
           const before = coveringOn(guest.opened.map);
           takeTurn(guest.opened, turn, draw);
-          if (draw.below(20) === 0) recMatrix(guest.opened.map);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
           if (!isWayBack(turn)) {
             const covering = coveringOn(guest.opened.map);

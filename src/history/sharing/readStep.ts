@@ -138,7 +138,8 @@ class Drafts {
 
   #namedMethod(id: GuidD, { alias = 0, itemType, methodType, values }: TRMethod): void {
     const item = this.map.getMapItemByUID(id);
-    if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
+    if (itemType === TRItemTypeEnum.map) this.#views();
+    else if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
     else if (ICON_METHODS.has(alias)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
     } else if (methodType !== TRMethodTypeEnum.switch) {
@@ -164,6 +165,13 @@ class Drafts {
       const cell = cellByNumber(item, number);
       if (cell) this.cell(cell);
     }
+  }
+
+  /** Methods of the map itself are about recorded views. */
+  #views(): void {
+    const [recorded] = this.map.viewPresentations;
+    if (recorded)
+      this.#put(MAP_ID, ASPECT.views, { text: toJsonText(viewPresentationSchema, recorded.getDB()) });
   }
 
   #customProperty(id: GuidD): void {
@@ -225,11 +233,4 @@ export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean)
       content: { text: toJsonText(imageSchema, image.getDB()) },
     })),
   ];
-}
-
-/** Recording views leaves no trace in the history. */
-export function readViews({ viewPresentations: [recorded] }: PMapDocument): Draft[] {
-  if (!recorded?.hasChanged) return [];
-  const text = toJsonText(viewPresentationSchema, recorded.getDB());
-  return [{ id: MAP_ID, aspect: ASPECT.views, content: { text } }];
 }

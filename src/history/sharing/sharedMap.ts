@@ -12,7 +12,7 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readPlaces, readSteps, readViews } from './readStep.ts';
+import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
 import {
   ASPECT,
@@ -101,12 +101,12 @@ export class SharedMap implements SharingChannel {
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    drafts.push(...readViews(map));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
-    const isStale = (draft: Draft) => isWayBack && this.#isKept(draft);
+    // Recorded views come and go beside those of others.
+    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.views && this.#isKept(draft);
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));

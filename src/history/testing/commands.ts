@@ -25,6 +25,7 @@ import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { CustomizeProperties, PCustomProperty } from '../../model/live/items/customProperties.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -144,6 +145,8 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   bgTransparency: ({ map }, draw) => changeBgImageTransparency(map, draw.below(101)),
   bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? GuidD.empty),
   fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+  recordView: ({ map }) => recMatrix(map),
+  removeViews: ({ map }) => clearMatrices(map),
 
   createProperty: onTopic((topic, draw) => topic.customizeProperties.createNew(`name ${draw.below(9)}`)),
   deleteProperty: onProperty((properties, { guID }) => properties.deleteMe(guID)),

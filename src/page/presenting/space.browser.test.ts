@@ -23,8 +23,9 @@ test('the bars take each other’s place, and come back as they were', async () 
   expect(shown()).toBe('menu_presentation_3d');
   const howToSteer = () => document.getElementById('next_step')?.textContent;
   expect(howToSteer()).toMatch(/W, A, S|Drag/);
-  frontEnd.show3Dmenus(false);
+  frontEnd.onBackendEvent('onSteered3D', null);
   expect(howToSteer()).toBe('');
+  frontEnd.show3Dmenus(false);
   expect(shown()).toBe('menu_presentation');
   await click('icon_back_presentation');
   expect(shown()).toBe('menu help_and_close zoom_menu');
