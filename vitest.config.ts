@@ -24,14 +24,16 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['src/**/*.browser.test.ts'],
-          // Clicks and swipes happen in real time, so nothing else runs beside them, and each has another try.
+          // Clicks and swipes happen in real time, so nothing else runs beside them.
           sequence: { groupOrder: 1 },
-          retry: 2,
+          // Other programs may still keep the machine busy.
+          testTimeout: 60_000,
           expect: { poll: { timeout: 10_000 } },
           browser: {
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            connectTimeout: 180_000,
             provider: playwright({ launchOptions: { args, ...(executablePath ? { executablePath } : {}) } }),
             instances: [{ browser: 'chromium' }],
           },
@@ -44,9 +46,8 @@ export default defineConfig({
           sequence: { groupOrder: 2 },
           globalSetup: 'e2e/testing/build.ts',
           environment: 'node',
-          // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time, and each test has another try.
-          retry: 1,
-          testTimeout: 90_000,
+          // Several browsers at once, without a graphics card, keep a small machine busy: answers may take their time.
+          testTimeout: 240_000,
           hookTimeout: 90_000,
           expect: { poll: { timeout: 15_000 } },
         },

@@ -149,7 +149,7 @@ test('every edit changes the map, and undo gives it back', async () => {
   await change('changeFontSize', '31');
   await edit('A', 'clearTextFormating');
   await edit('A', 'clearSelectedFormats');
-}, 120_000);
+});
 
 test('questions about the selection, the map and its user have their answers', async () => {
   const { page } = product;

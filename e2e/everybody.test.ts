@@ -37,8 +37,7 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
   await page.goto('/UserSpace/Index');
   found.list = await hindrances(page);
   expect(Object.entries(found).filter(([, problems]) => problems.length > 0)).toEqual([]);
-  // A dozen long looks take their time on a busy machine.
-}, 120_000);
+});
 
 /** Waits until this is the last that a reader was told. */
 const said = (text: string) =>

@@ -47,7 +47,12 @@ function recordNotices(): void {
   });
 }
 
-async function openInHost(page: Page, flags: object): Promise<void> {
+/** What the host has heard since it was last asked. */
+const heard = (page: Page): Promise<Notice[]> =>
+  page.evaluate(() => Reflect.get(globalThis, 'heard').splice(0));
+
+/** The host then has heard that the editor is ready, which comes after the page's controls, and nothing else yet. */
+async function openInHost(page: Page, flags: object, ready: Notice): Promise<void> {
   await page.addInitScript(recordNotices);
   // A host brings its own settings.
   await page.route('**/scripts/profileAndroid.js', async (route) => {
@@ -59,18 +64,14 @@ async function openInHost(page: Page, flags: object): Promise<void> {
   });
   await page.goto('/host.html');
   await page.waitForSelector('body[data-ready=true]');
+  await expect.poll(() => heard(page)).toEqual([ready]);
 }
-
-/** What the host has heard since it was last asked. */
-const heard = (page: Page): Promise<Notice[]> =>
-  page.evaluate(() => Reflect.get(globalThis, 'heard').splice(0));
 
 const NO_HOST = { android: false, iOS: false, Qt: false, winrt: false };
 
 test('an Android host brings its maps, and hears of all that concerns it', async () => {
   const { page, errors } = product;
-  await openInHost(page, {});
-  await expect.poll(() => heard(page)).toEqual([['Android onProgramReady']]);
+  await openInHost(page, {}, ['Android onProgramReady']);
   expect(await call(page, 'stackIsOnZero')).toBe(true);
   expect(await call(page, 'getActiveMapKey')).toBe('');
 
@@ -140,14 +141,13 @@ test('an Android host brings its maps, and hears of all that concerns it', async
 });
 
 test.each([
-  ['Qt', { Qt: true }, ['Qt onMapLoaded']],
-  ['Windows', { winrt: true }, ['Windows OnMapLoaded', {}]],
-])(
+  ['Qt', { Qt: true }, ['Qt onProgramReady'], ['Qt onMapLoaded']],
+  ['Windows', { winrt: true }, ['Windows OnProgramReady', {}], ['Windows OnMapLoaded', {}]],
+] satisfies [string, object, Notice, Notice][])(
   "a %s host hears of its map; selections and colours are the page's own business",
-  async (_, flags, loaded) => {
+  async (_, flags, ready, loaded) => {
     const { page } = product;
-    await openInHost(page, { ...NO_HOST, ...flags });
-    await heard(page);
+    await openInHost(page, { ...NO_HOST, ...flags }, ready);
     await call(page, 'coreLoadMap', '{}', idOf('map'), '', toJsonText(mapSchema, mapOf('C\n  A')));
     await call(page, 'function', 'unSelectAll', '');
     await call(page, 'changeBgColor', '0x112233ff');
@@ -157,8 +157,7 @@ test.each([
 
 test('an iOS host draws the toolbars, so it hears of every selection and of the colour behind the map', async () => {
   const { page } = product;
-  await openInHost(page, { ...NO_HOST, iOS: true });
-  await heard(page);
+  await openInHost(page, { ...NO_HOST, iOS: true }, ['iOS onProgramReady', '']);
   await call(page, 'coreLoadMap', '{}', idOf('map'), '', toJsonText(mapSchema, mapOf('C\n  A')));
   await heard(page);
   await call(page, 'function', 'selectItemByID', idOf('A'));

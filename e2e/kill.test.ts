@@ -38,5 +38,4 @@ test('a service killed while it saves leaves the last stored map or the next one
     expect(topics).toEqual(mapOf(found).topics);
     confirmed = found;
   }
-  // A busy machine takes seconds to start the service again.
-}, 120_000);
+});

@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Point } from '../src/foundation/point.ts';
@@ -129,6 +132,32 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await next.goto(`/UserSpace/Open/${key}`);
   await ready(next);
   await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
+});
+
+test('typing goes on when the map is opened anew under it, and is kept when the page goes', async () => {
+  const { service } = product;
+  const key = await store('C\n  A');
+  const ada = await join(key, 'Ada');
+  await select(ada, 'A');
+  await ada.keyboard.type('half a ');
+  // Everybody has left and saved meanwhile, which ends the room.
+  await service.kill();
+  const room = resolve(service.dataFolder, 'maps', key, 'room.values');
+  await rm(room);
+  await service.run();
+  await ada.keyboard.type('sentence ', { delay: 100 });
+  await expect.poll(() => existsSync(room)).toBe(true);
+  await ada.keyboard.type('goes on', { delay: 100 });
+  expect(await ada.locator('#userInput').inputValue()).toBe('half a sentence goes on');
+
+  await service.kill();
+  await ada.keyboard.type(' and on');
+  const next = await ada.context().newPage();
+  await ada.close({ runBeforeUnload: true });
+  await service.run();
+  await next.goto(`/UserSpace/Open/${key}`);
+  await ready(next);
+  await expectAll([next], ['C', 'half a sentence goes on and on']);
 });
 
 test('a page whose WebSocket is not let through shares its changes by calls', async () => {

@@ -124,4 +124,4 @@ test('a new user builds a map of thirty topics, dresses it up, takes half of it 
   await ready(page);
   expect(await topicTexts(page)).toEqual(half);
   expect((await saved(page)).relationships ?? []).toEqual([]);
-}, 60_000);
+});

@@ -28,10 +28,12 @@ export const POLICIES = {
   }),
   /**
    * Pages that people have exported bring everything in themselves. They were made elsewhere, so they stand apart from the
-   * service: no cookies, no storage, no calls. Their templates are treated like them.
+   * service: no cookies, no storage, no calls. Their templates are treated like them. The sites that their links lead to
+   * stand apart from nothing: people are logged in there.
    */
   shared:
-    "sandbox allow-scripts allow-popups allow-downloads allow-modals; default-src 'none'; " +
+    'sandbox allow-scripts allow-popups allow-popups-to-escape-sandbox allow-downloads allow-modals; ' +
+    "default-src 'none'; " +
     "script-src 'unsafe-inline'; style-src 'unsafe-inline'; img-src data: blob:; font-src data:; frame-ancestors 'self'",
   /** Data and pictures. */
   other: policy({ 'default-src': "'none'", 'style-src': "'unsafe-inline'" }),

@@ -26,7 +26,8 @@ export async function load(call: Call): Promise<unknown> {
   const { service } = call;
   const key = readId(call.query('mapKey'));
   const head = key && (await service.maps.head(key));
-  if (!key || !head) return NOT_THERE;
+  if (!key) return NOT_THERE;
+  if (!head) return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
     const isShared = call.query('share') === 'true';
@@ -48,7 +49,7 @@ async function openShared({ rooms, windows }: Service, key: string) {
   await windows.release(key);
   const room = await rooms.enter(key);
   const saved = await rooms.savedState(key, room);
-  return { id: room.id, values: toBase64(room.values), saved: textOfState(saved) };
+  return { id: room.id, values: toBase64(room.values), saved: textOfState(saved), now: Date.now() };
 }
 
 /** For a page that does not share: false when anybody else has the map. */
@@ -57,6 +58,15 @@ async function holdAlone({ rooms, windows }: Service, key: string, id: string): 
   if (isTaken || (await rooms.find(key))) return false;
   await windows.hold(key, id);
   return true;
+}
+
+/** Somebody comes back with work on a map that others have deleted: that brings it back. */
+export async function restore(call: Call): Promise<unknown> {
+  const { maps, turns } = call.service;
+  const key = readId(call.query('mapKey'));
+  if (!key) return NOT_THERE;
+  const isBack = await turns.take(key, async () => (await maps.restore(key)) || maps.isThere(key));
+  return isBack ? DONE : NOT_THERE;
 }
 
 export async function firstSave(call: Call): Promise<unknown> {
@@ -79,6 +89,7 @@ export async function firstSave(call: Call): Promise<unknown> {
 
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
+  await restore(call);
   const key = await call.storedMap();
   const id = call.query('mapInstanceId');
   const read = async () => {

@@ -79,6 +79,12 @@ describe('uploads', () => {
     ['a picture', png(1, 1), id(2), 'uploadimage'],
     ['an empty file', Buffer.alloc(0), id(3), 'uploaderror'],
     ['another kind of file', Buffer.from('GIF89a'), id(3), 'uploaderrorformat'],
+    [
+      'a picture of which no browser could show a copy',
+      png(2 ** 32 - 1, 2 ** 32 - 1),
+      id(3),
+      'uploaderrorformat',
+    ],
     ['a picture under a hostile name', png(1, 1), '..\\..\\evil', 'uploaderrorformat'],
     ['a picture under the identifier of another', png(2, 2), id(2), 'uploaderrorformat'],
   ])('%s sent as a form ends on the address that tells the outcome', async (_what, bytes, name, end) => {

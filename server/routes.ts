@@ -1,3 +1,4 @@
+import { MOST_MESSAGE_BYTES } from '../src/history/sharing/messages.ts';
 import type { Call } from './call.ts';
 import { convertStyle, forgetFile, openFile, saveAsFile } from './fileCalls.ts';
 import * as list from './listCalls.ts';
@@ -45,8 +46,9 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/FirstSave', maps.firstSave, MOST_MAP_BYTES],
   ['GET', '/Editor/MapCreated', maps.mapCreated],
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
-  ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MAP_BYTES)],
+  ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MESSAGE_BYTES)],
   ['POST', '/Editor/Discard', maps.discard],
+  ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],
   ['POST', '/Editor/IAmAlive', maps.isAlive],
   ['GET', '/Editor/GetTemplate', maps.getTemplate],

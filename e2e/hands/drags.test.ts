@@ -26,6 +26,22 @@ test('a dragged topic takes its branch along, and goes back on undo', async () =
   expect((await map.placeOf('A')).distanceTo(a)).toBeLessThan(2);
 });
 
+test('subtopics are read in the order in which hands and keys have put them', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A\n  B\n  D');
+  const read = () => page.getByRole('treeitem', { level: 2 }).allTextContents();
+  const d = await map.placeOf('D');
+  await map.drag(d, d.plus(new Point(10, -90)));
+  await expect.poll(read).toEqual(['A', 'D', 'B']);
+  await page.keyboard.press('Control+Shift+ArrowUp');
+  await expect.poll(read).toEqual(['D', 'A', 'B']);
+  await expect.poll(() => page.locator('#spoken').textContent()).toContain('D, under C, 1 of 3');
+  await map.undo();
+  await map.undo();
+  await expect.poll(read).toEqual(['A', 'B', 'D']);
+  expect((await map.placeOf('D')).distanceTo(d)).toBeLessThan(2);
+});
+
 test('a topic that is dropped on another one hangs there after a tap on the ring', async () => {
   const map = await MapOnPage.open(product.page, OUTLINE);
   const target = await map.placeOf('B');

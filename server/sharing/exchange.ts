@@ -2,11 +2,13 @@
 // that the room has for them.
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import type { Call } from '../call.ts';
+import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
 import type { Member } from './room.ts';
 
 /** The page opens the map anew. */
 const GONE = { error: 1 };
+const REFUSED = { error: 2 };
 
 function readMessages(text: string): Uint8Array[] {
   try {
@@ -18,10 +20,10 @@ function readMessages(text: string): Uint8Array[] {
 
 export async function exchange(call: Call): Promise<unknown> {
   const { rooms, turns } = call.service;
-  const key = await call.storedMap();
+  const key = readId(call.query('mapKey'));
   const said = readMessages(call.text);
-  const room = await turns.take(key, () => rooms.find(key));
-  if (room?.id !== call.query('room')) return GONE;
+  const room = key && (await turns.take(key, () => rooms.findAgain(key, call.query('room'))));
+  if (!room) return GONE;
   const messages: string[] = [];
   let isRefused = false;
   const member: Member = {
@@ -37,6 +39,6 @@ export async function exchange(call: Call): Promise<unknown> {
   room.enter(member);
   for (const message of said) await room.hear(member, message);
   rooms.leave(key, room, member, true);
-  if (isRefused) throw new Refusal(400, 'These values cannot be shared.');
+  if (isRefused) return REFUSED;
   return { error: 0, messages };
 }

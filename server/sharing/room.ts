@@ -22,7 +22,7 @@ import {
   update,
 } from '../../src/history/sharing/messages.ts';
 import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
-import { isUpdateOfValues } from './checkUpdate.ts';
+import { Gate } from './gate.ts';
 import type { RoomFile, StoredRoom } from './roomFile.ts';
 import { readState, type State } from './states.ts';
 
@@ -55,6 +55,7 @@ const SILENCE = 75_000;
 export class Room {
   readonly id: string;
   readonly #doc = new Doc();
+  readonly #gate = new Gate(this.#doc);
   readonly #people = new Awareness(this.#doc);
   /** With the pages that each has spoken for: one, unless a relay stands between. */
   readonly #members = new Map<Member, Set<number>>();
@@ -151,10 +152,11 @@ export class Room {
       return true;
     }
     if (member.readOnly) return true;
-    if (!isUpdateOfValues(message.update)) return false;
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     const isOnDisk = Number.isFinite(this.#added);
     if (isOnDisk && snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
+    const verdict = this.#gate.judge(message.update);
+    if (verdict !== 'good') return verdict === 'early';
     await this.#keep(message.update);
     applyUpdate(this.#doc, message.update, member);
     for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));
@@ -179,8 +181,12 @@ export class Room {
   }
 
   #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
-    for (const [member, pages] of this.#members) {
-      if (member === from) for (const page of added) pages.add(page);
+    // Whoever speaks for a page has it. One that lost its line may be back before the old connection is known to be dead.
+    const spokenFor = this.#members.get(from as Member);
+    if (spokenFor) {
+      const present = [...added, ...updated];
+      for (const pages of this.#members.values()) for (const page of present) pages.delete(page);
+      for (const page of present) spokenFor.add(page);
     }
     const message = people(encodeAwarenessUpdate(this.#people, [...added, ...updated, ...removed]));
     for (const member of this.#members.keys()) if (member !== from) member.send(message);

@@ -3,8 +3,9 @@ import { connect } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
-import { question, readMessage, update } from '../../src/history/sharing/messages.ts';
+import { people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
@@ -27,7 +28,7 @@ async function restartAfterCrash(): Promise<void> {
 
 const ADA = 'aaaaaaaa-1111-4111-8111-111111111111';
 const BEN = 'bbbbbbbb-2222-4222-8222-222222222222';
-const textFor = (text: string, page = `${ADA} 1`) => textOfValue({ time: 1, page, kind: 1001, text });
+const textFor = (text: string, time = 1) => textOfValue({ time, page: `${ADA} 1`, kind: 1001, text });
 const KEY = `${MAP_ID} 1001`;
 
 interface Ids {
@@ -38,6 +39,7 @@ interface Ids {
 /** A page that has opened a map, and follows it. */
 class Visitor {
   readonly document = new SharedDocument();
+  readonly people = new Awareness(this.document.doc);
   readonly #socket: WebSocket;
   /** The code with which the connection has ended. */
   readonly ended: Promise<number>;
@@ -58,6 +60,7 @@ class Visitor {
     this.#socket.on('message', (data: Buffer) => {
       const message = readMessage(data);
       if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
+      if (message?.kind === 'people') applyAwarenessUpdate(this.people, message.update, 'room');
       if (message?.kind === 'answer') this.#answered.shift()?.();
     });
     this.document.onWritten((written) => this.say(update(written)));
@@ -178,6 +181,8 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(new SharedDocument().since()).subarray(0, 3),
     update(written((values) => values.set(KEY, 'no value'))),
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
+    update(written((values) => values.set(KEY, textFor('late', Date.now() + 2 * 86_400_000)))),
+    update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
   ];
   for (const message of bad) {
     const visitor = await new Visitor(ids).catchUp();
@@ -186,6 +191,66 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
   }
   await ben.catchUp();
   expect([...ben.document.values]).toEqual([]);
+});
+
+test.each<[string, (values: SharedValuesMap<unknown>) => void]>([
+  ['deleted', (values) => values.delete(KEY)],
+  [
+    'replaced by one that is deleted itself',
+    (values) => {
+      values.set(KEY, textFor('new'));
+      values.delete(KEY);
+    },
+  ],
+])('no value can be %s', async (_how, remove) => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  ada.document.write(new Map([[KEY, textFor('kept')]]));
+  await ada.catchUp();
+  const visitor = await new Visitor(ids).catchUp();
+  const { document } = visitor;
+  const before = document.state;
+  document.doc.transact(() => remove(document.doc.getMap('values')));
+  visitor.say(update(document.since(before)));
+  expect(await visitor.ended).toBe(4400);
+  expect(await opened(ids)).toMatchObject({ value: textFor('kept') });
+});
+
+test('a clock that is almost a day ahead keeps nobody from signing later', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  const ahead = Date.now() + 86_400_000 - 1;
+  for (const later of [0, 500]) {
+    const keys = Array.from({ length: 500 }, (_, at) => `${MAP_ID} ${at}`);
+    ada.document.write(new Map(keys.map((key, at) => [key, textFor('', ahead + later + at)])));
+    await ada.catchUp();
+  }
+  const [value] = new Map((await new Visitor(ids).catchUp()).document.values).values();
+  expect(value).toBe(textFor('', ahead + 500));
+});
+
+test('two people may have replaced the same value while apart', async () => {
+  const ids = await create();
+  const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  ada.document.write(new Map([[KEY, textFor('before')]]));
+  await ada.catchUp();
+  await ben.catchUp();
+  const away = new SharedDocument();
+  away.take(ben.document.since());
+  for (const text of ['one', 'two']) away.write(new Map([[KEY, textFor(text)]]));
+  for (const text of ['three', 'four']) ada.document.write(new Map([[KEY, textFor(text)]]));
+  await ada.catchUp();
+  await ben.catchUp();
+  away.take(ben.document.since());
+  // What builds on something that has not come yet waits for it.
+  const late = away.state;
+  away.write(new Map([[`${MAP_ID} 6001`, textFor('later')]]));
+  ben.say(update(away.since(late)));
+  ben.say(update(away.since(ben.document.state)));
+  await ben.catchUp();
+  const values = new Map(away.values);
+  expect(new Map(ben.document.values)).toEqual(values);
+  expect(await opened(ids)).toMatchObject({ value: values.get(KEY) });
 });
 
 test('a request for a line that is no address does not end the service', async () => {
@@ -272,6 +337,40 @@ test('a page that only calls has the map open, too', async () => {
   const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
   expect(await service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
   expect((await remove()).headers.get('location')).toContain('?open=');
+});
+
+test('a page that is back before its old line is known to be dead goes with the new one', async () => {
+  const ids = await create();
+  const ben = await new Visitor(ids).catchUp();
+  const ada = new Awareness(new SharedDocument().doc);
+  const lines = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  for (const line of lines) {
+    ada.setLocalState({ name: 'Ada' });
+    line.say(people(encodeAwarenessUpdate(ada, [ada.clientID])));
+    await line.catchUp();
+  }
+  await expect.poll(() => ben.people.states.get(ada.clientID)).toEqual({ name: 'Ada' });
+  await lines[1]?.leave();
+  await expect.poll(() => ben.people.states.has(ada.clientID)).toBe(false);
+  ada.destroy();
+});
+
+test('work on a map that somebody has deleted meanwhile brings it back, in the same room', async () => {
+  const ids = await create();
+  const remove = () => service.post('/UserSpace/Delete', `map=${ids.mapKey}`);
+  const ada = await new Visitor(ids).catchUp();
+  ada.document.write(new Map([[KEY, textFor('unsaved')]]));
+  await ada.catchUp();
+  await ada.leave();
+  await expect.poll(async () => (await remove()).headers.get('location')).toContain('?deleted=');
+  expect(await load(ids)).toEqual({ error: 2, isDeleted: true });
+  expect(await new Visitor(ids).ended).toBe(4410);
+  expect(await service.call(`/Editor/Restore?mapKey=${ids.mapKey}`)).toEqual({ error: 0 });
+  expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('unsaved') });
+
+  await remove();
+  expect(await ada.save('saved')).toEqual({ error: 0 });
+  expect(await load(ids)).toMatchObject({ error: 0 });
 });
 
 test('a map that nobody has open leaves no files of its room behind', async () => {

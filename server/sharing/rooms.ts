@@ -32,6 +32,12 @@ export class Rooms {
     return (await this.#find(key))?.room;
   }
 
+  /** The room in which a page has been before, unless it has ended or somebody has deleted the map. */
+  async findAgain(key: string, id: string): Promise<Room | undefined> {
+    const room = this.maps.isThere(key) ? await this.find(key) : undefined;
+    return room?.id === id ? room : undefined;
+  }
+
   async #find(key: string): Promise<OpenRoom | undefined> {
     const open = this.#open.get(key);
     if (open) return open;

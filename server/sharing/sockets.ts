@@ -1,10 +1,10 @@
 // Lets pages into the rooms, over a WebSocket at /Editor/Share/<map>/<room>.
 import type { FastifyInstance } from 'fastify';
 import { type WebSocket, WebSocketServer } from 'ws';
+import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/messages.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
-import { MOST_MAP_BYTES } from '../mapFile.ts';
 import type { Member } from './room.ts';
 
 const PATH = /^\/Editor\/Share\/([^/]+)\/([^/]+)$/i;
@@ -16,10 +16,10 @@ const UNREADABLE = 4400;
 const LEFT: ReadonlySet<number> = new Set([1000, 1001]);
 
 /** In milliseconds. Whoever has not answered by the next pulse has lost the line. */
-const PULSE = 20_000;
+const PULSE = 10_000;
 
 export function openRooms(app: FastifyInstance, service: Service, guard: Guard): void {
-  const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MAP_BYTES });
+  const pages = new WebSocketServer({ noServer: true, maxPayload: MOST_MESSAGE_BYTES });
   app.server.on('upgrade', (request, socket, head) => {
     // One that breaks while it is refused must not end the service.
     socket.on('error', () => {});
@@ -65,12 +65,9 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, pa
   // What comes before the room is found waits for it.
   const entering = turns
     .take(key, async () => {
-      const room = await rooms.find(key);
-      if (room?.id !== id) {
-        socket.close(GONE);
-        return undefined;
-      }
-      room.enter(member);
+      const room = await rooms.findAgain(key, id);
+      if (room) room.enter(member);
+      else socket.close(GONE);
       return room;
     })
     .catch((error: unknown) => {
@@ -87,7 +84,8 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, pa
     const room = await entering;
     if (room) rooms.leave(key, room, member, !LEFT.has(code));
   });
-  socket.on('error', () => socket.terminate());
+  // It ends by itself, and tells the page why.
+  socket.on('error', () => {});
 }
 
 /** Ends the connections of pages that have gone without a word. */

@@ -80,6 +80,11 @@ export class MapStore {
     await utimes(this.fileOf(key), atime, mtime);
   }
 
+  /** Whether the map is stored, and not deleted. */
+  isThere(key: string): boolean {
+    return existsSync(this.fileOf(key));
+  }
+
   /** The map's record as JSON text. */
   async read(key: string): Promise<string | undefined> {
     if (!readId(key)) return undefined;

@@ -6,6 +6,8 @@ import { isMissing, replaceFile } from './files.ts';
 import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
 
 export const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
+/** A gigabyte once it is unpacked, and as much as the largest canvas of any browser holds. */
+const MOST_PIXELS = 2 ** 28;
 
 export interface Picture extends PictureFormat {
   bytes: Buffer;
@@ -22,6 +24,9 @@ export class PictureStore {
     if (bytes.length > MOST_PICTURE_BYTES) throw new Refusal(413, 'The picture is too large.');
     const format = readPictureFormat(bytes);
     if (!format) throw new Refusal(415, 'Only PNG and JPEG pictures can be kept.');
+    if (format.width * format.height > MOST_PIXELS) {
+      throw new Refusal(413, 'The picture has more pixels than a browser can show.');
+    }
     const there = await this.read(name);
     if (there && !there.bytes.equals(bytes)) throw new Refusal(409, 'Another picture has this identifier.');
     if (!there) await replaceFile(join(this.folder, name), bytes);

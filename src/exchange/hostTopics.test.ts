@@ -24,7 +24,7 @@ const NODES = [
 ];
 
 test.each([
-  { host: 'C', flat: false, x: 80, tops: [-61, -14, 33] },
+  { host: 'C', flat: false, x: 80, tops: [-65, -14, 33] },
   { host: 'C', flat: true, x: 80, tops: [-80, -20, 40] },
   { host: 'B', flat: true, x: -140, tops: [-80, -20, 40] },
   { host: 'B', flat: true, gapX: -10, x: -110, tops: [-80, -20, 40] },

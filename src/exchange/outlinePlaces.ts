@@ -1,22 +1,19 @@
-/** Where the topics of an outline stand: each has its subtopics in a column beside it, and none lies over another. */
+/** Where the topics of an outline stand: as if they had been typed. The map then makes room for them as for those. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
-import { growsLeft } from '../model/live/room/growsLeft.ts';
+import { heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
+import { growsLeft, isLeftOf } from '../model/live/room/growsLeft.ts';
 import { branchOf } from '../model/live/walks.ts';
 
-const GAP = 50;
-/** On the left, short topics stand as far away as if they had some letters more. */
-const GAP_LEFT = 110;
+/** From the edge of a topic to the column beside it, as far as typed topics come to stand. */
+const GAP = 36;
 /** The least distance between topics that stand over each other. */
 export const MARGIN = 10;
-
-/** By column: the room of a topic of one line, and how far its top lies above the middle of that. */
-const ONLY = { room: 50, rise: 20 };
-const FIRST = { room: 50, rise: 5 };
-const LATER = { room: 40, rise: 10 };
+/** The left top corner of a tree, from the middle of its room, and what a topic takes of that room. */
+const TREE = { corner: new Point(-50, -20), step: 50, margin: 24 };
 
 /** The left top corners of the outline's first topics, which hang on `host` or float, and of all below them. */
 export function placeOutline(
@@ -24,9 +21,89 @@ export function placeOutline(
   first: readonly PTopic[],
   host: PTopic | null,
 ): Map<PTopic, MapPoint> {
-  const places = host
-    ? placeColumns(first, host.box.rect, growsLeft(host))
-    : placeColumns(first, besidePlace(getLastPlace(map)), false);
+  if (!host) return placeTrees(map, first);
+  const places = new Map<PTopic, MapPoint>();
+  const isNew = new Set(first);
+  for (const toLeft of [true, false]) {
+    const column = first.filter((topic) => comesLeft(topic, host) === toLeft);
+    const former = host.children.filter((topic) => !isNew.has(topic)).map(({ box }) => box.rect);
+    const beside = former.filter((rect) => isLeftOf(rect, host.box.rect) === toLeft);
+    const above = beside.toSorted((a, b) => a.bottom - b.bottom).at(-1);
+    placeColumn(places, column, {
+      host,
+      rect: host.box.rect,
+      toLeft,
+      above,
+      middle: middleBelow(host, column.length),
+    });
+    placeBelow(places, column, toLeft);
+  }
+  return places;
+}
+
+/** Main topics have got their sides in turn. */
+const comesLeft = ({ box }: PTopic, host: PTopic) =>
+  isRoot(host) ? box.rect.left < host.box.rect.left : growsLeft(host);
+
+interface Beside {
+  readonly host: PTopic;
+  /** Where the host is going to stand. */
+  readonly rect: RectF;
+  readonly toLeft: boolean;
+  /** The last one of those that stand there already. */
+  readonly above?: RectF | undefined;
+  /** How far the middle of the column is to be below that of the host when nothing stands there. */
+  readonly middle?: number;
+}
+
+function placeColumn(
+  places: Map<PTopic, MapPoint>,
+  column: readonly PTopic[],
+  { host, rect, toLeft, above, middle = 0 }: Beside,
+): void {
+  const edge = toLeft ? (above?.right ?? rect.left - GAP) : (above?.left ?? rect.right + GAP);
+  let last = above;
+  const boxes = column.map(({ box }) => {
+    const { width, height } = box.rect;
+    const center = last ? heightBelow(host, last, height) : 0;
+    last = new RectF(toLeft ? edge - width : edge, center - height / 2, width, height);
+    return last;
+  });
+  // The first one stands at 0 until the others are there.
+  const down = above ? 0 : rect.getCenter().y + middle - (last?.getCenter().y ?? 0) / 2;
+  for (const [index, topic] of column.entries()) {
+    const { x = 0, y = 0 } = boxes[index] ?? {};
+    places.set(topic, new Point(x, y + down));
+  }
+}
+
+/** Places what is below topics that have their places. */
+function placeBelow(places: Map<PTopic, MapPoint>, topics: readonly PTopic[], toLeft: boolean): void {
+  for (const host of topics.flatMap(branchOf)) {
+    const rect = RectF.at(places.get(host) ?? host.box.position, host.box.size);
+    placeColumn(places, host.children, { host, rect, toLeft });
+  }
+}
+
+/** Trees of their own stand one below the other where the map was touched last, or below all that is there. */
+function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, MapPoint> {
+  const rooms = new Map<PTopic, number>();
+  const roomOf = (topics: readonly PTopic[]) =>
+    topics.reduce((room, topic) => room + (rooms.get(topic) ?? 0), 0);
+  for (const topic of roots.flatMap(branchOf).reverse()) {
+    const own = Math.max(TREE.step, topic.box.rect.height + TREE.margin);
+    const { children } = topic;
+    rooms.set(topic, children.length > 0 ? Math.max(own, roomOf(children)) + TREE.margin : own);
+  }
+  const places = new Map<PTopic, MapPoint>();
+  const { x, y } = getLastPlace(map);
+  let top = y - roomOf(roots) / 2;
+  for (const root of roots) {
+    const room = rooms.get(root) ?? 0;
+    places.set(root, new Point(x, top + room / 2).plus(TREE.corner));
+    top += room;
+  }
+  placeBelow(places, roots, false);
   const others = map.topics.filter((topic) => topic.isVisible && !places.has(topic));
   const way = wayToFreeRoom(
     areaAround(places),
@@ -36,43 +113,10 @@ export function placeOutline(
   return places;
 }
 
-/** The topics come to stand over the place itself. */
-const besidePlace = ({ x, y }: MapPoint) => new RectF(x - 2 * GAP, y);
-
-function placeColumns(first: readonly PTopic[], host: RectF, toLeft: boolean): Map<PTopic, MapPoint> {
-  const firstUsual = new Map(first.map((topic) => [topic, first.length > 1 ? FIRST : ONLY]));
-  const usualOf = (topic: PTopic) => firstUsual.get(topic) ?? LATER;
-  /** How far a topic of several lines goes beyond the usual room. */
-  const excessOf = (topic: PTopic) => Math.max(0, topic.box.rect.height + MARGIN - usualOf(topic).room);
-
-  const rooms = new Map<PTopic, number>();
-  const heightOf = (column: readonly PTopic[]) =>
-    column.reduce((height, topic) => height + (rooms.get(topic) ?? 0), 0);
-  for (const topic of first.flatMap(branchOf).reverse()) {
-    rooms.set(topic, Math.max(usualOf(topic).room + excessOf(topic), heightOf(topic.children)));
-  }
-
-  const places = new Map<PTopic, MapPoint>();
-  const placeColumn = (column: readonly PTopic[], beside: RectF) => {
-    let top = beside.getCenter().y - heightOf(column) / 2;
-    for (const topic of column) {
-      const { width } = topic.box.rect;
-      const x = toLeft ? beside.left - Math.max(GAP_LEFT, width + GAP) : beside.right + GAP;
-      const room = rooms.get(topic) ?? 0;
-      places.set(topic, new Point(x, top + room / 2 - usualOf(topic).rise - excessOf(topic) / 2));
-      top += room;
-    }
-  };
-  placeColumn(first, host);
-  // Goes on to the places that are added on the way.
-  for (const [topic, place] of places) placeColumn(topic.children, areaAt(topic, place));
-  return places;
-}
-
-const areaAt = ({ box }: PTopic, place: MapPoint) => RectF.at(place, box.size);
-
 function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
-  const [first = RectF.empty, ...others] = Array.from(places, ([topic, place]) => areaAt(topic, place));
+  const [first = RectF.empty, ...others] = Array.from(places, ([{ box }, place]) =>
+    RectF.at(place, box.size),
+  );
   for (const other of others) first.union(other);
   return first;
 }

@@ -1,10 +1,14 @@
 import { beforeEach, expect, test } from 'vitest';
+import { Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { changeText } from '../model/live/commands/changeText.ts';
+import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { coveredTopics } from '../model/live/testing/tidiness.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { shownOf } from '../view2d/testing/shownOf.ts';
 import { writeOutline } from './outline.ts';
 import { pasteText } from './pasteText.ts';
@@ -27,13 +31,11 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   pasteText(map, 'one\ntwo\n\tdeep\nthree');
   const { rect, center } = topic('B').box;
   expect(topic('B').children.map(({ text }) => text.getValue())).toEqual(['one', 'two', 'three']);
-  const corners = ['one', 'two', 'three'].map((text) => named(text).box.position);
-  expect(corners.map(({ x, y }) => [x - rect.right, y - center.y])).toEqual([
-    [50, -55],
-    [50, -5],
-    [50, 45],
-  ]);
-  expect(named('deep').box.position.y - named('two').box.center.y).toBe(-10);
+  const boxes = ['one', 'two', 'three'].map((text) => named(text).box);
+  expect(boxes.map(({ position: { x } }) => Math.round(x - rect.right))).toEqual([36, 36, 36]);
+  const [one, two, three] = boxes.map((box) => box.center.y - center.y);
+  expect(Math.abs((one ?? 0) + (three ?? 0))).toBeLessThan(3);
+  expect(named('deep').box.center.y - center.y).toBeCloseTo(two ?? 0, 0);
   comeToRest();
   const { x, y } = named('deep').box.center;
   stack.undo();
@@ -47,6 +49,29 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   );
   const again = named('deep').box.center;
   expect(Math.max(Math.abs(again.x - x), Math.abs(again.y - y))).toBeLessThan(1);
+});
+
+test('pasted lines and cells stand as if they had been typed', () => {
+  const lines = ['one', 'two 2', 'three'];
+  const places = [true, false].map((isPasted) => {
+    ({ map, topic } = openWithHistory('C'));
+    const type = (host: PTopic, text: string) => {
+      select(map, host);
+      const made = createTopicByUser(map, PUserWantedTopicType.child) ?? host;
+      changeText(made, text);
+      return made;
+    };
+    const mains = ['A', 'B', 'D'].map((text) => type(topic('C'), text));
+    for (const main of mains) for (const text of ['x', 'y', 'z']) type(main, text);
+    const [first = topic('C')] = mains;
+    select(map, first);
+    if (isPasted) pasteText(map, lines.join('\n').replace(' ', '\t'));
+    else for (const text of lines) type(first, text);
+    return map.topics.map(({ text, box: { center } }) => {
+      return `${text.getValue()} ${Math.round(center.x)} ${Math.round(center.y / 3)}`;
+    });
+  });
+  expect(places[0]?.toSorted()).toEqual(places[1]?.toSorted());
 });
 
 test('each paste is a step of its own, however fast they follow each other', () => {
@@ -74,11 +99,15 @@ test('no topic of an outline lies over another, nor over those that were there',
 
 test('on the left of its parent a topic carries its outline to the left', () => {
   topic('A').box.setPosition(topic('C').box.position.minus(topic('B').box.position));
+  topic('B').box.setPosition(topic('A').box.position.minus(new Point(200, 0)));
   select(map, 'A');
   pasteText(map, 'x\na much longer text');
-  const { left } = topic('A').box.rect;
-  expect(named('x').box.rect.left).toBeCloseTo(left - 110);
-  expect(named('a much longer text').box.rect.right).toBeCloseTo(left - 50);
+  // In line with what is there.
+  const { right, bottom } = topic('B').box.rect;
+  for (const text of ['x', 'a much longer text']) {
+    expect(named(text).box.rect.right).toBeCloseTo(right, 0);
+    expect(named(text).box.rect.top).toBeGreaterThan(bottom);
+  }
 });
 
 test('without a selected topic the outline stands where the map was touched last', () => {

@@ -36,6 +36,10 @@ const SHORT = 4;
 const COARSE = 0.2;
 /** How long the pieces of a slanted line are at most, in pixels. */
 const PIECE = 12;
+/** Of one path: a file or another page may send its lines anywhere. What can be seen whole needs far fewer. */
+const MOST_PIECES = 100_000;
+/** Pieces of longer paths are made anew each time: a topic with thousands of subtopics would fill the memory. */
+const MOST_KEPT = 200;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -85,18 +89,21 @@ export class BBPath implements PathTarget {
    * a long line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
    */
   inPieces(scale: number): BBPath {
-    if (!this.pieces || this.piecesFor !== scale) this.pieces = this.cut(scale);
+    if (this.pieces && this.piecesFor === scale) return this.pieces;
+    const pieces = this.cut(scale);
+    this.pieces = pieces.steps.length > MOST_KEPT ? undefined : pieces;
     this.piecesFor = scale;
-    return this.pieces;
+    return pieces;
   }
 
   private cut(scale: number): BBPath {
     const path = new BBPath();
     path.close = this.close;
     const start = this.close ? this.steps.findLast(({ kind }) => kind === MOVE) : undefined;
+    const most = Math.ceil(MOST_PIECES / this.steps.length);
     let from: Step | undefined;
     for (const step of start ? [...this.steps, { ...start, kind: LINE }] : this.steps) {
-      const points = from ? pointsAlong(from, step, scale) : [];
+      const points = from ? pointsAlong(from, step, scale, most) : [];
       for (const { x, y } of points) path.lineTo(x, y);
       if (points.length === 0) path.steps.push(step);
       from = step;
@@ -151,34 +158,35 @@ export class BBPath implements PathTarget {
   }
 }
 
-/** The ends of the pieces of a step; none for one that stays as it is. */
-function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step, scale: number): Point[] {
-  if (kind === CIRCLE) return pointsAround(x, y, x1, scale);
+/** The ends of the pieces of a step, so many at most; none for one that stays as it is. */
+function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step, scale: number, most: number): Point[] {
+  if (kind === CIRCLE) return pointsAround(x, y, x1, scale, most);
   if (kind === MOVE) return [];
   const [start, end, handle] = [new Point(from.x, from.y), new Point(x, y), new Point(x1, y1)];
-  if (kind === LINE) return pointsBetween(start, end, scale);
+  if (kind === LINE) return pointsBetween(start, end, scale, most);
   const towards = (point: Point) => point.plus(handle.minus(point).times(2 / 3));
   const [cp1, cp2] = kind === CUBIC ? [handle, new Point(x2, y2)] : [towards(start), towards(end)];
   const length = scale * (start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end));
   if (length < SHORT) return [];
-  const count = Math.ceil(2 * Math.sqrt(length));
+  const count = Math.min(most, Math.ceil(2 * Math.sqrt(length)));
   return Array.from({ length: count }, (_, i) => pointOnCurve(start, cp1, cp2, end, (i + 1) / count));
 }
 
 /** None for level and upright lines, which look the same wherever they are cut off. */
-function pointsBetween({ x, y }: Point, end: Point, scale: number): Point[] {
+function pointsBetween({ x, y }: Point, end: Point, scale: number, most: number): Point[] {
   const [dx, dy] = [end.x - x, end.y - y];
-  const count = dx === 0 || dy === 0 ? 0 : Math.ceil((scale * Math.hypot(dx, dy)) / PIECE);
+  const pieces = Math.ceil((scale * Math.hypot(dx, dy)) / PIECE);
+  const count = dx === 0 || dy === 0 ? 0 : Math.min(most, pieces);
   return Array.from({ length: count }, (_, i) => {
     const part = (i + 1) / count;
     return new Point(x + part * dx, y + part * dy);
   });
 }
 
-function pointsAround(x: number, y: number, radius: number, scale: number): Point[] {
+function pointsAround(x: number, y: number, radius: number, scale: number, most: number): Point[] {
   const length = scale * 2 * Math.PI * radius;
   if (length < SHORT) return [];
-  const count = 4 * Math.ceil(Math.sqrt(length));
+  const count = Math.min(most, 4 * Math.ceil(Math.sqrt(length)));
   return Array.from({ length: count + 1 }, (_, i) => {
     const angle = (2 * Math.PI * i) / count;
     return new Point(x + radius * Math.cos(angle), y + radius * Math.sin(angle));

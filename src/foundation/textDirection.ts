@@ -12,10 +12,10 @@ export const hasRightToLeft = (text: string): boolean => MAY_BE.test(text);
 export const isRightToLeft = (line: string): boolean =>
   MAY_BE.test(line) && FROM_THE_RIGHT.test(FIRST_LETTER.exec(line)?.[0] ?? '');
 
-/** A line that a text was wrapped to, so that it runs as the whole text does. */
-export function runningAs(text: string, line: string): string {
-  if (!hasRightToLeft(text)) return line;
+/** For the lines that a text was wrapped to: each then runs as the whole text does. */
+export function runningAs(text: string): (line: string) => string {
+  if (!hasRightToLeft(text)) return (line) => line;
   const isFromTheRight = isRightToLeft(text);
-  if (isRightToLeft(line) === isFromTheRight) return line;
-  return (isFromTheRight ? MARKS.fromTheRight : MARKS.fromTheLeft) + line;
+  const mark = isFromTheRight ? MARKS.fromTheRight : MARKS.fromTheLeft;
+  return (line) => (isRightToLeft(line) === isFromTheRight ? line : mark + line);
 }

@@ -8,38 +8,44 @@ import type { RectF } from './rect.ts';
 import { Thickness } from './thickness.ts';
 import * as figures from './topicFigures.ts';
 
-/** The stored numbers of the shapes; those left out here look like rounded rectangles. */
-const SHAPE = {
-  none: 1,
-  rectangle: 3,
-  oval: 4,
-  circle: 5,
-  hexagon: 6,
-  octagon: 7,
-  line: 8,
-  rectangleCallout: 10,
-  ovalCallout: 11,
-  thoughtBalloon: 12,
-  underline: 14,
-  rhomb: 15,
-  parallelogram: 16,
-  trapezoid: 17,
-  reference: 18,
-  factory: 19,
-  process1: 20,
-  process2: 21,
-  externalData: 22,
-  cartridge: 23,
-  database: 24,
-  dot: 25,
-  rhombus: 26,
-} as const;
+/** The shapes by their stored numbers, which are part of the file format. */
+export enum ETopicShape {
+  automaticShape = 0,
+  noShape = 1,
+  roundedRectangleShape = 2,
+  rectangleShape = 3,
+  ovalShape = 4,
+  circleShape = 5,
+  hexagonShape = 6,
+  octagonShape = 7,
+  lineShape = 8,
+  roundedRectangleCalloutShape = 9,
+  rectangleCalloutShape = 10,
+  ovalCalloutShape = 11,
+  thoughtBallonShape = 12,
+  customImageTopicShape = 13,
+  underlineShape = 14,
+  rhombShape = 15,
+  parallelogramShape = 16,
+  trapezoidShape = 17,
+  referenceShape = 18,
+  factoryShape = 19,
+  process1Shape = 20,
+  process2Shape = 21,
+  externalDataShape = 22,
+  cartridgeShape = 23,
+  databaseShape = 24,
+  dot = 25,
+  rhombusShape = 26,
+}
 
 /** A line drawn over a topic, or under it: a closed path is filled as well. */
 export interface OverStroke {
   path: BBPath;
   width: number;
 }
+
+export type Side = 'left' | 'right' | 'top' | 'bottom';
 
 /** All figures stand around (0, 0), the centre of the shape rectangle. */
 export interface TopicShape {
@@ -49,6 +55,10 @@ export interface TopicShape {
   figure(rect: RectF, inner: Size): BBPath;
   /** Where a ray from the centre meets the outline: ties and relationships end there. */
   edge(rect: RectF, inner: Size): (angle: number) => Point;
+  /** Where all ties meet the shape, instead of at its edge; of the two corners, at the one on their side. */
+  tiesMeet?: 'bottomCorners' | 'bottomMiddle';
+  /** From the middle of a side of the rectangle to where the figure begins there, for straight ties that leave together. */
+  insets?: { readonly [S in Side]?: Point };
   /** The quick menu opens at the highest point of round shapes and diamonds, this far above the centre ... */
   menuTop?(inner: Size): number;
   /** ... and else at a top corner, moved by this where the figure leaves the corner empty. */
@@ -99,6 +109,7 @@ const unlined: TopicShape = { ...padded(0, 0), ...rectangular, unlined: true };
 
 const underlined: TopicShape = {
   ...unlined,
+  tiesMeet: 'bottomCorners',
   overStroke: ({ left, right, bottom }, _inner, _lineThick, tieWidth) => ({
     path: new BBPath().moveTo(left, bottom).lineTo(right, bottom),
     width: tieWidth,
@@ -131,16 +142,20 @@ const process = (dx: number): TopicShape => ({
   overStroke: (_rect, inner, lineThick) => ({ path: figures.linesOfProcess(inner), width: lineThick }),
 });
 
-const SHAPES: Record<number, TopicShape> = {
-  [SHAPE.none]: unlined,
-  [SHAPE.rectangle]: rectangle,
-  [SHAPE.rectangleCallout]: rectangle,
-  [SHAPE.line]: underlined,
-  [SHAPE.underline]: underlined,
-  [SHAPE.oval]: oval,
-  [SHAPE.ovalCallout]: oval,
-  [SHAPE.thoughtBalloon]: oval,
-  [SHAPE.circle]: {
+const SHAPES: Readonly<Record<ETopicShape, TopicShape>> = {
+  [ETopicShape.automaticShape]: roundedRectangle,
+  [ETopicShape.roundedRectangleShape]: roundedRectangle,
+  [ETopicShape.roundedRectangleCalloutShape]: roundedRectangle,
+  [ETopicShape.customImageTopicShape]: roundedRectangle,
+  [ETopicShape.noShape]: unlined,
+  [ETopicShape.rectangleShape]: rectangle,
+  [ETopicShape.rectangleCalloutShape]: rectangle,
+  [ETopicShape.lineShape]: underlined,
+  [ETopicShape.underlineShape]: underlined,
+  [ETopicShape.ovalShape]: oval,
+  [ETopicShape.ovalCalloutShape]: oval,
+  [ETopicShape.thoughtBallonShape]: oval,
+  [ETopicShape.circleShape]: {
     padding: (inner) => around(inner, circleRadius(inner), circleRadius(inner)),
     figure: (_rect, inner) => circlePath(0, 0, circleRadius(inner)),
     edge: (_rect, inner) => {
@@ -149,24 +164,27 @@ const SHAPES: Record<number, TopicShape> = {
     },
     menuTop: circleRadius,
   },
-  [SHAPE.hexagon]: {
+  [ETopicShape.hexagonShape]: {
     ...padded(1, 1),
     ...polygonal((rect) => figures.hexagon(rect, figures.hexagonDx, rect.height / 2)),
     menuAtLeft: new Point(figures.hexagonDx, 0),
     menuAtRight: new Point(-figures.hexagonDx, 0),
   },
-  [SHAPE.octagon]: { ...padded(1, 1), ...polygonal((rect) => figures.octagon(rect, figures.octagonD)) },
-  [SHAPE.cartridge]: {
+  [ETopicShape.octagonShape]: {
+    ...padded(1, 1),
+    ...polygonal((rect) => figures.octagon(rect, figures.octagonD)),
+  },
+  [ETopicShape.cartridgeShape]: {
     ...padded(1, 1),
     ...polygonal((rect) => figures.cartridge(rect, figures.cartridgeD)),
     menuAtLeft: new Point(figures.cartridgeD, 0),
   },
-  [SHAPE.rhomb]: {
+  [ETopicShape.rhombShape]: {
     padding: (inner) => around(inner, figures.rhombReach(inner), figures.rhombReach(inner)),
     ...polygonal((_rect, inner) => figures.rhomb(inner)),
     menuTop: figures.rhombReach,
   },
-  [SHAPE.rhombus]: {
+  [ETopicShape.rhombusShape]: {
     padding: (inner) => {
       const dx = figures.rhombusOverhang(inner, figures.rhombusDy);
       return new Thickness(dx, figures.rhombusDy, dx, figures.rhombusDy);
@@ -174,34 +192,38 @@ const SHAPES: Record<number, TopicShape> = {
     ...polygonal((_rect, inner) => figures.rhombus(inner, figures.rhombusDy)),
     menuTop: (inner) => figures.rhombusDy + inner.height / 2,
   },
-  [SHAPE.parallelogram]: {
+  [ETopicShape.parallelogramShape]: {
     ...padded(figures.parallelogramDx, 1),
     ...polygonal((_rect, inner) => figures.parallelogram(inner, figures.parallelogramDx)),
     menuAtLeft: new Point(figures.parallelogramDx, 0),
+    insets: { left: new Point(figures.parallelogramDx, 0), right: new Point(-figures.parallelogramDx, 0) },
   },
-  [SHAPE.trapezoid]: {
+  [ETopicShape.trapezoidShape]: {
     ...padded(figures.trapezoidDx, 1),
     ...polygonal((_rect, inner) => figures.trapezoid(inner, figures.trapezoidDx)),
+    insets: { left: new Point(figures.trapezoidDx, 0), right: new Point(-figures.trapezoidDx, 0) },
   },
-  [SHAPE.reference]: {
+  [ETopicShape.referenceShape]: {
     ...padded(1, 1, 1, figures.referenceDy),
     ...polygonal((_rect, inner) => figures.reference(inner, figures.referenceDy)),
   },
-  [SHAPE.factory]: {
+  [ETopicShape.factoryShape]: {
     ...padded(1, 18, 1, -2),
     ...polygonal((_rect, inner) => figures.factory(inner, figures.factoryDy)),
     menuAtLeft: new Point(0, 1.5 * figures.factoryDy),
+    insets: { top: new Point(0, 14) },
   },
-  [SHAPE.process1]: process(figures.process1Dx),
-  [SHAPE.process2]: process(figures.process2Dx),
-  [SHAPE.externalData]: {
+  [ETopicShape.process1Shape]: process(figures.process1Dx),
+  [ETopicShape.process2Shape]: process(figures.process2Dx),
+  [ETopicShape.externalDataShape]: {
     ...padded(1, 1, figures.externalDataRb, 1),
     figure: (_rect, inner) => figures.externalData(inner, figures.externalDataRb),
     edge: edgeOf((_rect, inner) => figures.approximationOfExternalData(inner, figures.externalDataRb)),
     menuAtLeft: new Point(figures.externalDataRb, 0),
     roundJoins: true,
+    insets: { right: new Point(-figures.externalDataRb, 0) },
   },
-  [SHAPE.database]: {
+  [ETopicShape.databaseShape]: {
     ...padded(1, 1, 2 * figures.databaseRb, 1),
     figure: (_rect, inner) => figures.database(inner, figures.databaseRb),
     edge: edgeOf((_rect, inner) => figures.approximationOfDatabase(inner, figures.databaseRb)),
@@ -212,9 +234,10 @@ const SHAPES: Record<number, TopicShape> = {
       width: lineThick,
     }),
   },
-  [SHAPE.dot]: {
+  [ETopicShape.dot]: {
     ...unlined,
-    // Ties end at the dot under the text, not around the text.
+    tiesMeet: 'bottomMiddle',
+    // Relationships end at the dot under the text, not around the text.
     edge: ({ bottom }) => {
       const dot = [
         new Point(-1, bottom),
@@ -231,6 +254,6 @@ const SHAPES: Record<number, TopicShape> = {
   },
 };
 
-export function topicShape(shape: number): TopicShape {
-  return SHAPES[shape] ?? roundedRectangle;
-}
+/** A number that this table doesn't know looks like a rounded rectangle. */
+export const topicShape = (shape: number): TopicShape =>
+  (SHAPES as Readonly<Record<number, TopicShape>>)[shape] ?? roundedRectangle;

@@ -1,10 +1,12 @@
-/** Applies changed properties of the map itself. */
+/** Applies changes of the map itself. */
 import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictures.ts';
 import { setMapStyle } from '../model/live/commands/mapStyle.ts';
+import { addViews, removeViews, restoreViews } from '../model/live/items/presentations.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { PImage } from '../model/live/pictures/resources.ts';
-import { TRPropertyNameEnum } from '../model/properties/edits.ts';
+import { TRMethodAliasEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
+import { viewPresentationSchema } from '../model/records/presentationRecords.ts';
 import { mapStyleSchema } from '../model/records/styleRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
@@ -36,4 +38,17 @@ export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Re
   const replace = REPLACEMENTS[change.propertyName ?? 0];
   if (replace) replace(map, change.value);
   else changeCell(map, change, replay);
+}
+
+const VIEW_METHODS: Readonly<Record<number, typeof addViews>> = {
+  [TRMethodAliasEnum.method_Create_View]: addViews,
+  [TRMethodAliasEnum.method_DeleteCreated_View]: removeViews,
+  [TRMethodAliasEnum.method_Delete_Views]: removeViews,
+  [TRMethodAliasEnum.method_RestoreDeleted_Views]: restoreViews,
+};
+
+/** The value is a stored presentation with the views that come or go. */
+export function applyMapMethod(map: PMapDocument, alias: number, [value]: readonly string[]): void {
+  const views = readStored(viewPresentationSchema, value);
+  if (views) VIEW_METHODS[alias]?.(map, views);
 }

@@ -10,7 +10,7 @@ import { inverseOf } from './inversion.ts';
 import { changeProperty } from './itemChanges.ts';
 import { CREATIONS } from './itemCreations.ts';
 import { applyMethod } from './itemMethods.ts';
-import { changeMap } from './mapChanges.ts';
+import { applyMapMethod, changeMap } from './mapChanges.ts';
 import { Replay } from './replay.ts';
 import type { SiblingOrder } from './siblingOrder.ts';
 import { stampItem, UndoRedoEnum } from './undoRedoStack.ts';
@@ -40,7 +40,7 @@ export class Materializer {
         if (item) stampItem(item, applied, action, this.channel);
       }
       replay.close();
-      if (isUndo) this.order.restore(record);
+      this.order.restore(record, isUndo ? 'undo' : 'redo');
     });
     return applied;
   }
@@ -57,7 +57,8 @@ export class Materializer {
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
       const { alias = 0, values, exactValues = values, exactPlace } = action;
-      if (item) applyMethod(item, alias, exactValues, replay);
+      if (item === this.map) applyMapMethod(this.map, alias, values);
+      else if (item) applyMethod(item, alias, exactValues, replay);
       else {
         const made = CREATIONS[alias]?.(replay, exactValues, id);
         if (exactPlace && isTopic(made)) made.box.setPosition(exactPlace);

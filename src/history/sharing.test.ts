@@ -9,11 +9,15 @@ import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
+import { byHeight } from '../model/live/commands/followHeights.ts';
 import { changeTieShape } from '../model/live/commands/formats.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
+import { passSiblings } from '../model/live/commands/passSiblings.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
+import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
+import type { PTopic } from '../model/live/items/topic.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
@@ -74,6 +78,35 @@ test('undoing a new topic keeps what others have hung on it', () => {
   expect(differences(look(mine), look(theirs))).toEqual([]);
   expect(mine.map.floats.map(({ guID }) => guID)).toContain(hung?.guID);
   expect(mine.map.relationships.length + mine.map.boundaries.length).toBe(0);
+});
+
+test('everybody reads subtopics in the order in which they stand, whoever has moved and taken back what', () => {
+  const { mine, theirs } = openShared('C\n  A\n  B\n  D\n  E\n  F\n    F1');
+  const pass = ({ map }: MapWithHistory, name: string, to: 'up' | 'down') => {
+    select(map, name);
+    passSiblings(map, to);
+  };
+  const expectOrder = (order: string) => {
+    for (const { map } of [mine, theirs]) {
+      const topics = map.central?.children ?? [];
+      const namesOf = (list: readonly PTopic[]) => list.map(({ text }) => text.getValue()).join('');
+      expect([namesOf(topics), namesOf(byHeight(topics))]).toEqual([order, order]);
+    }
+  };
+  pass(mine, 'E', 'up');
+  pass(theirs, 'A', 'down');
+  expectOrder('BAEDF');
+  mine.stack.undo();
+  expectOrder('BADEF');
+  mine.stack.redo();
+  expectOrder('BAEDF');
+  // Somebody else has moved the same one since: that stays.
+  pass(theirs, 'E', 'up');
+  mine.stack.undo();
+  expectOrder('BEADF');
+  // An old topic comes last where it is hung anew.
+  full_Switch_Topic_Parent(mine.topic('A'), mine.topic('F'));
+  for (const { topic } of [mine, theirs]) expect(topic('F').children).toEqual([topic('F1'), topic('A')]);
 });
 
 test("somebody else's icon is still there when the map is opened again", () => {
@@ -164,3 +197,28 @@ test.each([true, false])(
     }
   },
 );
+
+test('removed slides can be had back, and what others have recorded meanwhile stays', () => {
+  const { mine, theirs } = openShared(OUTLINE);
+  const record = ({ map, screen }: MapWithHistory, place: number) => {
+    screen.matrix.offsetX = place;
+    recMatrix(map);
+  };
+  const slides = () =>
+    [mine, theirs].map(({ map }) =>
+      recordedMatrices(map)
+        .map(({ matrix }) => matrix.offsetX)
+        .join(),
+    );
+  for (const place of [1, 2, 2]) record(mine, place);
+  clearMatrices(mine.map);
+  expect(slides()).toEqual(['', '']);
+  record(theirs, 3);
+  mine.stack.undo();
+  expect(slides()).toEqual(['1,2,2,3', '1,2,2,3']);
+  mine.stack.undo();
+  expect(slides()).toEqual(['1,2,3', '1,2,3']);
+  mine.stack.redo();
+  mine.stack.redo();
+  expect(slides()).toEqual(['3', '3']);
+});

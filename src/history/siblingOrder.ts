@@ -38,24 +38,39 @@ const REORDERING = new Set<number>([
   TRMainNameEnum.method_Remove_All_Icons,
 ]);
 
-/** The items of one list that an edit touched or moved, with their former places. */
-interface FormerPlaces {
+/** The edits that exchange subtopics, and nothing else. Their records don't tell the new order either. */
+const MOVING = new Set<number>([
+  TRMainNameEnum.method_Switch_Topic_Position,
+  TRMainNameEnum.method_Switch_Selected_Position,
+]);
+
+/** The items of one list that an edit touched or moved, with their places before or after it. */
+interface Places {
   /** Undo may build the owner anew, under the same identifier. */
   readonly owner: GuidD;
   readonly list: string;
   readonly places: ReadonlyMap<GuidD, number>;
 }
 
+interface Watched {
+  readonly owner: Listed;
+  readonly list: string;
+  readonly items: Listed[];
+  readonly before: readonly Listed[];
+}
+
 export class SiblingOrder {
-  readonly #kept = new WeakMap<TRMain, readonly FormerPlaces[]>();
+  readonly #kept = new WeakMap<TRMain, Readonly<Record<'undo' | 'redo', readonly Places[]>>>();
 
   constructor(private readonly map: PMapDocument) {}
 
   /** Notes the order before an edit; calling the result after it keeps what the edit's record needs. */
   watch(record: TRMain): () => void {
-    if (!REORDERING.has(record.mainName ?? 0)) return () => {};
+    const kind = record.mainName ?? 0;
+    if (MOVING.has(kind)) return this.#watchMove(record);
+    if (!REORDERING.has(kind)) return () => {};
     const { map } = this;
-    const watched: { owner: Listed; list: string; items: Listed[]; before: Listed[] }[] = [];
+    const watched: Watched[] = [];
     for (const owner of [map, ...map.topics, ...map.relationships, ...map.boundaries]) {
       const lists = listsOf(owner);
       for (const list in lists) {
@@ -68,20 +83,27 @@ export class SiblingOrder {
       const touched = new Set<unknown>(
         record.actions.map(({ itemGuid }) => map.getMapItemByUID(itemGuid ?? GuidD.empty)),
       );
-      const kept = watched.map(({ owner, list, items, before }) => {
-        return { owner: owner.guID, list, places: placesLeft(before, items, touched) };
-      });
-      this.#kept.set(
-        record,
-        kept.filter(({ places }) => places.size > 0),
-      );
+      const undo = watched.map((each) => placesIn(each, placesLeft(each.before, each.items, touched)));
+      this.#kept.set(record, { undo: undo.filter(isOfUse), redo: [] });
+    };
+  }
+
+  #watchMove(record: TRMain): () => void {
+    const parents = this.map.topics.filter(({ children }) => children.length > 1);
+    const watched = parents.map((owner): Watched => {
+      return { owner, list: 'children', items: owner.children, before: [...owner.children] };
+    });
+    return () => {
+      const undo = watched.map((each) => placesIn(each, placesLeft(each.before, each.items)));
+      const redo = watched.map((each) => placesIn(each, placesLeft(each.items, each.before)));
+      this.#kept.set(record, { undo: undo.filter(isOfUse), redo: redo.filter(isOfUse) });
     };
   }
 
   /** Puts what has come back to its former place; may be called again when more has come back. */
-  restore(record: TRMain): void {
+  restore(record: TRMain, way: 'undo' | 'redo'): void {
     const { map } = this;
-    for (const { owner: id, list, places } of this.#kept.get(record) ?? []) {
+    for (const { owner: id, list, places } of this.#kept.get(record)?.[way] ?? []) {
       const owner = id === map.guID ? map : map.getMapItemByUID(id);
       const items = owner && listsOf(owner)[list];
       if (!items) continue;
@@ -91,10 +113,18 @@ export class SiblingOrder {
   }
 }
 
+const placesIn = ({ owner, list }: Watched, places: Places['places']): Places => ({
+  owner: owner.guID,
+  list,
+  places,
+});
+
+const isOfUse = ({ places }: Places) => places.size > 0;
+
 function placesLeft(
   before: readonly Listed[],
   now: readonly Listed[],
-  touched: ReadonlySet<unknown>,
+  touched: ReadonlySet<unknown> = new Set(),
 ): Map<GuidD, number> {
   const left = new Map<GuidD, number>();
   let next = 0;

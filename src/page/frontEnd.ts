@@ -4,6 +4,7 @@ import type { LaunchEditor } from '../exchange/photoEditing.ts';
 import type { Device } from '../foundation/device.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import type { NextStep } from '../interaction/machine/parts.ts';
+import type { HistoryReach } from '../model/live/ports.ts';
 import type { ImageProvider } from '../shell/pageServices/imageSearch.ts';
 import { backend } from './backend.ts';
 import { byId, find, show } from './dom.ts';
@@ -11,7 +12,7 @@ import { drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
 import { showOwnLink } from './files/sharing.ts';
-import type { ConstraintWarning, FrontEnd, HistoryState, MapInputHooks } from './hooks.ts';
+import type { ConstraintWarning, FrontEnd, MapInputHooks, PageEvents } from './hooks.ts';
 import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
@@ -25,12 +26,12 @@ import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
-import { show3Dmenus, showFlight, showPlaces } from './presenting/space.ts';
+import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
+import { hideNames, showAlone, showCompany, showNews } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
@@ -39,6 +40,9 @@ const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',
   pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
 };
+
+/** What the page does at each event; nothing where it has no use for one. */
+type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
 
 /** An error is read before the page leaves. */
 const READING = 5000;
@@ -68,7 +72,7 @@ function followTour(text: string | null): void {
 }
 
 /** Undo and redo, the open panel and the toolbar show how things are after a change. */
-function followHistory(parts: Parts, { canUndo, canRedo }: HistoryState): void {
+function followHistory(parts: Parts, { canUndo, canRedo }: HistoryReach): void {
   find('undo')?.setAttribute('aria-disabled', String(!canUndo));
   find('redo')?.setAttribute('aria-disabled', String(!canRedo));
   const selection = backend.getSelectionStates();
@@ -85,8 +89,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   };
   let parts: Parts | undefined;
 
-  // Before the core looks whether there is something to save.
-  window.addEventListener('beforeunload', () => parts?.panels.handIn(), { capture: true });
+  // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
+  for (const event of ['beforeunload', 'pagehide']) {
+    window.addEventListener(event, () => parts?.panels.handIn(), { capture: true });
+  }
 
   const closeEverything = () => {
     hideNames();
@@ -108,6 +114,36 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   const inputHooks: MapInputHooks = {};
   const search = new SearchPanel({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
+
+  const events: EventAnswers = {
+    onActivatedMap: () => showTools(page),
+    onChangedHistory(reach) {
+      if (parts) followHistory(parts, reach);
+    },
+    onResize() {
+      parts?.panels.place();
+      parts?.colours.place();
+      parts?.textBox.follow();
+      search.onResize();
+    },
+    doHandIn: () => parts?.panels.write(),
+    onNextStep(step) {
+      byId('next_step').textContent = step ? NEXT_STEPS[step] : '';
+    },
+    onSpoken: speak,
+    onTourStep: followTour,
+    canSocial: (isAllowed) => show('social_share', isAllowed),
+    onShared: showLink,
+    onWorkingAlone: showAlone,
+    onMapNews: showNews,
+    onSteered3D: () => tellHowToSteer(''),
+    onStartedPresentation3D: () => showFlight(true),
+    onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),
+    // The panel of links follows the history. Custom properties are shown by pages of hosts alone.
+    onChangedLinks: null,
+    onChangedCustomProperties: null,
+    doStartCustomProperties: null,
+  };
 
   return Object.assign(inputHooks, {
     ReSearch: search,
@@ -187,23 +223,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       showCompany(names);
     },
     onBackendEvent(name, value) {
-      if (name === 'onResize') {
-        parts?.panels.place();
-        parts?.colours.place();
-        parts?.textBox.follow();
-        search.onResize();
-      }
-      if (name === 'onNextStep') byId('next_step').textContent = value ? NEXT_STEPS[value as NextStep] : '';
-      if (name === 'onSpoken') speak(String(value));
-      if (name === 'onTourStep') followTour(value as string | null);
-      if (name === 'onWorkingAlone') showAlone(value === true);
-      if (name === 'doHandIn') parts?.panels.write();
-      if (name === 'onActivatedMap') showTools(page);
-      if (name === 'onStartedPresentation3D') showFlight(true);
-      if (name === 'onChangedPlaces3D') showPlaces(value === 'recorded');
-      if (name === 'canSocial') show('social_share', Boolean(value));
-      if (name === 'onShared') showLink(String(value));
-      if (name === 'onChangedHistory' && parts) followHistory(parts, value as HistoryState);
+      events[name]?.(value);
       return true;
     },
 

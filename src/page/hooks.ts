@@ -1,5 +1,7 @@
 /** The hooks that the page offers to the core as `orvella.frontend`; the core looks them up at each call. */
+import type { NextStep } from '../interaction/machine/parts.ts';
 import type { QTOneStateModel } from '../interaction/tour/step.ts';
+import type { HistoryReach } from '../model/live/ports.ts';
 import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './states.ts';
@@ -19,10 +21,41 @@ export type ProgressKind =
   | ('enriching' | 'lookup' | 'explore' | 'export' | 'collaboration')
   | ('loading3D' | 'uploading' | 'downloading');
 
-/** What comes with the event "onChangedHistory", when a change has come to rest on the map. */
-export interface HistoryState {
-  readonly canUndo: boolean;
-  readonly canRedo: boolean;
+/** The events that the core tells by name, with what comes along. The page's answers stand in `frontEnd.ts`. */
+export interface PageEvents {
+  /** A map is open. */
+  onActivatedMap: null;
+  /** A change has come to rest on the map. */
+  onChangedHistory: HistoryReach;
+  /** The map has another size on the page. */
+  onResize: null;
+  /** What is being written belongs to the map now: it is about to be saved. */
+  doHandIn: null;
+  /** What the user can do next; nothing when that is over. */
+  onNextStep: NextStep | null;
+  /** For people who hear the page. */
+  onSpoken: string;
+  /** The text of a step of the guided tour; nothing when it is over. */
+  onTourStep: string | null;
+
+  /** Whether this user may share maps. */
+  canSocial: boolean;
+  /** The address of the map that was shared. */
+  onShared: string;
+  /** Whether the connection to the others who edit the map is lost, or the service takes nothing from here. */
+  onWorkingAlone: boolean | 'refused';
+  /** What has happened to the map meanwhile, in words. */
+  onMapNews: string;
+
+  /** Somebody moves about in 3D, and needs no more advice. */
+  onSteered3D: null;
+  onStartedPresentation3D: null;
+  onChangedPlaces3D: 'recorded' | 'cleared';
+
+  /** The links of a topic, as it keeps them. */
+  onChangedLinks: string;
+  onChangedCustomProperties: readonly object[];
+  doStartCustomProperties: readonly object[];
 }
 
 export interface PageHooks {
@@ -52,7 +85,7 @@ export interface PageHooks {
   onSelectionChanged(state: SelectionNotice): void;
   onPropertyChanged(state: MapPropertyState): void;
   onCollaborators(names: readonly string[] | null): void;
-  onBackendEvent(name: string, value: unknown): boolean;
+  onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): boolean;
 
   onEndedPresentation(): void;
   onEndedPresentation3D(): void;

@@ -20,6 +20,7 @@ import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
+import { ignoreSecondClicks } from './presenting/bars.ts';
 import { stopSlides } from './presenting/slides.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
 import { TextBox } from './textBox/textBox.ts';
@@ -67,6 +68,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   const controls = byId('controls');
   drawIcons(controls);
   keepPresses(controls);
+  ignoreSecondClicks(controls);
   showTips(controls);
   shareKeyboard({
     controls,

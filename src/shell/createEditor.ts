@@ -18,6 +18,7 @@ import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
 import { carriedUploads } from './maps/carriedUploads.ts';
+import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
 import { Importing } from './maps/importing.ts';
@@ -187,6 +188,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   navigator.hasUnsavedWork = () => controller.hasChanges;
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
+  const handover = createHandover({ settings, view, frontEnd, hands });
+  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
+  document.addEventListener('visibilitychange', () => {
+    if (document.hidden && handover.isTyping) handover.putDown()();
+  });
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {
     if (mayComeBack) savedMaps.letGoUnlessChanged();
     else savedMaps.letGo();
@@ -228,6 +234,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       ports,
       saved: savedMaps,
       sharing,
+      handover,
       page: window,
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),

@@ -69,7 +69,7 @@ export function createScene(parts: SceneParts) {
   /** The page shows whether there is something to undo or redo. */
   const tellOfHistory = () => {
     const reach = activeMap()?.stack.reach;
-    if (reach === toldReach) return;
+    if (!reach || reach === toldReach) return;
     toldReach = reach;
     frontEnd.onBackendEvent('onChangedHistory', reach);
   };

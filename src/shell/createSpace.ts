@@ -36,6 +36,7 @@ export function createSpace({ settings, errors, view, frames, hands }: SpaceSurr
       onProgressStarting: (...progress) => frontEnd.onProgressStarting(...progress),
       onProgressFinishing: (...progress) => frontEnd.onProgressFinishing(...progress),
       show3Dmenus: (goIn3D) => frontEnd.show3Dmenus(goIn3D),
+      onSteered3D: () => void frontEnd.onBackendEvent('onSteered3D', null),
       onStartedPresentation3D: () => void frontEnd.onBackendEvent('onStartedPresentation3D', null),
       onChangedPlaces3D: (change) => void frontEnd.onBackendEvent('onChangedPlaces3D', change),
       onEndedPresentation3D: () => frontEnd.onEndedPresentation3D(),

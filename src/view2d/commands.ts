@@ -204,11 +204,12 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     inverseTransform: onMap,
     buildTransform: (origin?: MapPoint | null) => viewport().buildTransform(origin),
     bringIntoSight: inSight,
-    /** Does the work, and shows the first topic that came by it. */
+    /** Does the work, and shows the first topic that came by it. What is selected stays in sight. */
     showingNew<T>(work: () => T): T {
       const before = new Set(shownMap().topics);
       const result = work();
       inSight(shownMap().topics.find((topic) => !before.has(topic)) ?? null);
+      inSight(shownMap().lastSelectedTopic);
       return result;
     },
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),

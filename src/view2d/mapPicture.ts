@@ -9,6 +9,7 @@ import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundary
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { type Drawn, whatFollows } from './following.ts';
+import { showsSelected } from './items/selection.ts';
 import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
@@ -72,7 +73,7 @@ export class MapPicture implements Excerpt {
     const relationships = map.relationships.filter(({ isVisible }) => isVisible);
     const lines = (isSelected: boolean) =>
       relationships
-        .filter((line) => line.isSelected === isSelected)
+        .filter((line) => showsSelected(line) === isSelected)
         .map((line) => this.#relationships.of(line));
     return [
       ...stableOrderAllBoundariesByLevel(map)

@@ -29,20 +29,20 @@ function open(outline: string) {
 it('keeps an element of the page for each topic', async () => {
   const { map, topic, view, frames, twins } = open('C\n  A\n  B');
   const shown = () => [...twins.children].map(({ className, textContent }) => `${className} ${textContent}`);
-  await vi.waitFor(() => expect(shown()).toEqual(['centraltopic C', 'topic A', 'topic B']));
+  await expect.poll(() => shown()).toEqual(['centraltopic C', 'topic A', 'topic B']);
   expect(twins.querySelector(`#topic${topic('C').int_UID}[ovguid="${topic('C').guID}"] > h1`)).not.toBeNull();
 
   topic('A').text.setValue('Z');
   map.journal.during(0, 'edit', () => topic('B').delete());
   selectOnly(map, topic('A'));
   frames.run(16);
-  await vi.waitFor(() => expect(shown()).toEqual(['centraltopic C', 'topic Z']));
+  await expect.poll(() => shown()).toEqual(['centraltopic C', 'topic Z']);
   const item = '[role=treeitem][aria-level="2"][aria-posinset="1"][aria-setsize="1"][aria-selected=true]';
   expect(twins.querySelector(item)?.textContent).toBe('Z');
 
   view.activate(openTestMap('D').map);
   view.draw();
-  await vi.waitFor(() => expect(shown()).toEqual(['centraltopic D']));
+  await expect.poll(() => shown()).toEqual(['centraltopic D']);
 });
 
 it('shows changes at once, also between movements of the view', () => {

@@ -14,9 +14,9 @@ export interface Marks {
 
 export const marksOn = ({
   selectedItems,
-  overlays: { hoveredTopic, inHand, dropTarget },
+  overlays: { hoveredTopic, inHand, dropTarget, isPresented },
 }: PMapDocument): Marks => ({
-  selected: [...selectedItems],
+  selected: isPresented ? [] : [...selectedItems],
   hoveredTopic,
   inHand,
   dropTarget,

@@ -47,6 +47,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
   const end = () => {
     stopReplay();
     flags.isOscillateShown = flags.isAnimateCreation = flags.isFocusLensShown = false;
+    shownMap().overlays.isPresented = false;
   };
   const leave = () => {
     end();

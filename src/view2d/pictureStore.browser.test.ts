@@ -48,7 +48,7 @@ it('takes pictures from the native host, also again after they are shown', async
   expect(picture?.naturalWidth).toBe(40);
 
   expect(store.resourceIsReady('key', svg(60))).toBe(true);
-  await vi.waitFor(() => expect(needsRender).toHaveBeenCalled());
+  await expect.poll(() => needsRender).toHaveBeenCalled();
   expect(picture?.naturalWidth).toBe(60);
 });
 
@@ -61,7 +61,7 @@ it('asks again for a picture that did not come when the connection is back', asy
   expect(asked).toHaveLength(1);
   isOnline.mockRestore();
   window.dispatchEvent(new Event('online'));
-  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  await expect.poll(() => asked).toHaveLength(2);
   store.resourceIsReady('key', svg(40));
   expect((await waiting)?.naturalWidth).toBe(40);
 });

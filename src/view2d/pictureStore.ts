@@ -128,6 +128,8 @@ export class PictureStore implements PictureLoader {
 
   #newElement(address: string): HTMLImageElement {
     const element = new Image();
+    // The hundreds of small pictures in a panel of the page wait for those on the map.
+    element.fetchPriority = 'high';
     this.#awaited.set(address, element);
     this.#elements.set(address, new WeakRef(element));
     this.#forgotten.register(element, address);

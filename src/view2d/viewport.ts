@@ -2,6 +2,7 @@ import type { MatrixF } from '../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
+import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
@@ -251,6 +252,13 @@ export class Viewport implements MapScreen {
   /** Sets the view upright, and keeps its place and scale. */
   resetMatrixSkewRotate(): void {
     this.#glideTo((from) => onlyScaleAndTrans(extract(from)), GLIDE.long);
+  }
+
+  /** The view that shows the whole map; nothing where this one does. */
+  get matrixToAll(): MatrixF | undefined {
+    const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
+    const isInSight = corners.every((corner) => this.#free.contains(corner));
+    return isInSight ? undefined : matrixToFit(this.#map, this.#free, this.startPoint);
   }
 
   /** Shows the whole map. */

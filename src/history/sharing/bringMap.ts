@@ -1,6 +1,7 @@
 /**
  * Brings the map to what the shared values say. It runs for everybody alike, after each step of one's own and after
- * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step.
+ * each arrival, and looks only at what has changed. Nothing makes room here: those moves came with the step, or
+ * come from `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
@@ -25,6 +26,7 @@ import { Hangings } from './hangings.ts';
 import { SiblingsByAge } from './order.ts';
 import { placeTopic } from './places.ts';
 import { Presence } from './presence.ts';
+import type { Draft } from './readStep.ts';
 import { showIcons } from './showIcons.ts';
 import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
@@ -125,6 +127,11 @@ export class MapBringer {
     this.placeTopics([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
   }
 
+  /** The orders of subtopics that others cannot know yet, of these lists. */
+  untoldOrders(changed: ReadonlySet<unknown>): Draft[] {
+    return this.#siblings.untold(changed);
+  }
+
   /** All topics, unless told otherwise: pictures come late, and topics grow with them. */
   placeTopics(topics: Iterable<PTopic> = this.map.topics): void {
     for (const topic of topics) {
@@ -191,7 +198,8 @@ export class MapBringer {
     this.#hangings.settle([]);
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
-    if (reordered || items.length > 0 || map.notes?.lists.size) this.#siblings.settle();
+    const isReordered = reordered || news.of(ASPECT.subtopics).length > 0;
+    if (isReordered || items.length > 0 || map.notes?.lists.size) this.#siblings.settle();
     return arrived;
   }
 

@@ -13,6 +13,9 @@ import {
 } from 'y-protocols/sync';
 import type { Doc } from 'yjs';
 
+/** A page that was away may bring 20,000 new topics at once; a thousand of them take 0.9 MB without their notes. */
+export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
+
 const VALUES = 0;
 const PEOPLE = 1;
 

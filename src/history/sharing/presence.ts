@@ -96,7 +96,9 @@ export class Presence {
     for (let before = -1; before < made.length; ) {
       before = made.length;
       for (const [id, record] of this.#waiting) {
-        const line = this.#makeLine(id, record);
+        // An undo may have brought it back already.
+        if (this.map.getMapItemByUID(id)) this.#waiting.delete(id);
+        const line = this.#waiting.has(id) && this.#makeLine(id, record);
         if (!line) continue;
         this.#waiting.delete(id);
         refreshVisibility(line);

@@ -1,13 +1,25 @@
 import { expect, test } from 'vitest';
-import { recMatrix } from '../../model/live/items/presentations.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
-import { letTimePass, playRandomly, takeTurn } from '../testing/randomGame.ts';
+import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
 import { asStored, openNewMap, Party } from './testing/party.ts';
+import { ASPECT, readValue } from './values.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
+
+/** Pairs of topics of which one covers the other. */
+function coveringOn({ topics }: PMapDocument): string[] {
+  const visible = topics.filter(({ isVisible }) => isVisible);
+  return visible.flatMap((topic) =>
+    visible
+      .filter(({ guID, box }) => guID < topic.guID && box.rect.isIntersecting(topic.box.rect))
+      .map(({ guID }) => `${guID} ${topic.guID}`),
+  );
+}
 
 type Values = ReadonlyMap<string, unknown>;
 
@@ -19,6 +31,21 @@ function differences(one: Values = new Map(), other: Values): string[] {
   });
 }
 
+/** Most of what people do while they think together. */
+const WRITING = [
+  'createTopic',
+  'createTopic',
+  'createTopic',
+  'text',
+  'text',
+  'collapse',
+  'fontSize',
+  'delete',
+  'move',
+];
+
+const isWayBack = ({ name }: Turn) => name === 'undo' || name === 'redo';
+
 test.each(seeds)(
   'whoever edits together ends with the same map, whatever the lines do: seed %i',
   { timeout: 120_000 },
@@ -26,34 +53,54 @@ test.each(seeds)(
     playRandomly({
       seed,
       turns: 60,
+      ...(seed % 2 === 1 && { names: WRITING }),
       async play(turns) {
         const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
         const author = openNewMap(asStored(stored));
+        /** What somebody has put on each other in the own map, by hand or otherwise. */
+        const put = new Set(coveringOn(author.opened.map));
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
         for (const turn of turns.slice(0, alone)) takeTurn(author.opened, turn, new Draw(turn.seed));
-        const party = new Party(stored, alone > 0 ? author : undefined);
+        for (const pair of coveringOn(author.opened.map)) put.add(pair);
+        let party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();
         for (const turn of turns.slice(alone)) {
           const draw = new Draw(turn.seed);
           const guest = draw.oneOf(party.guests);
           if (!guest) continue;
+          const before = coveringOn(guest.opened.map);
           takeTurn(guest.opened, turn, draw);
-          if (draw.below(20) === 0) recMatrix(guest.opened.map);
           if (draw.below(3) === 0) await letTimePass(guest.opened, draw.below(500));
+          if (!isWayBack(turn)) {
+            const covering = coveringOn(guest.opened.map);
+            for (const pair of covering) if (!before.includes(pair)) put.add(pair);
+          }
           for (const other of party.guests) party.handOn(other.deliver(draw), other);
           const happening = draw.below(30);
           if (happening === 0 && party.guests.length < 5) party.join();
           if (happening === 1) guest.breakLine();
           if (happening === 2) guest.isDragging = !guest.isDragging;
-          if (happening > 24 && !guest.isOnline) party.handOn([guest.comeBack()], guest);
+          if (happening === 3) guest.isUnheard = true;
+          if (happening === 4) party.reload(guest);
+          if (happening === 5 && draw.below(3) === 0) party = party.reopen(guest);
+          if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
+            party.handOn([guest.comeBack()], guest);
         }
+        for (const guest of party.guests) guest.letGo();
         for (const { shared } of party.guests) shared.settle();
         party.settle();
         party.join();
         for (const { opened } of party.guests) await letTimePass(opened, 1000);
         const records = party.guests.map((guest) => guest.record());
         expect(records.slice(1).flatMap((record) => differences(records[0], record))).toEqual([]);
+        const covering = party.guests.flatMap(({ opened }) => coveringOn(opened.map));
+        // Two hands may have chosen the same place.
+        const values = new Map(party.room.values);
+        const isByHand = (id: string) =>
+          isAboutPlaces(readValue(values.get(`${id} ${ASPECT.at}`))?.kind ?? 0);
+        const isPut = (pair: string) => put.has(pair) || pair.split(' ').every(isByHand);
+        expect(covering.filter((pair) => !isPut(pair))).toEqual([]);
       },
     }),
 );

@@ -138,7 +138,8 @@ class Drafts {
 
   #namedMethod(id: GuidD, { alias = 0, itemType, methodType, values }: TRMethod): void {
     const item = this.map.getMapItemByUID(id);
-    if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
+    if (itemType === TRItemTypeEnum.map) this.#views();
+    else if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
     else if (ICON_METHODS.has(alias)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
     } else if (methodType !== TRMethodTypeEnum.switch) {
@@ -164,6 +165,13 @@ class Drafts {
       const cell = cellByNumber(item, number);
       if (cell) this.cell(cell);
     }
+  }
+
+  /** Methods of the map itself are about recorded views. */
+  #views(): void {
+    const [recorded] = this.map.viewPresentations;
+    if (recorded)
+      this.#put(MAP_ID, ASPECT.views, { text: toJsonText(viewPresentationSchema, recorded.getDB()) });
   }
 
   #customProperty(id: GuidD): void {
@@ -203,6 +211,12 @@ export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
   return drafts.all;
 }
 
+export function readPlaces(map: PMapDocument, topics: Iterable<PTopic>): Draft[] {
+  const drafts = new Drafts(map);
+  for (const topic of topics) drafts.place(topic);
+  return drafts.all;
+}
+
 /** The entries of the map's libraries that nobody knows yet. */
 export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean): Draft[] {
   const icons = map.mapIcons.icons.filter(({ guID }) => !isKnown(guID));
@@ -219,11 +233,4 @@ export function readPictures(map: PMapDocument, isKnown: (id: GuidD) => boolean)
       content: { text: toJsonText(imageSchema, image.getDB()) },
     })),
   ];
-}
-
-/** Recording views leaves no trace in the history. */
-export function readViews({ viewPresentations: [recorded] }: PMapDocument): Draft[] {
-  if (!recorded?.hasChanged) return [];
-  const text = toJsonText(viewPresentationSchema, recorded.getDB());
-  return [{ id: MAP_ID, aspect: ASPECT.views, content: { text } }];
 }

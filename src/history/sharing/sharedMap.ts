@@ -10,18 +10,32 @@ import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
+import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { type Draft, readItems, readPictures, readSteps, readViews } from './readStep.ts';
-import { ASPECT, keyOf, type SharedValue, SharedValues, type Thing, textOfValue } from './values.ts';
+import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
+import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
+import {
+  ASPECT,
+  GONE_ASIDE,
+  keyOf,
+  readKey,
+  readValue,
+  type SharedValue,
+  SharedValues,
+  type Thing,
+  textOfValue,
+} from './values.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others {
   /** Names this page among all that have the map open. */
   readonly page: string;
+  /** The page only follows the others: nothing of it is told. */
+  readonly readOnly: boolean;
   /** Others are in the map, or have changed it since it was saved last. */
   readonly isOngoing: boolean;
-  /** Hands on what has changed here, as texts by key, in one piece. */
-  send(values: ReadonlyMap<string, string>): void;
+  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
+  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
   /** Milliseconds since 1970. */
   now(): number;
   /** Who works on a page; nothing for one that has left. */
@@ -45,6 +59,9 @@ export class SharedMap implements SharingChannel {
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
+  readonly #untold = new Untold();
+  /** The topics that have gone aside at the word of this page. */
+  readonly #aside = new Set<GuidD>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -55,6 +72,7 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
+      this.#untold.note(placedBy(changes));
       // An undo tells its records later.
       if (this.#records.length > 0) this.tell();
     });
@@ -83,23 +101,16 @@ export class SharedMap implements SharingChannel {
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    drafts.push(...readViews(map));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
-    const kind = records.at(-1)?.mainName ?? changes.at(-1)?.kind ?? 0;
+    // Of several edits in one step, the first says what it is about: the last may only make room.
+    const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
-    const written = new Map<string, string>();
-    const stale: Thing[] = [];
-    for (const draft of drafts) {
-      const before = this.#values.get(draft);
-      // What somebody else has changed since stays theirs.
-      if (isWayBack && before && before.page !== this.others.page) stale.push(draft);
-      else if (!before || !isSame(before, draft)) {
-        const value = this.#sign(draft, kind);
-        this.#values.put(draft, value);
-        written.set(keyOf(draft), textOfValue(value));
-      }
-    }
-    if (written.size > 0) this.others.send(written);
+    // Recorded views come and go beside those of others.
+    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.views && this.#isKept(draft);
+    const stale = drafts.filter(isStale);
+    const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
+    const fresh = drafts.filter((draft) => !isStale(draft));
+    this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
@@ -108,13 +119,77 @@ export class SharedMap implements SharingChannel {
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
-      changes.some(({ notes }) => notes.lists.size > 0),
+      lists.size > 0,
     );
+    // Where one's own items stood, others may have put theirs since.
+    if (isWayBack)
+      this.#part({
+        mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
+        theirs: this.#keptTopics(),
+      });
+  }
+
+  /** Topics of which something is as others have left it. */
+  #keptTopics(): ReadonlySet<GuidD> {
+    const isKept = ({ guID }: PTopic) => this.#values.aspectsOf(guID).some((thing) => this.#isKept(thing));
+    return idsOf(this.map.topics.filter(isKept));
+  }
+
+  /** Nobody can undo this, and everybody gets it. */
+  #part(sides: Sides): void {
+    const { map, others } = this;
+    if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
+    const moved = map.journal.during(GONE_ASIDE, 'others', () =>
+      partSides(map, sides, (topic) => this.#isGiven(topic)),
+    );
+    if (moved.size === 0) return;
+    const places = readPlaces(map, moved);
+    this.#untold.note(idsOf(moved));
+    for (const { guID } of moved) this.#aside.add(guID);
+    this.#write(places, GONE_ASIDE);
+    this.#bring(places, GONE_ASIDE);
+  }
+
+  /** Somebody has put the topic there by hand, or works on it here. */
+  #isGiven(topic: PTopic): boolean {
+    const place = this.#values.get({ id: topic.guID, aspect: ASPECT.at });
+    return isAboutPlaces(place?.kind ?? GONE_ASIDE) || this.hand.holds(topic);
+  }
+
+  /** What somebody else has changed since one's own step stays theirs, and what has gone aside for others stays there. */
+  #isKept(thing: Thing): boolean {
+    const value = this.#values.get(thing);
+    return value !== undefined && (value.page !== this.others.page || value.kind === GONE_ASIDE);
+  }
+
+  /** New items have their age only when they are written, and the orders that differ from it follow them. */
+  *#withOrders(
+    fresh: readonly Draft[],
+    stale: readonly Draft[],
+    lists: ReadonlySet<readonly unknown[]>,
+  ): Iterable<Draft> {
+    yield* fresh;
+    const movedSince = stale.filter(({ aspect }) => aspect === ASPECT.at);
+    // The order goes with the places: where those of somebody else stay, theirs does, too.
+    for (const draft of this.#bringer.untoldOrders(lists))
+      if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) yield draft;
+  }
+
+  #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
+    const written = new Map<string, string>();
+    for (const draft of drafts) {
+      const before = this.#values.get(draft);
+      if (before && isSame(before, draft)) continue;
+      const value = this.#sign(draft, kind);
+      this.#values.put(draft, value);
+      written.set(keyOf(draft), textOfValue(value));
+    }
+    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
   #revivedBy(drafts: readonly Draft[]): GuidD[] {
-    const worked = drafts.filter(({ aspect }) => aspect !== ASPECT.at && aspect !== ASPECT.is);
+    const worked = drafts.filter(isWork);
     const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
     const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
     return worked.map(({ id }) => id).filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
@@ -131,7 +206,11 @@ export class SharedMap implements SharingChannel {
   receive(values: Iterable<readonly [string, unknown]>): void {
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
-      if (thing) this.#arrived.push(thing);
+      if (!thing) continue;
+      this.#arrived.push(thing);
+      // Two pages have made room at the same time, each for other topics: one looks again.
+      const isMoved = thing.aspect === ASPECT.at && this.#values.get(thing)?.kind === GONE_ASIDE;
+      if (isMoved && this.#aside.has(thing.id)) this.#untold.note(new Set([thing.id]));
     }
     this.showArrived();
   }
@@ -147,8 +226,18 @@ export class SharedMap implements SharingChannel {
     const arrived = this.#arrived;
     this.#arrived = [];
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
-    this.#bring(arrived, kinds[0] ?? 0);
+    const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
+    this.#part({ mine: this.#untold.ids, theirs });
+  }
+
+  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  ask(): () => void {
+    const forget = this.#untold.ask();
+    // What waits here was done without knowing of it.
+    return () => {
+      if (this.#arrived.length === 0) forget();
+    };
   }
 
   /** What others have changed cannot show, since something is being dragged. */
@@ -174,25 +263,74 @@ export class SharedMap implements SharingChannel {
     this.map.journal.during(0, 'others', () => this.#bringer.takeOver(stored));
   }
 
-  /** Says once more what one has written in another room, as if it were changed now. */
-  repeat(written: ReadonlyMap<string, string>): void {
+  /**
+   * Says once more what may not have reached the others, as if it were changed now. That may be days later: whatever has
+   * been changed since stays.
+   */
+  repeat(written: ReadonlyMap<string, Written>): void {
     const again = new Map<string, string>();
+    const replaced = new Map<string, Replaced>();
     const things: Thing[] = [];
-    for (const [key, text] of written) {
-      const thing = this.#values.read(key, text);
-      const value = thing && this.#values.get(thing);
-      if (!value) continue;
+    for (const [key, { text, replaced: before }] of written) {
+      const thing = readKey(key);
+      const value = readValue(text);
+      if (!thing || !value || this.#isChangedSince(thing, value, written)) continue;
+      if (before !== undefined) replaced.set(key, before);
       const repeated = { ...value, page: this.others.page, time: this.#values.nextTime(this.others.now()) };
       this.#values.put(thing, repeated);
       again.set(key, textOfValue(repeated));
       things.push(thing);
     }
-    if (again.size > 0) this.others.send(again);
-    this.#bring(things, 0);
+    if (again.size > 0) this.others.send(again, replaced);
+    // On a page that has just opened, nothing was measured before it grew.
+    const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0)]);
+    this.#untold.note(brought);
+    // Whoever wrote this knew nothing of what the map holds by now.
+    this.#part({ mine: brought, theirs: brought });
   }
 
-  #bring(things: readonly Thing[], kind: number, moved?: readonly PTopic[], reordered?: boolean): void {
-    this.map.journal.during(kind, 'others', () => this.#bringer.bring(things, moved, reordered));
+  /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
+  repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
+    this.repeat(written);
+    const worked = new Set(
+      [...written.keys()]
+        .map(readKey)
+        .filter(isWork)
+        .map(({ id }) => id),
+    );
+    const missing = [...worked].filter((id) => !this.#bringer.find(id));
+    const signed = { time: this.others.now(), page: this.others.page, kind: 0 };
+    const items = readItems(earlier, missing).map(
+      (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,
+    );
+    if (items.length > 0) this.repeat(new Map(items));
+  }
+
+  #isChangedSince(thing: Thing, { time }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+    const known = this.#values.get(thing);
+    // Of the same time is the very same value, which has arrived after all.
+    if (known) return known.time >= time;
+    // Nobody has touched it in this room, but the map may have been stored since.
+    const item = this.#bringer.find(thing.id);
+    if (!item) return false;
+    const before = written.get(keyOf(thing))?.replaced;
+    if (before !== undefined) return readPresent(item, thing.aspect) !== before;
+    // An item that was made then, and is there, has arrived.
+    return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
+  }
+
+  /** Gives the topics that stand elsewhere now, or are larger. */
+  #bring(
+    things: readonly Thing[],
+    kind: number,
+    moved?: readonly PTopic[],
+    reordered?: boolean,
+  ): ReadonlySet<GuidD> {
+    const { journal } = this.map;
+    return journal.during(kind, 'others', () => {
+      this.#bringer.bring(things, moved, reordered);
+      return journal.open ? placedBy(journal.open) : new Set();
+    });
   }
 
   /** Lets each item show who has just changed it, and how. */
@@ -201,6 +339,8 @@ export class SharedMap implements SharingChannel {
     for (const thing of things) {
       const value = this.#values.get(thing);
       if (value && thing.aspect === ASPECT.at && !isAboutPlaces(value.kind)) continue;
+      // That tells of the subtopics, not of the topic itself.
+      if (thing.aspect === ASPECT.subtopics) continue;
       if (value && value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
     }
     for (const [id, { page, kind }] of last) {
@@ -213,6 +353,10 @@ export class SharedMap implements SharingChannel {
     }
   }
 }
+
+/** Who only moves an item, or has deleted it, does not need it to be there. */
+const isWork = (thing: Thing | undefined): thing is Thing =>
+  thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
 /** Items and pictures stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image]);

@@ -24,6 +24,12 @@ export interface SharedValue {
   owner?: GuidD | undefined;
 }
 
+/** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
+const MOST_CHARACTERS = 8 * 1024 * 1024;
+
+/** The kind of a place that nobody has chosen: the topic has only gone aside. */
+export const GONE_ASIDE = 0;
+
 /** Times must be able to grow. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
 
@@ -41,11 +47,10 @@ const valueSchema = schemaOf<SharedValue>('', {
 export const textOfValue = (value: SharedValue): string => toJsonText(valueSchema, value);
 
 export function readValue(written: unknown): SharedValue | undefined {
-  const value = typeof written === 'string' ? readStored(valueSchema, written) : undefined;
+  if (typeof written !== 'string' || written.length > MOST_CHARACTERS) return undefined;
+  const value = readStored(valueSchema, written);
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
-
-export const isSharedValue = (written: unknown): boolean => readValue(written) !== undefined;
 
 /** What of an item a value tells, besides its properties: those go by their numbers. */
 export const ASPECT = {
@@ -55,10 +60,12 @@ export const ASPECT = {
   parent: 'parent',
   /** The corner of a topic that stays when the topic grows. */
   at: 'at',
-  /** These three are whole lists, as identifiers joined by commas. */
+  /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
   properties: 'properties',
+  /** Only where they don't stand in the order in which they were made. */
+  subtopics: 'subtopics',
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
@@ -77,6 +84,11 @@ export interface Thing {
 export const keyOf = ({ id, aspect }: Thing): string => `${id} ${aspect}`;
 
 const LENGTH_OF_ID = MAP_ID.length;
+
+export function readKey(key: string): Thing | undefined {
+  const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+  return keyOf(thing) === key ? thing : undefined;
+}
 
 export class SharedValues {
   readonly #items = new Map<GuidD, Map<string, SharedValue>>();
@@ -122,9 +134,9 @@ export class SharedValues {
 
   /** Takes over what somebody else has written; nothing when it cannot be read. */
   read(key: string, written: unknown): Thing | undefined {
-    const thing = { id: GuidD.from(key.slice(0, LENGTH_OF_ID)), aspect: key.slice(LENGTH_OF_ID + 1) };
+    const thing = readKey(key);
     const value = readValue(written);
-    if (!value || keyOf(thing) !== key) return undefined;
+    if (!value || !thing) return undefined;
     this.put(thing, value);
     return thing;
   }

@@ -9,6 +9,7 @@ import { changeCollapseTopic, changeTopicStructure } from '../../model/live/comm
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createFloatingU, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { followHeights } from '../../model/live/commands/followHeights.ts';
 import * as formats from '../../model/live/commands/formats.ts';
 import { addIcon, removeAllIcons, removeOneIcon } from '../../model/live/commands/icons.ts';
 import * as mapFormats from '../../model/live/commands/mapFormats.ts';
@@ -18,11 +19,13 @@ import {
   changeFgImage,
 } from '../../model/live/commands/mapPictures.ts';
 import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
+import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { MapItem } from '../../model/live/item.ts';
 import type { CustomizeProperties, PCustomProperty } from '../../model/live/items/customProperties.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -106,6 +109,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
     const parent = draw.oneOf(topic.map.topics);
     if (parent) full_Switch_Topic_Parent(topic, parent);
   }),
+  passSiblings: onSelection((map, draw) => void passSiblings(map, draw.below(2) ? 'up' : 'down')),
   text: onTopic((topic, draw) => changeText(topic, 'text '.repeat(draw.below(4)))),
   lineColor: onSelection((map, draw) => formats.changeLineColor(map, draw.oneOf(COLORS))),
   fillColor: onSelection((map, draw) => formats.changeFillColor(map, draw.oneOf(COLORS))),
@@ -141,6 +145,8 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   bgTransparency: ({ map }, draw) => changeBgImageTransparency(map, draw.below(101)),
   bgImage: ({ map }, draw) => changeBgImage(map, draw.oneOf(BACKGROUNDS) ?? GuidD.empty),
   fgImage: ({ map }, draw) => changeFgImage(map, draw.oneOf(IMAGES) ?? GuidD.empty),
+  recordView: ({ map }) => recMatrix(map),
+  removeViews: ({ map }) => clearMatrices(map),
 
   createProperty: onTopic((topic, draw) => topic.customizeProperties.createNew(`name ${draw.below(9)}`)),
   deleteProperty: onProperty((properties, { guID }) => properties.deleteMe(guID)),
@@ -178,6 +184,7 @@ function moveTopics(topics: readonly PTopic[], kind: number, draw: Draw): void {
       const values = [before, String(PMoveTypeEnum.onlyMe), topic.box.center];
       step.addMethod(topic, values, Kinds.method_Switch_Topic_Position);
     }
+    followHeights(topics);
   });
 }
 

@@ -35,7 +35,7 @@ export function stateOf(map: PMapDocument, { withOrder }: Comparison = { withOrd
     state.set(`${name} callouts`, list(item.callouts));
     if (isTopic(item)) {
       state.set(`${name} parent`, item.parent?.guID ?? 'none');
-      state.set(`${name} children`, list(item.children));
+      state.set(`${name} children`, item.children.map(({ guID }) => guID).join(' '));
       state.set(`${name} boundaries`, list(item.boundaries));
       state.set(`${name} icons`, list(item.icons));
       state.set(`${name} depth`, `${item.grandpaType} ${item.level}`);

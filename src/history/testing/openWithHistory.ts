@@ -57,6 +57,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
     });
     const shared = new SharedMap(opened.map, {
       page,
+      readOnly: false,
       isOngoing: true,
       now: () => ++time,
       send(values) {

@@ -222,11 +222,11 @@ describe('pointer and wheel', () => {
   it('zooms in by one step for each notch upwards, unless the page wants the wheel', async () => {
     // Fingers on a trackpad never go quite straight.
     await mouse.wheel(100, 50, -100, 3);
-    await vi.waitFor(() => expect(log.join()).toContain('zoom 1 at'));
+    await expect.poll(() => log.join()).toContain('zoom 1 at');
     heard.length = 0;
     page.wheel.mockReturnValueOnce(false);
     await mouse.wheel(100, 50, -100);
-    await vi.waitFor(() => expect(page.wheel).toHaveBeenCalledTimes(2));
+    await expect.poll(() => page.wheel).toHaveBeenCalledTimes(2);
     expect(names()).not.toContain('wheel');
     // With Ctrl, the browser would enlarge the page.
     const pinch = new WheelEvent('wheel', { ctrlKey: true, bubbles: true, cancelable: true });

@@ -6,6 +6,7 @@ import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { isRelationship } from '../../model/live/item.ts';
@@ -56,10 +57,11 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     if (topic && topic === map.central) machina.setStateIdle();
   };
 
-  /** Where only lines are selected, these are bent. */
+  /** Subtopics go up and down among their siblings. Where only lines are selected, these are bent. */
   const moving = (x: number, y: number) => (map: PMapDocument) => {
     if (map.selectedTopics.length === 0) bendSelected(map, new Point(x, y), [1, 2]);
-    shiftSelected(map, new Point(x, y));
+    const hasPassed = y !== 0 && passSiblings(map, y < 0 ? 'up' : 'down');
+    if (!hasPassed) shiftSelected(map, new Point(x, y));
     mapVC.bringIntoSight(map.lastSelectedTopic);
   };
 

@@ -1,4 +1,5 @@
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
+import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -61,6 +62,7 @@ export class MultiDragTopicsState extends MovingState {
         const values = [from, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
+      followHeights(moved.map(({ topic }) => topic));
     });
   }
 }

@@ -16,8 +16,8 @@ F`;
 const FREE = new Point(800, 600);
 
 /** An idle editor whose topics can be pressed and dragged. */
-function open() {
-  const hands = createHands({}, OUTLINE);
+function open(outline = OUTLINE) {
+  const hands = createHands({}, outline);
   const { topic, gesture, machina, map, comeToRest, stack } = hands;
   const centerOf = (name: string): Point => topic(name).box.center;
   const places = map.topics.map(({ box }) => box.center);
@@ -287,4 +287,33 @@ it('moves a single selected topic with its branch', () => {
   drop(FREE);
   expect(centerOf('A1').equals(FREE.plus(offset))).toBe(true);
   expect(steps).toEqual([[195]]);
+});
+
+it.each<[string, readonly [name: string, x: number, y: number][], string]>([
+  ['above its siblings', [['D', 0, -150]], 'DABE'],
+  ['between two of them', [['E', 20, -90]], 'ABED'],
+  ['a little, and to the side', [['B', 90, 20]], 'ABDE'],
+  ['to the other side', [['B', -600, 100]], 'ABDE'],
+  [
+    'to the other side, below one that is there',
+    [
+      ['D', -600, 0],
+      ['A', -600, 200],
+    ],
+    'BDAE',
+  ],
+])('a topic that is moved %s is read in the order in which one sees it', (_, ways, after) => {
+  const { press, drop, centerOf, map, topic, stack, comeToRest } = open('C\n  A\n  B\n  D\n  E');
+  topic('C').box.setCenter(new Point(0, 150));
+  const order = () => map.central?.children.map(({ text }) => text.getValue()).join('');
+  for (const [name, x, y] of ways) {
+    press(name);
+    drop(centerOf(name).plus(new Point(x, y)));
+    comeToRest();
+  }
+  expect(order()).toBe(after);
+  for (const _way of ways) stack.undo();
+  expect(order()).toBe('ABDE');
+  for (const _way of ways) stack.redo();
+  expect(order()).toBe(after);
 });

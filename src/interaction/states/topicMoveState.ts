@@ -1,3 +1,4 @@
+import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { type DragTopicValues, turnWithHand } from '../../model/live/commands/moveBranch.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -19,6 +20,7 @@ export abstract class TopicMoveState extends MovingState {
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
       turnWithHand(step, values);
+      followHeights([topic]);
     });
   }
 

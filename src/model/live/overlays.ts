@@ -46,6 +46,8 @@ export class MapOverlays {
   /** The picture that is being resized. */
   resizeImageMenu: RectF | null = null;
 
+  /** The map is being presented: nothing shows as selected. */
+  isPresented = false;
   /** Everything but one topic is veiled: the last selected one, or what the lens flies over. */
   focusLens = false;
   focusLensCenter: MapPoint | null = null;
@@ -57,6 +59,7 @@ const IN_ITEMS: ReadonlySet<PropertyKey> = new Set<keyof MapOverlays>([
   'hoveredTopic',
   'inHand',
   'dropTarget',
+  'isPresented',
 ]);
 
 /** Whoever changes something here needs not ask for the next picture. */

@@ -4,6 +4,7 @@ import type { MatrixF } from '../../foundation/matrix.ts';
 import type { MapPoint, Point, Size } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
+import type { PageEvents } from '../../page/hooks.ts';
 import type { FrameLoop } from '../../presentation/liveliness/frameLoop.ts';
 import type { ChangeRecorder, PropertyChange } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
@@ -21,7 +22,7 @@ export interface IMeasureText {
 export interface PageNotices {
   onSelectionChanged(): void;
   onPropertyChanged(): void;
-  onBackendEvent(name: string, value: unknown): void;
+  onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): void;
 }
 
 /** A loaded picture; only whoever draws it knows more. */

@@ -101,6 +101,10 @@ const METHODS = {
   method_DeleteCreated_CustomProperty: remove(292, 291, 'deleted'),
   method_Delete_CustomProperty: remove(293, 294, 'deleted'),
   method_RestoreDeleted_CustomProperty: create(294, 293, 'restored'),
+  method_Create_View: create(295, 296, 'view+'),
+  method_DeleteCreated_View: remove(296, 295, 'view-'),
+  method_Delete_Views: remove(297, 298, 'views-'),
+  method_RestoreDeleted_Views: create(298, 297, 'views+'),
 } as const;
 
 const PROPERTIES = {
@@ -206,6 +210,9 @@ export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(
 
 /** In all other edits, topics that move only make room. */
 export const isAboutPlaces = (kind: number): boolean => lastUserAction(kind) === 'position';
+
+/** Of views that are recorded with the map: what it shows stays the same. */
+export const isAboutViews = (kind: number): boolean => lastUserAction(kind)?.startsWith('view') ?? false;
 
 export function showingOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): Showing {
   const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;

@@ -1,5 +1,8 @@
 // What the stored fields of a map may hold. The numbers are part of the file format; a number that is no member is kept as it stands.
 
+/** The outline of a topic, numbered where its geometry stands. */
+export { ETopicShape } from '../../foundation/topicShapes.ts';
+
 /** What kind of topic it is; a map style also files its topic entries by it. */
 export enum ETopicType {
   styleTopicElement = 0,
@@ -7,37 +10,6 @@ export enum ETopicType {
   topicElement = 2,
   calloutElement = 3,
   floatingElement = 4,
-}
-
-/** The outline of a topic. */
-export enum ETopicShape {
-  automaticShape = 0,
-  noShape = 1,
-  roundedRectangleShape = 2,
-  rectangleShape = 3,
-  ovalShape = 4,
-  circleShape = 5,
-  hexagonShape = 6,
-  octagonShape = 7,
-  lineShape = 8,
-  roundedRectangleCalloutShape = 9,
-  rectangleCalloutShape = 10,
-  ovalCalloutShape = 11,
-  thoughtBallonShape = 12,
-  customImageTopicShape = 13,
-  underlineShape = 14,
-  rhombShape = 15,
-  parallelogramShape = 16,
-  trapezoidShape = 17,
-  referenceShape = 18,
-  factoryShape = 19,
-  process1Shape = 20,
-  process2Shape = 21,
-  externalDataShape = 22,
-  cartridgeShape = 23,
-  databaseShape = 24,
-  dot = 25,
-  rhombusShape = 26,
 }
 
 /** The connector between a topic and its parent. */

@@ -9,11 +9,11 @@ import { schemaOf } from './schema.ts';
 
 export interface DMatrix extends ValuesOf<typeof MATRIX_FIELDS> {}
 
-const matrixSchema = schemaOf<DMatrix>('matrix', membersOf(MATRIX_FIELDS));
+export const matrixSchema = schemaOf<DMatrix>('matrix', membersOf(MATRIX_FIELDS));
 
 export interface DObj3DFrame extends ValuesOf<typeof FRAME_3D_FIELDS> {}
 
-const obj3DFrameSchema = schemaOf<DObj3DFrame>('obj3DFrame', membersOf(FRAME_3D_FIELDS));
+export const obj3DFrameSchema = schemaOf<DObj3DFrame>('obj3DFrame', membersOf(FRAME_3D_FIELDS));
 
 export interface DViewPresentation extends ValuesOf<typeof PRESENTATION_FIELDS> {
   matrices: DMatrix[];

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
@@ -81,7 +81,7 @@ test('on a phone the picker covers neither its row nor the edge of the window, a
   core.select({ topics: 1 });
   await click('icon_topic_shapes');
   await click('topic_fill_color', 'button');
-  await vi.waitFor(() => expect(picker()?.querySelector('.colour-area')?.childElementCount).toBe(1));
+  await expect.poll(() => picker()?.querySelector('.colour-area')?.childElementCount).toBe(1);
   const row = byId('topic_fill_color').getBoundingClientRect();
   const { top = 0, bottom = 0 } = picker()?.getBoundingClientRect() ?? {};
   expect(bottom <= row.top || top >= row.bottom).toBe(true);

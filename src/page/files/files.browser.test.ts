@@ -10,7 +10,7 @@ beforeEach(() => {
 afterEach(() => vi.restoreAllMocks());
 
 const overlay = (name: string) => document.getElementById(`overlay-${name}`);
-const lastCall = (call: string) => vi.waitFor(() => expect(core.calls.at(-1)).toBe(call));
+const lastCall = (call: string) => expect.poll(() => core.calls.at(-1)).toBe(call);
 
 function choose(chooser: string, name: string, content: string): void {
   const transfer = new DataTransfer();
@@ -63,8 +63,8 @@ test('a user without an account downloads the native file and stays', async () =
   document.title = 'Tessaly';
   await click('icon_hamburger');
   await click('hamb_save_and_back');
-  await vi.waitFor(() => expect(names).toEqual(['Autumn launch.ovmx']));
+  await expect.poll(() => names).toEqual(['Autumn launch.ovmx']);
   await lastCall('webSaveMap false');
   frontEnd.onProgressFinishing('saving', false);
-  await vi.waitFor(() => expect(overlay('loaderFrame')).toBeNull());
+  await expect.poll(() => overlay('loaderFrame')).toBeNull();
 });

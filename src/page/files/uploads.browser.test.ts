@@ -37,7 +37,7 @@ function choose(name: string, content = 'picture'): void {
 test('a stored picture goes to the selected topics, under the identifier that was sent', async () => {
   answer('/Editor/UploadImage');
   choose('Photo.JPEG');
-  await vi.waitFor(() => expect(core.calls).toEqual(['changeImageFromUpload new-picture jpg']));
+  await expect.poll(() => core.calls).toEqual(['changeImageFromUpload new-picture jpg']);
   expect(requests).toEqual([
     '/Editor/UploadImage?mapKey=key&anonymous=false&path=resources\\images\\new-picture',
   ]);
@@ -53,7 +53,7 @@ test.each([
 ])('%s is told, and the panel stays open', async (_, name, path, status, message) => {
   answer(path, status);
   choose(name);
-  await vi.waitFor(() => expect(document.querySelector('.alert')?.textContent).toContain(message));
+  await expect.poll(() => document.querySelector('.alert')?.textContent).toContain(message);
   await userEvent.keyboard('{Escape}');
   expect(document.querySelector('dialog')).toBeNull();
   expect(isOpen('topic_image_library_panel')).toBe(true);

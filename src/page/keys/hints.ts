@@ -1,5 +1,6 @@
 import { hintOf, type KeyCommand } from '../../interaction/keyTable.ts';
 import { make } from '../dom.ts';
+import type { CONTROLS } from '../toolbar/controls.ts';
 
 /** How this computer's keyboard names the keys of a command: "Ctrl+Z", or "⌘+Z". */
 export const keysFor = (command: string, { platform } = navigator): string | undefined =>
@@ -18,25 +19,41 @@ export function keysOfMap(isForReading: boolean): string {
   ].join(', ');
 }
 
-/** What keys do that no button does: its name would stand beside them. */
-const ONLY_BY_KEYS: readonly [words: string, command: KeyCommand][] = [
-  ['Go to a topic', 'goUp'],
-  ['Select more', 'extendUp'],
-  ['Select all', 'selectAll'],
-  ['Next line or boundary', 'goToNextLine'],
-  ['Correct the text', 'editText'],
-  ['Fold or unfold', 'fold'],
-  ['Move or bend', 'moveUp'],
-  ['Bend one end', 'bendEndUp'],
-  ['Resize the picture', 'resizePicture'],
-  ['Take off the parent', 'detachSelectedTopics'],
-];
+type Controls = (typeof CONTROLS)[keyof typeof CONTROLS];
+/** Commands of buttons, beside whose names the keys stand. */
+type OnButtons =
+  Extract<Controls, { does: string }>['does'] | Extract<Controls, { keysOf: string }>['keysOf'];
+/** The first of four arrows stands for all. */
+type OtherArrows = `${string}${'Down' | 'Left' | 'Right'}`;
 
-/** Those of four arrows stand for all. */
-const shortly = (command: KeyCommand) => (keysFor(command) ?? '').replace(/\bUp$/, 'Arrows');
+/** What keys do that no button does, in the words of the list of keys; nothing where that goes without saying. */
+const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>, string | null>> = {
+  goUp: 'Go to a topic',
+  extendUp: 'Select more',
+  selectAll: 'Select all',
+  goToNextLine: 'Next line or boundary',
+  editText: 'Correct the text',
+  fold: 'Fold or unfold',
+  moveUp: 'Move or bend',
+  bendEndUp: 'Bend one end',
+  resizePicture: 'Resize the picture',
+  detachSelectedTopics: 'Take off the parent',
+  write: null,
+  goToPreviousLine: null,
+  selectTopics: null,
+  selectLines: null,
+  lookUp: null,
+  explore: null,
+  sway: null,
+  switchShadows: null,
+};
+
+const shortly = (command: string) => (keysFor(command) ?? '').replace(/\bUp$/, 'Arrows');
 
 export function keyList(): HTMLElement {
-  const rows = ONLY_BY_KEYS.map(([words, command]) => [words, shortly(command)] as const);
+  const rows = Object.entries(ONLY_BY_KEYS).flatMap(([command, words]) =>
+    words ? [[words, shortly(command)] as const] : [],
+  );
   const list = make(
     'div',
     '',

@@ -14,7 +14,7 @@ test('a host shows a note, gets what was written, and puts the editor away', asy
   call('create', first);
   call('destroy');
   call('create', onReady);
-  await vi.waitFor(() => expect(onReady).toHaveBeenCalledOnce(), 10_000);
+  await expect.poll(() => onReady).toHaveBeenCalledOnce();
   expect(first).not.toHaveBeenCalled();
   call('startNotes', '<html><body><p>One</p></body></html>');
   await userEvent.keyboard(' two{Enter}three');

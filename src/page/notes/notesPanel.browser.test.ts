@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
@@ -20,7 +20,7 @@ const text = () => document.querySelector<HTMLElement>('.jodit-wysiwyg');
 
 async function openNote(): Promise<void> {
   await click('icon_notes');
-  await vi.waitFor(() => expect(text()).not.toBeNull(), 10_000);
+  await expect.poll(() => text()).not.toBeNull();
   core.calls.length = 0;
 }
 

@@ -65,6 +65,7 @@ export class PictureGrid {
     const picture = make('img', KINDS[kind].picture);
     picture.id = `btn-${kind}-${this.buttons.size}`;
     picture.loading = 'lazy';
+    picture.fetchPriority = 'low';
     // It would land on the map as a small copy.
     picture.draggable = false;
     picture.alt = pictureInWords(name);

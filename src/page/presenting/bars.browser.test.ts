@@ -73,3 +73,15 @@ test('the buttons show what runs, and one way of presenting ends the other', asy
   frontEnd.onBackendEvent('onActivatedMap', null);
   expect(shownBars()).toEqual(['menu']);
 });
+
+test('the second click of a double click does nothing in the bar that the first has opened', async () => {
+  const { core } = openPage();
+  await click('icon_presentation');
+  core.calls.length = 0;
+  const { left, top } = byId('icon_2d_presentation').getBoundingClientRect();
+  await userEvent.dblClick(byId('icon_2d_presentation'));
+  expect(document.elementFromPoint(left + 20, top + 20)?.closest('.tool')).not.toBeNull();
+  expect(core.calls).toEqual(['presentationEnter']);
+  await click('icon_capture_presentation_2d');
+  expect(core.calls).toEqual(['presentationEnter', 'presentationCapture']);
+});

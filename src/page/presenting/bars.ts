@@ -24,12 +24,25 @@ const OPENERS: Readonly<Partial<Record<Bar, string>>> = {
 
 const shownBar = (): Bar | undefined => BARS.find((id) => find(id)?.hidden === false);
 
+/** The last click has opened a bar, which now lies under the pointer. */
+let hasJustOpened = false;
+
+/** Many people click twice: a tool that their first click has brought under the pointer does not answer the second one. */
+export function ignoreSecondClicks(controls: HTMLElement): void {
+  const judge = (event: MouseEvent) => {
+    if (event.detail < 2) hasJustOpened = false;
+    else if (hasJustOpened) event.stopPropagation();
+  };
+  controls.addEventListener('click', judge, { capture: true });
+}
+
 /** Whoever works by keys alone goes along from bar to bar. */
 function changeBars(change: () => void): void {
   const before = shownBar();
   const hadKeyboard = before && find(before)?.contains(document.activeElement);
   change();
   const now = shownBar();
+  hasJustOpened = now !== before;
   const bar = now && find(now);
   if (!hadKeyboard || !bar || now === before) return;
   const opener = find(OPENERS[before] ?? '');

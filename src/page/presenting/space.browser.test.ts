@@ -23,8 +23,9 @@ test('the bars take each other’s place, and come back as they were', async () 
   expect(shown()).toBe('menu_presentation_3d');
   const howToSteer = () => document.getElementById('next_step')?.textContent;
   expect(howToSteer()).toMatch(/W, A, S|Drag/);
-  frontEnd.show3Dmenus(false);
+  frontEnd.onBackendEvent('onSteered3D', null);
   expect(howToSteer()).toBe('');
+  frontEnd.show3Dmenus(false);
   expect(shown()).toBe('menu_presentation');
   await click('icon_back_presentation');
   expect(shown()).toBe('menu help_and_close zoom_menu');
@@ -58,7 +59,7 @@ test.each([
   await click('icon_presentation');
   core.calls.length = 0;
   await click('icon_3d_AR');
-  await vi.waitFor(() => expect(core.calls).toEqual([`presentation3DEnter ${steering}`]));
+  await expect.poll(() => core.calls).toEqual([`presentation3DEnter ${steering}`]);
   expect(orvella).toMatchObject({ global_The3DStereo: true, global_The3DAugmented: true });
   expect(orvella.core.toggleFullScreen).toHaveBeenCalledOnce();
   expect(isOpen('menu_presentation_3d')).toBe(false);

@@ -33,8 +33,9 @@ function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): voi
 let opener: HTMLElement | undefined;
 
 const BY_KEYS =
-  'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging.';
+  'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging. End leads back.';
 const BY_TOUCH = 'Drag to look around, and spread two fingers to come nearer.';
+const BY_TOUCH_AND_OUT = `${BY_TOUCH} The arrow leads back.`;
 const UNMOVED = ['Your browser does not tell how the device is turned.', BY_TOUCH];
 
 /** Long enough to read it twice. */
@@ -42,7 +43,7 @@ const READING = 12_000;
 let forgetting = 0;
 
 /** Nobody needs it for long. */
-function tellHowToSteer(how: string): void {
+export function tellHowToSteer(how: string): void {
   clearTimeout(forgetting);
   const note = find('next_step');
   if (note) note.textContent = how;
@@ -109,7 +110,7 @@ let bringBack: (() => void) | undefined;
 /** The core goes into 3D or comes back, or somebody asks for the bar that is hidden in full screen. */
 export function show3Dmenus(isIn3D: boolean): void {
   if (isIn3D) {
-    if (!bringBack) tellHowToSteer(matchMedia('(pointer: coarse)').matches ? BY_TOUCH : BY_KEYS);
+    if (!bringBack) tellHowToSteer(matchMedia('(pointer: coarse)').matches ? BY_TOUCH_AND_OUT : BY_KEYS);
     bringBack ??= rememberBars();
     showBar('menu_presentation_3d');
     return;

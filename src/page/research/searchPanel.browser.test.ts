@@ -44,11 +44,11 @@ test('searches for what is selected, and asks for each page of results once', as
   expect(asked).toEqual([]);
   element('#research').click();
   core.select({ topics: 1 });
-  await vi.waitFor(() => expect(element('#research_content a')?.title).toBe('<b>Design</b>'));
+  await expect.poll(() => element('#research_content a')?.title).toBe('<b>Design</b>');
   expect(element('#research_content b')).toBeNull();
   expect(element('#research_content a').getAttribute('href')).toBe('https://a.test/<b>Design</b>.jpg');
   for (let i = 0; i < 3; i++) element('#research_content').dispatchEvent(new Event('scroll'));
-  await vi.waitFor(() => expect(element('#research_content').children).toHaveLength(2));
+  await expect.poll(() => element('#research_content').children).toHaveLength(2);
   field().value = 'Too early';
   element('#btn_researchImage').click();
   expect(asked).toEqual(['Too early 0', 'Design 0', 'Design 1']);

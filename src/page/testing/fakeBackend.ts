@@ -1,4 +1,5 @@
 /** A core that only remembers: it answers state records for a chosen selection and notes every call. For tests alone. */
+import { type EntryPointName, entryPoints, globalName } from '../../shell/commands/entryPoints.ts';
 import type { FrontEnd } from '../hooks.ts';
 import type { SelectionNotice } from '../states.ts';
 
@@ -55,8 +56,8 @@ export interface FakeBackend {
   select(selected: Selected): void;
 }
 
-/** The commands, each with the member of the records that it writes. */
-const COMMANDS = {
+/** Which member of the records a command writes. */
+const WRITES: { readonly [N in EntryPointName]?: string } = {
   changeTopicShape: 'ts',
   changeRelationshipShape: 'rs',
   changeBoundaryShape: 'bs',
@@ -80,23 +81,7 @@ const COMMANDS = {
   changeBgImagePlacement: 'bgImagePlacement',
   changeBgImageTransparency: 'bgimageTransparency',
   changeFgImage: 'fguid',
-  ...Object.fromEntries(
-    (
-      'changeFontColor changeFillColor changeLineColor changeBgColor changeMapStyle clearTextFormating ' +
-      'addTopic addSibling addCallout addFloating addRelationship addBoundary undo redo cutSelected copySelected pasteSelected deleteSelected ' +
-      'viewZoom viewReset viewRotate viewSkewX viewResetSkewRotate creationEnter creationLeave focusLensEnter focusLensLeave ' +
-      'globalPresentationEnter globalPresentationLeave ' +
-      'presentationEnter presentationLeave presentationCapture presentationPlay presentationStop presentationClear ' +
-      'presentation3DEnter presentation3DLeave presentation3DCapture presentation3DPlay presentation3DStop presentation3DClear ' +
-      'machinaQuit enterBlockedState leaveBlockedState submitText coreOpenAsMap coreImport ' +
-      'addIcon removeOneIcon removeAllIcons startBgImageTransparency previewBgImageTransparency ' +
-      'editImage changeImageFromUpload changeBgImageFromUpload changeFgImageFromUpload ' +
-      'webExport webSaveMap webCleanMap externalDoSaveAndGoBack externalDoDiscardAndGoBack'
-    )
-      .split(' ')
-      .map((name) => [name, '']),
-  ),
-} satisfies Record<string, string>;
+};
 
 const isPicture = (id = '') => id !== '' && !id.startsWith('00000000');
 
@@ -143,7 +128,7 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
   };
   let selected: Selected = {};
   const isFormatted = () => calls.some((call) => call.startsWith('changeFont'));
-  const answers: Record<string, (...sent: unknown[]) => unknown> = {
+  const answers: { readonly [N in EntryPointName]?: (...sent: unknown[]) => unknown } = {
     getSelectionStates: () => describe(selected),
     getMenuShapes_States: () => values,
     getMenuLine_States: () => values,
@@ -187,14 +172,15 @@ export function installFakeBackend(frontEnd: () => FrontEnd): FakeBackend {
     render: () => undefined,
   };
 
-  const scope = globalThis as unknown as Record<string, unknown>;
-  for (const [name, answer] of Object.entries(answers)) scope[`orvella_backend_${name}`] = answer;
-  for (const [name, written] of Object.entries(COMMANDS)) {
-    scope[`orvella_backend_${name}`] = (...sent: unknown[]) => {
+  /** A command: the call is noted, and the records tell what it has changed. */
+  const noting =
+    (name: EntryPointName) =>
+    (...sent: unknown[]): void => {
       calls.push([name, ...sent].join(' '));
+      const written = WRITES[name];
       if (written) values[written] = String(sent[0]);
     };
-  }
+  for (const [name] of entryPoints) Reflect.set(globalThis, globalName(name), answers[name] ?? noting(name));
 
   return {
     calls,

@@ -113,7 +113,7 @@ test('suggestions are offered and taken by keyboard, without closing the box', a
   const fetching = vi.spyOn(window, 'fetch').mockResolvedValue(Response.json(['design system', 'designer']));
   show('');
   await userEvent.keyboard('des');
-  await vi.waitFor(() => expect(document.querySelectorAll('.ui-menu-item')).toHaveLength(2));
+  await expect.poll(() => document.querySelectorAll('.ui-menu-item')).toHaveLength(2);
   await userEvent.keyboard('{ArrowDown}{ArrowDown}{Enter}');
   expect(area().value).toBe('designer');
   expect(core.calls).toEqual([]);

@@ -77,7 +77,7 @@ test('a failed save of a user without an account is told, and the map stays', as
   vi.spyOn(window, 'fetch').mockRejectedValue(new TypeError('no connection'));
   await click('close');
   await click('btnOK');
-  await vi.waitFor(() => expect(overlay('constraintFrame')?.textContent).toContain('connection loss'));
+  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('connection loss');
   expect(overlay('loaderFrame')).toBeNull();
   await userEvent.keyboard('{Escape}');
   expect(overlay('constraintFrame')).toBeNull();

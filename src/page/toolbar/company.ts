@@ -5,6 +5,10 @@ import { speak } from '../spoken.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = 'No connection: you are working alone. Your changes follow later.';
+const REFUSED =
+  'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.';
+/** How long news can be read, in milliseconds. */
+const READING = 30_000;
 
 let names: readonly string[] = [];
 
@@ -51,6 +55,25 @@ export function showCompany(present: readonly string[] | null): void {
   hideNames();
 }
 
-export function showAlone(isAlone: boolean): void {
-  byId('working_alone').textContent = isAlone ? ALONE : '';
+let news = '';
+let alone: boolean | 'refused' = false;
+let reading: ReturnType<typeof setTimeout> | undefined;
+
+function fillNote(): void {
+  const state = alone === 'refused' ? REFUSED : ALONE;
+  byId('working_alone').textContent = news || (alone ? state : '');
+}
+
+/** The line is broken, or the service has refused what was written here. */
+export function showAlone(isAlone: boolean | 'refused'): void {
+  alone = isAlone;
+  fillNote();
+}
+
+/** Tells what has happened to the map, while the hands go on. */
+export function showNews(text: string): void {
+  news = text;
+  fillNote();
+  clearTimeout(reading);
+  reading = setTimeout(() => showNews(''), READING);
 }

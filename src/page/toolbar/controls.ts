@@ -3,10 +3,11 @@
  * element with its id where it stands in `editor.html`. Which pages go without it stands in `absent.ts`.
  */
 
+import type { exportTable, importers } from '../../exchange/foreignFormats.ts';
 import type { KeyCommand, PageCommand } from '../../interaction/keyTable.ts';
 import { type Backend, backend } from '../backend.ts';
 import { byId } from '../dom.ts';
-import { chooseFile, chooseImport } from '../files/opening.ts';
+import { chooseFile } from '../files/opening.ts';
 import { saveAndStay, saveMap } from '../files/saving.ts';
 import { share } from '../files/sharing.ts';
 import type { Page } from '../page.ts';
@@ -47,6 +48,9 @@ export interface Control {
 
   /** What a click does, where no panel looks after the control. Tips and menus name the keys of such a command. */
   readonly does?: PlainCommand | ((page: Page) => void);
+  /** A click opens a file of this format as a new map, or saves the map as one. */
+  readonly imports?: 'txt' | keyof typeof importers;
+  readonly exports?: 'txt' | keyof typeof exportTable;
   /** A command whose keys do the same here. */
   readonly keysOf?: KeyCommand | PageCommand;
   /** A key that does the same and stands in no table, as only one state of the map answers it. */
@@ -197,13 +201,13 @@ export const CONTROLS = {
   hamb_export: { name: 'Export To', opens: 'hamb_exports_panel', inside: true },
   hamb_save_and_back: { name: 'Save and Close', does: saveAndClose, closes: 'panel' },
   hamb_keys: { name: 'Keys', opens: 'keys_panel', inside: true },
-  importTxt: { name: 'Text (.txt)', icon: 'exportTxt', does: chooseImport('txt'), closes: 'panel' },
-  importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', does: chooseImport('opml'), closes: 'panel' },
-  importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', does: chooseImport('free'), closes: 'panel' },
+  importTxt: { name: 'Text (.txt)', icon: 'exportTxt', imports: 'txt', closes: 'panel' },
+  importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', imports: 'opml', closes: 'panel' },
+  importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', imports: 'free', closes: 'panel' },
   importMind: {
     name: 'MindMaster (.json)',
     icon: 'exportFree',
-    does: chooseImport('mind'),
+    imports: 'mind',
     closes: 'panel',
   },
   exportHtml: {
@@ -217,14 +221,14 @@ export const CONTROLS = {
     does: () => backend.webExport('html_free'),
     closes: 'list',
   },
-  exportFree: { name: 'FreeMind (.mm)', does: () => backend.webExport('free'), closes: 'list' },
-  exportOPML: { name: 'Outline (.opml)', does: () => backend.webExport('opml'), closes: 'list' },
+  exportFree: { name: 'FreeMind (.mm)', exports: 'free', closes: 'list' },
+  exportOPML: { name: 'Outline (.opml)', exports: 'opml', closes: 'list' },
   exportImage: {
     name: 'Image (.png)',
     does: () => backend.webExport('image', '3840', '2160'),
     closes: 'list',
   },
-  exportTxt: { name: 'Text (.txt)', does: () => backend.webExport('txt'), closes: 'list' },
+  exportTxt: { name: 'Text (.txt)', exports: 'txt', closes: 'list' },
   filesave_button: {
     name: 'Save',
     does: () => saveMap((byId('filesave_text') as HTMLInputElement).value),

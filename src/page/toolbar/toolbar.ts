@@ -1,7 +1,7 @@
 import { backend } from '../backend.ts';
 import { find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
-import { importFile, openFile } from '../files/opening.ts';
+import { chooseImport, importFile, openFile } from '../files/opening.ts';
 import { isSeen } from '../keys/focus.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
@@ -28,11 +28,19 @@ function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
 }
 
+/** Nothing where a panel looks after the control. */
+function actionOf({ does, imports, exports }: Control): ((page: Page) => void) | undefined {
+  if (imports) return chooseImport(imports);
+  if (exports) return () => backend.webExport(exports);
+  return typeof does === 'string' ? () => backend[does]() : does;
+}
+
 export function bindToolbar(page: Page, panels: Panels): void {
   for (const [id, control] of rows) {
     dress(id, control);
-    const { does, quits, closes } = control;
-    if (!does) continue;
+    const { quits, closes } = control;
+    const act = actionOf(control);
+    if (!act) continue;
     onClick(id, () => {
       const tool = find(id);
       const hadKeyboard = tool === document.activeElement;
@@ -42,8 +50,7 @@ export function bindToolbar(page: Page, panels: Panels): void {
       // A closing panel gives the keyboard to the map; a tool that stays keeps it.
       if (hadKeyboard && tool && isSeen(tool)) tool.focus();
       if (quits) backend.machinaQuit();
-      if (typeof does === 'string') backend[does]();
-      else does(page);
+      act(page);
     });
   }
   bindFiles(page);

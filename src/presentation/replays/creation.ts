@@ -1,4 +1,6 @@
 /** Builds the map again before the eyes of its readers: one item after the other, with the line that leads there first. */
+import { EasingEquations } from '../../foundation/easing.ts';
+import type { MatrixF } from '../../foundation/matrix.ts';
 import { PolarPoint } from '../../foundation/point.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
@@ -6,11 +8,16 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { allItems } from '../../model/live/walks.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
+import type { Viewport } from '../../view2d/viewport.ts';
 import { coming } from '../liveliness/fades.ts';
 import { interpolatedP, interpolatedPP } from '../liveliness/tweens.ts';
+import { interpolated } from '../liveliness/viewMatrix.ts';
 import { type Chain, type ChainEnd, type ChainStep, runChain } from './chain.ts';
 
-/** In milliseconds: for the tie to a topic, for the topic or a boundary, and for a relationship. */
+const { quadEaseInOut } = EasingEquations;
+
+/** In milliseconds: for the view, for the tie to a topic, for the topic or a boundary, and for a relationship. */
+const VIEW_MS = 1000;
 const TIE_MS = 500;
 const ITEM_MS = 500;
 const LINE_MS = 1000;
@@ -59,10 +66,36 @@ function scenesOf(item: MapItem): Scene[] {
   return isTopic(item) && item.parent ? [growTie(item), fadeIn(item)] : [fadeIn(item)];
 }
 
+type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix'>;
+
+/** Items may come anywhere, so the whole map is in sight first. A hand that moves it meanwhile leads it. */
+function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep> {
+  const to = screen.matrixToAll;
+  if (!to) return;
+  const from = screen.getCurrentMatrix();
+  let here = from;
+  const show = (matrix: MatrixF) => {
+    if (!here.equals(screen.getCurrentMatrix())) return;
+    screen.setMatrix(matrix);
+    here = matrix;
+  };
+  if (wantsLessMotion) show(to);
+  else {
+    yield {
+      duration: VIEW_MS,
+      movesView: true,
+      isForShow: true,
+      frame: (elapsed) => show(interpolated(from, to, quadEaseInOut(elapsed, 0, 1, VIEW_MS))),
+      end: () => show(to),
+    };
+  }
+}
+
 /** What others change meanwhile is shown at once, and passed over when it is gone. Hidden items take their time too. */
 export function replayCreation(
   map: PMapDocument,
   display: DisplayLayer,
+  screen: Screen,
   wantsLessMotion: boolean,
   onEnd: (how: ChainEnd) => void,
 ): Chain {
@@ -70,6 +103,11 @@ export function replayCreation(
   let now: ((frame: PassingFrame) => void) | undefined;
 
   function* steps(): Generator<ChainStep> {
+    yield* showAll(screen, wantsLessMotion);
+    display.show((frame) => {
+      for (const item of waiting) frame.fade(item, 0, 0);
+      now?.(frame);
+    });
     for (const item of waiting) {
       if (!map.getMapItemByUID(item.guID)) continue;
       // Without motion, it is there as a whole when its turn comes.
@@ -87,10 +125,6 @@ export function replayCreation(
     }
   }
 
-  display.show((frame) => {
-    for (const item of waiting) frame.fade(item, 0, 0);
-    now?.(frame);
-  });
   return runChain(map.ports.frames.animation, steps(), (how) => {
     display.show(null);
     onEnd(how);

@@ -4,8 +4,9 @@ import { Size } from '../../foundation/point.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { recMatrix } from '../../model/live/items/presentations.ts';
-import { selectionClear } from '../../model/live/selection.ts';
+import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
+import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { Replays } from './replays.ts';
 import { viewIn } from './slides.ts';
@@ -68,6 +69,25 @@ test('builds the map item by item, each after what it hangs on, while the map it
   frames.run(1000, 20);
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
 });
+
+test.each([false, true])(
+  'a replay has the whole map in sight, and shows nothing as selected until it is over; less motion: %s',
+  (wantsLessMotion) => {
+    const { map, modes, frames, viewport, shown, topic } = present('C\n  A', wantsLessMotion);
+    const a = topic('A');
+    const isSeen = () => viewport.visibleArea.contains(a.box.center);
+    selectOnly(map, a);
+    viewport.setMatrix(new MatrixF(5, 0, 0, 5, 5000, 0));
+    expect([isSeen(), showsSelected(a)]).toEqual([false, true]);
+    // The view is still on its way when the replay begins.
+    viewport.zoomMapAnimate(1, a.box.center);
+    modes.creationEnter();
+    frames.run(wantsLessMotion ? 20 : 1020, 20);
+    expect([isSeen(), showsSelected(a), shown(() => a.alphas[0])]).toEqual([true, false, 0]);
+    modes.creationLeave();
+    expect(showsSelected(a)).toBe(true);
+  },
+);
 
 test('ends a replay that is in the way, and lets the page begin it anew', () => {
   const { modes, map, frames, told, answers, viewport, shown, topic } = present('C\n  A');

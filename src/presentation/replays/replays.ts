@@ -46,10 +46,11 @@ export class Replays {
 
   creation(map: PMapDocument): void {
     const { view, page } = this.#parts;
-    this.#play((isCalm) =>
+    this.#play(map, (isCalm) =>
       replayCreation(
         map,
         view.displayOf(map),
+        view.viewportOf(map),
         isCalm,
         telling(() => page.onEndedCreation()),
       ),
@@ -60,13 +61,15 @@ export class Replays {
     const { view, page } = this.#parts;
     const { animation } = map.ports.frames;
     const onEnd = telling(() => page.onEndedPresentation());
-    // The flight comes back to where it begins, which must not be on the way to somewhere else.
-    animation.maybeFlushOnGoingAnimation();
-    this.#play((isCalm) => playSlides(animation, recordedMatrices(map), view.viewportOf(map), isCalm, onEnd));
+    this.#play(map, (isCalm) =>
+      playSlides(animation, recordedMatrices(map), view.viewportOf(map), isCalm, onEnd),
+    );
   }
 
   lens(from: PTopic, to: PTopic): void {
-    this.#play((isCalm) => flyLens(from, to, this.#parts.view.viewportOf(from.map), isCalm, () => {}));
+    this.#play(from.map, (isCalm) =>
+      flyLens(from, to, this.#parts.view.viewportOf(from.map), isCalm, () => {}),
+    );
   }
 
   /** One that sways goes on. */
@@ -85,8 +88,10 @@ export class Replays {
     this.#parts.view.blurCanvas = !this.#parts.view.blurCanvas;
   }
 
-  #play(begin: (wantsLessMotion: boolean) => Chain): void {
+  #play({ ports }: PMapDocument, begin: (wantsLessMotion: boolean) => Chain): void {
     this.stop();
+    // Flights begin where the view is, which must not be on the way to somewhere else.
+    ports.frames.animation.maybeFlushOnGoingAnimation();
     this.#chain = begin(this.#parts.wantsLessMotion());
   }
 }

@@ -25,7 +25,8 @@ function openSpace(steering: string) {
     show: () => log.push('shown'),
     hide: () => log.push('hidden'),
   };
-  const space = { parts: { page: { show3Dmenus: () => log.push('menus') } }, play: () => log.push('play') };
+  const page = { show3Dmenus: () => log.push('menus'), onSteered3D: () => log.push('steered') };
+  const space = { parts: { page }, play: () => log.push('play') };
   const hands = createHands();
   // Of both, the state uses no more than this.
   hands.machina.setState(idleState3D(steering, space as unknown as Space, stage as unknown as Stage));
@@ -78,6 +79,17 @@ it('moves while keys are held, and draws nothing once the camera rests', () => {
   log.length = 0;
   frames3D.run(1000);
   expect(log).toEqual([]);
+});
+
+it('turns by the angle that a finger crosses, and tells the page once that one steers', () => {
+  const { camera, gesture, frames3D, map, log } = openSpace('fly');
+  const { height } = map.screen.windowSize;
+  gesture('touch', 100, 0);
+  gesture('drag', 100, height / 2);
+  gesture('drag', 100, height);
+  frames3D.run(2000);
+  expect((-camera.rotation.x * 180) / Math.PI).toBeCloseTo(camera.fov, 0);
+  expect(log.filter((entry) => entry === 'steered')).toHaveLength(1);
 });
 
 it('turns from where each drag begins', () => {

@@ -1,6 +1,7 @@
-import type { PagePoint } from '../../foundation/point.ts';
+import { MathUtils } from 'three';
+import { type PagePoint, Point } from '../../foundation/point.ts';
 import type { KeyName } from '../../interaction/input/keyNames.ts';
-import type { GestureArgs, KeyArgs, WheelArgs } from '../../interaction/machine/events.ts';
+import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from '../../interaction/machine/events.ts';
 import { AState } from '../../interaction/machine/state.ts';
 import {
   type Camera,
@@ -36,6 +37,7 @@ export abstract class ControlsState3D extends AState {
   /** Where hands have led the camera. */
   #place: Place = START;
   #wasFlying = false;
+  #wasSteered = false;
   /** Since the last frame: on slow devices, some keys are down and up again between two frames. */
   readonly #pressed = new Set<KeyName>();
   #pointer: PagePoint | undefined;
@@ -70,10 +72,18 @@ export abstract class ControlsState3D extends AState {
   }
 
   drag({ gesture: { center } }: GestureArgs): void {
-    const { x, y } = center.minus(this.#pointer ?? center);
-    this.#drag = { x: this.#drag.x + x, y: this.#drag.y + y };
+    const [before, now] = [this.#directionTo(this.#pointer ?? center), this.#directionTo(center)];
+    this.#drag = { x: this.#drag.x + now.x - before.x, y: this.#drag.y + now.y - before.y };
     this.#pointer = center;
-    this.wake();
+    this.#steered();
+  }
+
+  /** How many degrees a place of the page is seen beside the middle of the window. */
+  #directionTo(place: PagePoint): Point {
+    const { width, height } = this.map.screen.windowSize;
+    const distance = height / 2 / Math.tan(MathUtils.degToRad(this.stage.camera.fov) / 2);
+    const angle = (offset: number) => MathUtils.radToDeg(Math.atan(offset / distance));
+    return new Point(angle(place.x - width / 2), angle(place.y - height / 2));
   }
 
   /** What the wheel does, for fingers: the map grows as they spread. */
@@ -81,13 +91,13 @@ export abstract class ControlsState3D extends AState {
     const distance = Math.max(NEAR, Math.abs(this.stage.camera.position.z) - this.#ahead);
     this.#ahead += distance * (1 - this.#spread / scale);
     this.#spread = scale;
-    this.wake();
+    this.#steered();
   }
 
   wheel({ deltaX, deltaY }: WheelArgs): void {
     if (Math.abs(deltaX) > 0.001) return;
     this.#ahead += NOTCH * deltaY;
-    this.wake();
+    this.#steered();
   }
 
   /** On phones nothing but the scene is shown until somebody asks for more. */
@@ -113,6 +123,11 @@ export abstract class ControlsState3D extends AState {
 
   kb_k(): void {
     this.space.clear(this.mapVC.p);
+  }
+
+  /** Views that were removed can be had back here. */
+  shortcut(args: ShortcutArgs): void {
+    if (['undo', 'redo'].includes(args.shortcut.does)) this.obey(args);
   }
 
   kb_end(): void {
@@ -174,9 +189,15 @@ export abstract class ControlsState3D extends AState {
   /** From now on the camera is asked in every frame, until it has come to rest. */
   protected readonly wake = (): void => this.stage.loop.registerUpdateCallback(this.#update);
 
+  #steered(): void {
+    if (!this.#wasSteered) this.space.parts.page.onSteered3D();
+    this.#wasSteered = true;
+    this.wake();
+  }
+
   readonly #press = (key: KeyName) => (): void => {
     this.#pressed.add(key);
-    this.wake();
+    this.#steered();
   };
 
   // Keys say only that they are pressed; how long they are held is read in every frame.

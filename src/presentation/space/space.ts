@@ -38,6 +38,8 @@ export interface SpaceParts {
     onProgressFinishing(kind: 'loading3D', wasLoading: boolean): void;
     /** The page shows what belongs to 3D, or takes it away. */
     show3Dmenus(goIn3D: boolean): void;
+    /** Somebody steers the camera for the first time since the scene is shown. */
+    onSteered3D(): void;
     /** A flight has begun, by a key or a button. */
     onStartedPresentation3D(): void;
     /** A place was recorded, or all are gone, by a key or a button. */

@@ -4,6 +4,7 @@ import { Object3DFrame } from '../../foundation/frame3d.ts';
 import { pageClock } from '../../foundation/timers.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
+import { isAboutViews } from '../../model/properties/edits.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
 import { Backdrop } from './backdrop.ts';
@@ -111,7 +112,8 @@ export class Stage {
       disposeScene(before);
       this.loop.needsRender();
     };
-    const forget = map.journal.onChange(() => {
+    const forget = map.journal.onChange(({ kind, cause }) => {
+      if (cause !== 'others' && isAboutViews(kind)) return;
       clearTimeout(timer);
       timer = setTimeout(() => update().catch(this.#parts.report), PAUSE);
     });

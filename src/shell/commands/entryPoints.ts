@@ -75,10 +75,10 @@ export const ENTRY_POINTS = {
   checkUrl: answering(always('text'), true),
   function: answering(always('text', 'text'), {}),
 
-  // The interaction on the map, and text input
-  enterBlockedState: onMap('text'),
-  leaveBlockedState: onMap('text'),
-  machinaQuit: onMap('text'),
+  // The interaction on the map, and text input. Hosts send some of these a word that plays no part.
+  enterBlockedState: onMap(),
+  leaveBlockedState: onMap(),
+  machinaQuit: onMap(),
   enterMultiSimpleSelectState: quitting(onMap()),
   enterUserInputMenuState: onMap(),
   submitText: onMap('text'),

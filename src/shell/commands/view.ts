@@ -45,7 +45,10 @@ export const viewCommands = ({ hands, ports: { frames }, space, view }: Editor) 
     presentationStop: () => hands().mapVC.stopMatrices(),
     presentationCapture: recMatrix,
     presentationClear: clearMatrices,
-    focusLensEnter: () => hands().mapVC.focusLensEnter(),
+    focusLensEnter(map) {
+      hands().mapVC.focusLensEnter();
+      hands().mapVC.bringIntoSight(map.lastSelectedTopic);
+    },
     focusLensLeave: () => hands().mapVC.focusLensLeave(),
     creationEnter: () => void hands().mapVC.creationEnter(),
     creationLeave: () => hands().mapVC.creationLeave(),

@@ -39,21 +39,16 @@ export class MainController {
     return this.#map;
   }
 
-  /** There is something to save. Recorded views count, although the history does not know them. */
+  /** There is something to save. */
   get hasChanges(): boolean {
     const map = this.#map;
-    if (!map) return false;
-    const areViewsStored = !map.viewPresentations[0]?.hasChanged;
-    return this.#cameUnsaved || map.stack.lastStep !== this.#storedStep || !areViewsStored;
+    return map !== null && (this.#cameUnsaved || map.stack.lastStep !== this.#storedStep);
   }
 
   /** A save is about to read the map. The result is to be called when that is stored; what was done since is not. */
   beginSave(map: PMapDocument): () => void {
     const { lastStep } = map.stack;
-    const [views] = map.viewPresentations;
-    const changes = views?.changes ?? 0;
     return () => {
-      if (views) views.storedChanges = changes;
       if (map !== this.#map) return;
       this.#storedStep = lastStep;
       this.#cameUnsaved = false;

@@ -83,11 +83,18 @@ export class SavedMaps {
   }
 
   async #saveAgain(map: PMapDocument, close: boolean): Promise<void> {
-    const { answers, controller, service, sharing } = this.parts;
+    const { answers, controller, frontEnd, service, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
-      if (session && !(await session.prepareSave())) break;
+      if (session && !(await session.prepareSave())) {
+        // The map may have to be opened anew, or be kept as another one, and is saved then.
+        if (await sharing.returned()) return this.#save(close);
+        if (!session.isRefused) break;
+        frontEnd.onProgressFinishing('saving', false);
+        sharing.ending.onRefused();
+        return;
+      }
       const { room, state } = session?.held ?? { room: '', state: '' };
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
       const isStored = controller.beginSave(map);
@@ -127,7 +134,7 @@ export class SavedMaps {
       answers.refuse('discard', 'closing', reply);
       return;
     }
-    sharing.leave();
+    sharing.leave(room !== '');
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 

@@ -190,3 +190,49 @@ test('an error while the map is written is told, and the next save goes on', asy
   await shell.saved.webSaveMap(false);
   expect(shell.requests.at(-1)?.call).toBe('Save');
 });
+
+const UNSENT = new Map([['a key', { text: 'a value' }]]);
+
+test.each([
+  [
+    'was deleted, and does not even come back for the work on it',
+    { error: 2, isDeleted: true },
+    UNSENT,
+    ['Load', 'Restore', 'Load', 'FirstSave', 'MapCreated'],
+  ],
+  [
+    'was deleted, and nobody lacks it',
+    { error: 2, isDeleted: true },
+    new Map(),
+    ['Load'],
+    `${LIST}?deleted=k1`,
+  ],
+  [
+    'is gone for good, so its work goes on in a new one',
+    { error: 2 },
+    UNSENT,
+    ['Load', 'FirstSave', 'MapCreated'],
+  ],
+  ['cannot be asked for yet', 'lost', UNSENT, ['Load']],
+] as const)(
+  'the room of an open map has ended, and the map %s',
+  async (_, Load, unsent, calls, place?: string) => {
+    const FirstSave = { mapKey: 'k2', mapInstanceId: 'i2' };
+    const replies: Parameters<typeof openShell>[1] = { Load: stored('Plan'), FirstSave };
+    const shell = openShell(EDIT, replies);
+    await shell.web.beginFromQuery();
+    shell.requests.length = 0;
+    replies.Load = Load;
+    await shell.sharing.ending.onGone(unsent);
+    await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls));
+    expect(shell.visited).toEqual(place ? [place] : []);
+    expect(shell.controller.activeMap).not.toBeNull();
+  },
+);
+
+test('work that the service refuses can be kept in a new map', async () => {
+  const shell = openShell(EDIT, { Load: stored('Plan'), FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
+  await shell.web.beginFromQuery();
+  shell.sharing.ending.onRefused();
+  await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'));
+});

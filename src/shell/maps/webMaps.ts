@@ -1,5 +1,5 @@
 /** Opens maps on a page of the hosting service: what the page's address names, and files that the service can read. */
-import type { Settings } from '../../foundation/settings.ts';
+import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import { openMap } from '../../model/live/storage/loadMap.ts';
@@ -7,20 +7,25 @@ import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts
 import { fromJson } from '../../model/records/schema.ts';
 import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
 import { type Importing, isForeign } from './importing.ts';
 import { type MainController, USUAL_NAME } from './mainController.ts';
 import type { AppNavigator, PageWindow } from './navigator.ts';
+import { Returning } from './returning.ts';
 import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
-import type { ReplyRecord, ServiceClient } from './service/client.ts';
+import type { Done, Reply, ReplyRecord, ServiceClient } from './service/client.ts';
+import type { Unsent } from './sharing/leftBehind.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
 /** Another window has the map. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before a foreign map is stored again, in milliseconds: the map appears first. */
 const PAUSE = 50;
+
+const BROUGHT_BACK = 'Somebody has deleted this map while you worked on it. It is back now, with your work.';
 
 interface WebMapsParts {
   readonly controller: MainController;
@@ -33,17 +38,25 @@ interface WebMapsParts {
   readonly page: PageWindow;
   readonly frontEnd: Pick<
     PageHooks,
-    'onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning' | 'onBackendEvent'
+    | ('onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning')
+    | ('onBackendEvent' | 'askYesOrNo')
   >;
   readonly settings: Settings;
   readonly sharing: Sharing;
+  readonly handover: Handover;
   /** A new map is stored, and free for the guided tour. */
   maybeBeginQuickTour(): void;
 }
 
 export class WebMaps {
   constructor(private readonly parts: WebMapsParts) {
-    parts.sharing.onGone = (unsent) => void this.#uncovering(this.#load(unsent));
+    parts.sharing.ending = new Returning({
+      ...parts,
+      load: (hasWork) => this.#ask(hasWork),
+      show: (record, unsent) => this.#share(record, unsent),
+      takeUpWork: () => this.#takeUpWork(),
+      giveUp: (reply) => this.#turnAway(reply),
+    });
   }
 
   /** Opens what the page's address names. The service's answers come later. */
@@ -122,30 +135,62 @@ export class WebMaps {
     );
   }
 
-  async #load(unsent: ReadonlyMap<string, string> = new Map()): Promise<void> {
-    const { answers, controller, frontEnd, service, page, settings, sharing } = this.parts;
-    const { mapKey, mapInstanceId } = controller.identity;
+  async #load(): Promise<void> {
+    const { controller, frontEnd, page, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
-    const [reply] = await Promise.all([
-      service.call('load', { mapKey, mapInstanceId, share: true }),
-      sharing.ready(),
-    ]);
-    if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen();
-    if (!answers.isDone('load', 'loading', reply)) return;
+    const reply = await this.#ask(false);
+    if (reply.kind !== 'done') return this.#turnAway(reply);
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
-    if (!this.#show('loading', reply.record)) return;
-    // With all that others have changed since it was stored, before anything shows.
-    if (controller.activeMap) {
-      const session = await sharing.begin(controller.activeMap);
-      sharing.enter(session, reply.record._room_);
-      session.repeat(unsent);
-      if (session.hasOwnWork) controller.noteUnsavedWork();
-    }
-    page.name = mapInstanceId;
+    if (!(await this.#share(reply.record))) return;
+    await this.#takeUpWork();
+    page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
+  }
+
+  /** Asks for the stored map. One that somebody has deleted comes back when there is work for it here. */
+  async #ask(hasWork: boolean): Promise<Reply> {
+    const { controller, frontEnd, service, settings, sharing } = this.parts;
+    const { mapKey, mapInstanceId } = controller.identity;
+    const load = () => service.call('load', { mapKey, mapInstanceId, share: true });
+    const [reply, { isWorkLeft }] = await Promise.all([load(), sharing.ready()]);
+    const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
+    if (!isDeleted || isForReading(settings) || !(hasWork || isWorkLeft(mapKey))) return reply;
+    const restored = await service.call('restore', { mapKey });
+    if (restored.kind !== 'done') return restored;
+    frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
+    return load();
+  }
+
+  /** Opens a stored map with all that others have changed since, before anything shows. */
+  async #share(record: ReplyRecord, unsent?: Unsent): Promise<boolean> {
+    const { controller, sharing } = this.parts;
+    const earlier = controller.activeMap;
+    if (!this.#show('loading', record) || !controller.activeMap) return false;
+    const session = await sharing.begin(controller.activeMap);
+    sharing.enter(session, record._room_);
+    if (earlier && unsent) session.repeatFrom(earlier, unsent);
+    return true;
+  }
+
+  /** Brings along what earlier pages of this browser could not send, or save. */
+  async #takeUpWork(): Promise<void> {
+    const { controller, sharing } = this.parts;
+    const session = sharing.sessionOf(controller.activeMap);
+    await session?.takeUpWork();
+    if (session?.hasOwnWork) controller.noteUnsavedWork();
+  }
+
+  /** The map does not open: the page leaves, or the user is told why. */
+  async #turnAway(reply: Exclude<Reply, Done>): Promise<void> {
+    const { answers, controller, navigator } = this.parts;
+    if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen();
+    // The list can bring a deleted map back.
+    const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
+    if (isDeleted) navigator.goToAddress(`/UserSpace/Index?deleted=${controller.identity.mapKey}`);
+    else answers.isDone('load', 'loading', reply);
   }
 
   /** What another program wrote is stored again as a map; what could not be read stays as it is. */

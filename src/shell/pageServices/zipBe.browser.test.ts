@@ -19,8 +19,8 @@ test('only the scripts that the page carries run, and damage is told', async () 
   expect(alert).toHaveBeenCalledOnce();
   scope.tessaly_global_JS64 = archive.slice(archive.indexOf(',') + 1);
   zip.unzipEval(archive);
-  await vi.waitFor(() => expect(scope.wasRun).toBe('Grün'));
+  await expect.poll(() => scope.wasRun).toBe('Grün');
 
   zip.unzipOne(archive.slice(0, 60), 'a.js', () => {});
-  await vi.waitFor(() => expect(alert).toHaveBeenCalledTimes(2));
+  await expect.poll(() => alert).toHaveBeenCalledTimes(2);
 });

@@ -2,6 +2,7 @@
 
 import type { Importer } from '../../exchange/foreignFormats.ts';
 import { createSettings } from '../../foundation/settings.ts';
+import { createHistory } from '../../history/history.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
 import type { ConstraintWarning } from '../../page/hooks.ts';
 import { MapIdentity, type ServiceIds } from '../maps/identity.ts';
@@ -19,7 +20,18 @@ type FakeReply = object | number | 'lost' | 'loggedOut';
 
 const ORIGIN = 'https://maps.test';
 
-export function openShell(path: string, replies: Record<string, FakeReply> = {}, importer?: Importer) {
+/** A real service in place of the replies, and the real history. */
+interface Surroundings {
+  readonly person: string;
+  readonly fetch: typeof globalThis.fetch;
+}
+
+export function openShell(
+  path: string,
+  replies: Record<string, FakeReply> = {},
+  importer?: Importer,
+  real?: Surroundings,
+) {
   const requests: { call: string; query: Record<string, string>; body?: unknown }[] = [];
   const fetch = async (address: unknown, options?: RequestInit): Promise<Response> => {
     const url = new URL(String(address), ORIGIN);
@@ -59,9 +71,19 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     showConstraintWarning: (warning: ConstraintWarning) => void warnings.push(warning),
     onBackendEvent: () => true,
     onCollaborators: () => {},
+    askYesOrNo: async () => true,
   };
 
-  const { ports } = fakePorts({ settings: createSettings(undefined, path) });
+  const alert = (message: string) => void warnings.push({ message: [message] });
+  const { ports } = fakePorts({
+    settings: createSettings(undefined, path),
+    ...(real && {
+      partsFor: (map, screen) => ({
+        screen,
+        stack: createHistory(map, { alert, channel: sharing.channelFor(map) }),
+      }),
+    }),
+  });
   const { settings } = ports;
   const identity = new MapIdentity();
   const controller = new MainController({
@@ -73,14 +95,15 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
   });
   const navigator = new AppNavigator(page, settings);
   const answers = new Answers(navigator, frontEnd);
-  const service = new ServiceClient(fetch);
+  const service = new ServiceClient(real?.fetch ?? fetch);
   const hand = { isBusy: () => false, holds: () => false };
-  const sharing = new Sharing({
+  const handover = { isTyping: false, isFree: true, putDown: () => () => {} };
+  const sharing: Sharing = new Sharing({
     identity,
     service,
     frontEnd,
     hand,
-    person: 'ada',
+    person: real?.person ?? 'ada',
     flags: {},
     isReading: () => false,
   });
@@ -103,11 +126,12 @@ export function openShell(path: string, replies: Record<string, FakeReply> = {},
     identity,
     importing,
     saved,
-    web: new WebMaps({ ...parts, importing, saved, maybeBeginQuickTour: () => toursBegun++ }),
+    web: new WebMaps({ ...parts, importing, saved, handover, maybeBeginQuickTour: () => toursBegun++ }),
     toursBegun: () => toursBegun,
     page,
     settings,
     requests,
+    sharing,
     visited,
     /** The messages of progress as they began, each "end" for one that was taken away. */
     progress,

@@ -4,13 +4,13 @@ import { lineDash } from '../../model/live/measures/penWidths.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
-import { markSelectedBoundary } from './selection.ts';
+import { markSelectedBoundary, showsSelected } from './selection.ts';
 
 /** The fill covers the inner half of the line. */
 export function drawBoundary(pen: Pen, boundary: PBoundary): void {
-  const { alphas, isSelected, lineThick, figure: path } = boundary;
+  const { alphas, lineThick, figure: path } = boundary;
   if (!path) return;
-  if (isSelected) markSelectedBoundary(pen, boundary);
+  if (showsSelected(boundary)) markSelectedBoundary(pen, boundary);
   // A boundary has no tie: that layer fades only when the whole boundary comes or goes, and the line casts the shadow then.
   const lineCastsShadow = alphas[ITEM_LAYER.tie] != null;
 

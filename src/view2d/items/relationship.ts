@@ -9,17 +9,18 @@ import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { drawLineEnd } from './lineEnds.ts';
+import { showsSelected } from './selection.ts';
 
 /** The one green of everything that can be dragged. */
 const HANDLES = '#009444';
 
 export function drawRelationship(pen: Pen, relationship: PRelationship): void {
-  const { alphas, bezier, ref1, ref2, label, isSelected } = relationship;
+  const { alphas, bezier, ref1, ref2, label } = relationship;
   pen.castShadow();
   pen.fade(alphas[ITEM_LAYER.outline], inkOf(relationship.lineColor.getValue()).alpha);
   drawLine(pen, bezier, relationship, ref1.getYaspect(), ref2.getYaspect());
   if (label.text !== '') drawLabel(pen, relationship);
-  if (isSelected) {
+  if (showsSelected(relationship)) {
     pen.fade(alphas[ITEM_LAYER.selection]);
     drawHandle(pen, bezier.startPoint, bezier.controlPoint1);
     drawHandle(pen, bezier.endPoint, bezier.controlPoint2);
@@ -86,8 +87,9 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
   if (towards) drawLineEnd(pen, shape, end, towards, color, width);
 }
 
-function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelationship): void {
-  if (isSelected) {
+function drawLabel(pen: Pen, relationship: PRelationship): void {
+  const { label, alphas, textNode } = relationship;
+  if (showsSelected(relationship)) {
     pen.fade(alphas[ITEM_LAYER.selection], 0.5);
     pen.strokePath(polygonPath(label.area()), HANDLES, 1);
   }

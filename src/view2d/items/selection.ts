@@ -1,5 +1,6 @@
 import { boundaryPath } from '../../foundation/boundaryOutlines.ts';
 import { contrast, rgbOf } from '../../foundation/contrast.ts';
+import type { MapItem } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -19,6 +20,9 @@ function rimOf(color: string, map: PMapDocument): string {
   const behind = map.bgColor.getValue();
   return inkOf(contrast(rgbOf(color), rgbOf(behind)) >= VISIBLE ? behind : WHITE).web;
 }
+
+export const showsSelected = ({ isSelected, map }: MapItem): boolean =>
+  isSelected && !map.overlays.isPresented;
 
 export function markSelected(pen: Pen, { map, box, alphas }: PTopic): void {
   pen.fade(alphas[ITEM_LAYER.selection]);

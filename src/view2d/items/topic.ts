@@ -8,7 +8,7 @@ import { inkOf } from '../ink.ts';
 import type { FigureTarget, Pen } from '../pen.ts';
 import { drawCollapseSign } from './collapseSign.ts';
 import { drawNotice } from './notice.ts';
-import { markSelected } from './selection.ts';
+import { markSelected, showsSelected } from './selection.ts';
 import { drawIcons, drawImage, drawIndicators } from './topicPictures.ts';
 import { drawText } from './topicText.ts';
 
@@ -35,7 +35,7 @@ export function drawTopic(pen: Pen, topic: PTopic): void {
 }
 
 function drawFigure(pen: Pen, topic: PTopic): void {
-  const { alphas, isSelected } = topic;
+  const { alphas } = topic;
   const { outline, rect } = topic.box;
   const { path, lineThick, shape } = outline;
   const x = (rect.left + rect.right) / 2;
@@ -44,7 +44,7 @@ function drawFigure(pen: Pen, topic: PTopic): void {
   const fill = inkOf(topic.fillColor.getValue());
   const lineCastsShadow = alphas[ITEM_LAYER.fill] != null || fill.alpha < SOLID;
 
-  if (isSelected) markSelected(pen, topic);
+  if (showsSelected(topic)) markSelected(pen, topic);
   if (!shape.unlined) {
     if (lineCastsShadow) pen.castShadow();
     if (shape.roundJoins) pen.setJoin('round');

@@ -10,6 +10,7 @@ import { fromJson, toJson } from '../../../model/records/schema.ts';
 import { LateChannel } from '../../channel.ts';
 import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
+import type { Written } from '../replaced.ts';
 import { SharedDocument } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
 
@@ -29,6 +30,10 @@ export const asStored = (record: DMapDocument): DMapDocument => storedRecord(ope
 
 const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
 
+interface Question {
+  onAnswer(): void;
+}
+
 export class Guest {
   readonly opened: MapWithHistory;
   readonly document = new SharedDocument();
@@ -37,9 +42,13 @@ export class Guest {
   isDragging = false;
   /** One writes on it. */
   inHand: IMapItem | undefined;
-  /** On their way. */
-  readonly #toRoom: Uint8Array[] = [];
-  readonly #toMe: Uint8Array[] = [];
+  /** What one sends arrives nowhere, and nobody knows it yet. */
+  isUnheard = false;
+  /** What would be left behind if the page closed now. */
+  readonly unsent = new Map<string, Written>();
+  /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
+  readonly #toRoom: (Uint8Array | Question)[] = [];
+  readonly #toMe: (Uint8Array | Question)[] = [];
 
   constructor(
     { opened, channel }: NewMap,
@@ -53,9 +62,16 @@ export class Guest {
       this.opened.map,
       {
         page: name,
+        readOnly: false,
         isOngoing: true,
         now: clock,
-        send: (values) => this.document.write(values),
+        send: (values, replaced) => {
+          this.document.write(values);
+          for (const [key, text] of values) {
+            const earlier = this.unsent.get(key);
+            this.unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
+          }
+        },
         whoIs: (page) => ({ name: page, color: '0x33aa55' }),
       },
       {
@@ -66,7 +82,28 @@ export class Guest {
     channel.lead(this.shared);
     this.shared.receive(this.document.values);
     this.document.onArrival((values) => this.shared.receive(values));
-    this.document.onWritten((update) => this.isOnline && this.#toRoom.push(update));
+    this.document.onWritten((update) => this.#say(update));
+  }
+
+  /** What has waited for the hand shows now. */
+  letGo(): void {
+    this.isDragging = false;
+    this.shared.showArrived();
+  }
+
+  #say(message: Uint8Array | Question): void {
+    if (this.isOnline && !this.isUnheard) this.#toRoom.push(message);
+  }
+
+  #question(): Question {
+    const asked = [...this.unsent];
+    const onAnswer = this.shared.ask();
+    return {
+      onAnswer: () => {
+        onAnswer();
+        for (const [key, text] of asked) if (this.unsent.get(key) === text) this.unsent.delete(key);
+      },
+    };
   }
 
   hear(update: Uint8Array): void {
@@ -75,10 +112,19 @@ export class Guest {
 
   /** Lets the next messages arrive, some of them twice. Answers what the room has to hand on. */
   deliver(draw: Draw): Uint8Array[] {
-    const taken = this.#toRoom.splice(0, draw.below(4));
-    for (const update of taken) this.room.take(update);
-    const heard = this.#toMe.splice(0, draw.below(4));
-    for (const update of heard) for (let i = draw.below(5) ? 1 : 2; i > 0; i--) this.document.take(update);
+    if (draw.below(4) === 0) this.#say(this.#question());
+    const taken: Uint8Array[] = [];
+    for (const message of this.#toRoom.splice(0, draw.below(4))) {
+      if ('onAnswer' in message) this.#toMe.push(message);
+      else {
+        this.room.take(message);
+        taken.push(message);
+      }
+    }
+    for (const message of this.#toMe.splice(0, draw.below(4))) {
+      if ('onAnswer' in message) message.onAnswer();
+      else for (let i = draw.below(5) ? 1 : 2; i > 0; i--) this.document.take(message);
+    }
     return taken;
   }
 
@@ -92,9 +138,12 @@ export class Guest {
   /** Both sides get what they lack. */
   comeBack(): Uint8Array {
     this.isOnline = true;
+    this.isUnheard = false;
+    const { onAnswer } = this.#question();
     const mine = this.document.since(this.room.state);
     this.room.take(mine);
     this.document.take(this.room.since(this.document.state));
+    onAnswer();
     return mine;
   }
 
@@ -133,10 +182,13 @@ function* valuesIn(json: unknown, path = 'map'): Iterable<[string, unknown]> {
 const idOf = (item: unknown, place: number): string =>
   typeof item === 'object' && item !== null && 'guid' in item ? String(item.guid) : String(place);
 
+const MOST_ROUNDS = 10;
+let now = 1_000_000;
+let guestsSoFar = 0;
+
 export class Party {
   readonly room = new SharedDocument();
   readonly guests: Guest[] = [];
-  #now = 1_000_000;
 
   private readonly stored: DMapDocument;
 
@@ -151,11 +203,26 @@ export class Party {
     return this.#let(openNewMap(this.stored));
   }
 
+  /** The page closes, and is opened again with what it has left behind. */
+  reload(guest: Guest): void {
+    guest.letGo();
+    this.guests.splice(this.guests.indexOf(guest), 1);
+    this.join().shared.repeat(guest.unsent);
+  }
+
+  /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
+  reopen(saving: Guest): Party {
+    saving.comeBack();
+    saving.letGo();
+    saving.shared.settle();
+    saving.comeBack();
+    const next = new Party(storedRecord(saving.opened.map));
+    for (const { unsent } of this.guests) next.join().shared.repeat(unsent);
+    return next;
+  }
+
   #let(map: NewMap): Guest {
-    const guest = new Guest(map, this.room, `guest ${this.guests.length}`, () => {
-      this.#now += 1;
-      return this.#now;
-    });
+    const guest = new Guest(map, this.room, `guest ${++guestsSoFar}`, () => ++now);
     this.guests.push(guest);
     return guest;
   }
@@ -167,10 +234,18 @@ export class Party {
   /** Everybody gets everything. */
   settle(): void {
     for (const guest of this.guests) {
-      guest.isDragging = false;
+      guest.letGo();
       guest.breakLine();
     }
-    for (const guest of [...this.guests, ...this.guests]) guest.comeBack();
-    for (const { shared } of this.guests) shared.showArrived();
+    for (let round = 0; !this.#isQuiet; round++) {
+      if (round === MOST_ROUNDS) throw new Error('They answer each other for ever');
+      for (const guest of this.guests) guest.comeBack();
+    }
+  }
+
+  /** Everybody knows everything. */
+  get #isQuiet(): boolean {
+    const states = this.guests.map(({ document }) => String(document.state));
+    return states.every((state) => state === String(this.room.state));
   }
 }

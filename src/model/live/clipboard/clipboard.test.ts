@@ -1,6 +1,7 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { expect, test } from 'vitest';
 import { fullMap } from '../../records/testing/fullMap.ts';
+import { selectAll } from '../selection.ts';
 import { select } from '../testing/commands.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import {
@@ -56,4 +57,20 @@ test('as plain text it is an outline, each topic once, with the labels of relati
   topic('X').text.setValue('two\r\nlines');
   select(map, 'D', 'A', 'X');
   expect(clipboardToText(copyOf(map))).toBe('A\r\n\tB\r\n\t\tD\r\n\ttwo lines\r\n\tE');
+});
+
+test('as plain text it has all that was selected, also labels and what hangs on lines and boundaries', () => {
+  const { map, topic } = openTestMap(fullMap());
+  const names = ['C', 'A', 'B', 'B1', 'F', 'F1', 'callout'];
+  names.push('callout of the relationship', 'callout of the boundary');
+  for (const name of names) topic(name).text.setValue(name);
+  for (const [place, line] of map.relationships.entries()) line.textNode.text.setValue(`line ${place}`);
+  const copiedLines = () => clipboardToText(copyOf(map)).split('\r\n');
+  select(map, 'A');
+  expect(copiedLines()).toEqual(['A']);
+  selectAll(map, true, true, true);
+  expect(copiedLines()).toEqual([
+    ...['C', '\tA', '\tB', '\t\tB1', '\tcallout', 'callout of the boundary'],
+    ...['F', '\tF1', 'line 0', 'line 1', 'callout of the relationship', 'line 2'],
+  ]);
 });

@@ -12,7 +12,7 @@ import { PICTURE_LISTS, type Pictures } from './pastedPictures.ts';
 /** One copied item and all that hangs on it, in an order in which a map can take them in one by one. */
 export interface DataItems {
   guid: GuidD;
-  /** For other programs: an outline of the topics, or the label of a relationship. Not part of the XML. */
+  /** For other programs: outlines of topics and labels of relationships. Not part of the XML. */
   text: string | undefined;
   items: MapItemRecord[];
 }
@@ -65,9 +65,11 @@ export function clipboardFromXml(text: string, parser?: XmlParser): ClipboardDat
 }
 
 /** Outlines of higher topics come first. */
-export function clipboardToText({ topicStartingData, relationStartingData }: ClipboardData): string {
-  const outlines = topicStartingData.toSorted((a, b) => levelOf(a) - levelOf(b));
-  return [...outlines, ...relationStartingData].flatMap(({ text }) => text || []).join('\r\n');
+export function clipboardToText(data: ClipboardData): string {
+  const outlines = data.topicStartingData.toSorted((a, b) => levelOf(a) - levelOf(b));
+  return [...outlines, ...data.boundaryStartingData, ...data.relationStartingData]
+    .flatMap(({ text }) => text || [])
+    .join('\r\n');
 }
 
 const levelOf = ({ items: [first] }: DataItems) => (first?.kind === 'topic' ? first.record._level : 0);

@@ -26,9 +26,10 @@ export function cutSelected(map: PMapDocument): void {
 /** Nothing when nothing is selected. */
 export function getADataCopyOfTree(map: PMapDocument): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
-  const starts = startsAmong([...selectedBoundaries, ...selectedTopics, ...selectedRelationships]);
+  const selected = [...selectedBoundaries, ...selectedTopics, ...selectedRelationships];
+  const starts = startsAmong(selected);
   if (starts.length === 0) return null;
-  const groups = groupsOf(starts);
+  const groups = groupsOf(starts, new Set(selected));
   const startingWith = (isKind: (item: MapItem) => boolean) =>
     groups.filter((_, index) => isKind(starts[index] as MapItem));
   return newClipboardData({
@@ -57,7 +58,7 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
 }
 
 /** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
-function groupsOf(starts: readonly MapItem[]): DataItems[] {
+function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>): DataItems[] {
   const copied = itemsBelow(starts);
   const records = withNewIds(copied.map(recordOf));
   const groupAt = new Map(starts.map((start, index) => [start, index]));
@@ -74,31 +75,39 @@ function groupsOf(starts: readonly MapItem[]): DataItems[] {
     members[index]?.items.push(item);
     members[index]?.records.push(copy);
   });
-  return members.map(({ items, records }, index) => ({
+  return members.map(({ items, records }) => ({
     guid: GuidD.create(),
-    text: textOf(starts[index] as MapItem, items),
+    text: textOf(items, selected),
     items: records,
   }));
 }
 
-/** A boundary has no text, so the first thing in it that has one speaks for it. */
-function textOf(start: MapItem, copied: readonly MapItem[]): string | undefined {
-  if (isTopic(start)) return outlineOf(start);
-  const speaker = isRelationship(start)
-    ? start
-    : copied.find((item) => isTopic(item) || isRelationship(item));
-  if (isTopic(speaker)) return speaker.text.getValue();
-  return isRelationship(speaker) ? speaker.textNode.text.getValue() : undefined;
+/** The outlines and labels of what was selected; a boundary itself has no text. */
+function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): string {
+  const told = new Set<MapItem>();
+  const texts: string[] = [];
+  for (const item of copied) {
+    if (!selected.has(item) || told.has(item)) continue;
+    if (isRelationship(item)) texts.push(inOneLine(item.textNode.text.getValue()));
+    if (!isTopic(item)) continue;
+    const branch = branchWithCallouts(item);
+    for (const topic of branch) told.add(topic);
+    texts.push(outlineOf(branch));
+  }
+  return texts.filter((text) => text !== '').join(LINE_BREAK);
 }
 
-/** A line for each topic, with a tab for each level. */
-function outlineOf(root: PTopic): string {
-  const levels = new Map<PTopic, number>();
-  const lines = branchWithCallouts(root).map((topic) => {
-    const { pTarent } = topic;
-    const level = topic === root || !pTarent ? 0 : (levels.get(pTarent) ?? 0) + 1;
+const LINE_BREAK = '\r\n';
+
+const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
+
+/** A line for each topic, with a tab for each level below the first one. */
+function outlineOf(branch: readonly PTopic[]): string {
+  const levels = new Map<PTopic | null, number>();
+  const lines = branch.map((topic) => {
+    const level = (levels.get(topic.pTarent) ?? -1) + 1;
     levels.set(topic, level);
-    return '\t'.repeat(level) + topic.text.getValue().replace(/\r\n|\r|\n/g, ' ');
+    return '\t'.repeat(level) + inOneLine(topic.text.getValue());
   });
-  return lines.join('\r\n');
+  return lines.join(LINE_BREAK);
 }

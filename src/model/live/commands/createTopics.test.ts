@@ -83,6 +83,8 @@ test('a subtopic opens its collapsed parent and comes into view with all that wa
     101,
     [101, idOf('A'), '2', '2', expect.any(String)],
     [1002, 'true', 'false'],
+    // The new one makes room for the branch that has come to light.
+    [195, expect.any(String), '1', expect.any(String)],
   ]);
   frames.run(100);
   const shown = [made, topic('A1'), topic('A2')];

@@ -7,8 +7,9 @@ import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { isRoot } from '../room/column.ts';
 import { growsLeft } from '../room/growsLeft.ts';
-import { branchWithCallouts, rootsOf } from '../walks.ts';
+import { branchOf, branchWithCallouts, rootsOf } from '../walks.ts';
 
 /** Between a topic and its column. */
 const GAP_X = 50;
@@ -50,7 +51,7 @@ class Arrangement {
       const beside = topic.collapsed.getValue() ? topic.callouts : columnOf(topic);
       this.bands.set(topic, Math.max(this.heightOf(beside), topic.box.rect.height));
     }
-    this.placeColumn(this.start, column);
+    this.placeColumn(this.start, column, this.bottomOfOthers(column));
     for (const topic of below) this.placeColumn(topic, columnOf(topic));
   }
 
@@ -65,8 +66,20 @@ class Arrangement {
     );
   }
 
-  private placeColumn({ box }: PTopic, column: readonly PTopic[]): void {
-    let top = box.center.y - this.heightOf(column) / 2;
+  /** New branches go on below those that stand there already; main topics stand around their parent. */
+  private bottomOfOthers(column: readonly PTopic[]): number | undefined {
+    const { box, children } = this.start;
+    if (isRoot(this.start)) return undefined;
+    const arranged = new Set(column);
+    const others = children.filter((topic) => {
+      return !arranged.has(topic) && topic.box.center.x < box.center.x === this.toLeft;
+    });
+    const boxes = others.flatMap(branchOf).filter(({ isVisible }) => isVisible);
+    return boxes.length > 0 ? Math.max(...boxes.map(({ box: { rect } }) => rect.bottom)) : undefined;
+  }
+
+  private placeColumn({ box }: PTopic, column: readonly PTopic[], above?: number): void {
+    let top = above === undefined ? box.center.y - this.heightOf(column) / 2 : above + GAP_Y;
     for (const topic of column) {
       const { width, height } = topic.box.rect;
       const band = this.bandOf(topic);

@@ -38,7 +38,7 @@ test.each([
     ],
   ],
   ['F', child, ['right 77.6, -60']],
-  ['A', child, ['right 70, -80', 'right 70, -40', 'right 70, 0']],
+  ['A', child, ['right 70, 0', 'right 70, 20', 'right 70, 40']],
   ['A', callout, ['5, -60', '5, 60', '37.3, -60']],
 ])('new topics on %s', (name, kind, places) => {
   const { topic } = openTestMap('C\nF\nG\n  A');
@@ -65,7 +65,7 @@ test('new topics never cover others', () => {
 test('subtopics go on to the left of a topic that stands left of its parent', () => {
   const { topic } = openTestMap('C\n  A');
   topic('A').box.setCenter(new Point(-400, 0));
-  expect(placesOn(topic('A'), child, 1)).toEqual(['left 70, -80']);
+  expect(placesOn(topic('A'), child, 1)).toEqual(['left 70, 0']);
 });
 
 test.each([

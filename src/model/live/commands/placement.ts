@@ -6,13 +6,14 @@ import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
+import { heightBelow, isRoot, STEP } from '../room/column.ts';
 import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
 import { Change, spaceOfBranch } from '../room/space.ts';
 import { branchWithCallouts } from '../walks.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
-const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: 60, rows: 3 };
-const SUBTOPIC = { gap: 70, step: 40, above: 80 };
+const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: STEP.main, rows: 3 };
+const SUBTOPIC = { gap: 70, step: STEP.sub };
 const CALLOUT = { aside: 5, step: 60, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
@@ -73,8 +74,6 @@ export function placeForNow(topic: PTopic): void {
   else if (pTarent) box.setCenter(isRoot(pTarent) ? mainTopicPlace(pTarent) : subtopicPlace(pTarent));
 }
 
-const isRoot = (topic: PTopic) => topic.isCentral || topic.isFloat;
-
 function mainTopicPlace(parent: PTopic): MapPoint {
   const { rows, step } = MAIN;
   const index = parent.children.length - 1;
@@ -86,8 +85,8 @@ function mainTopicPlace(parent: PTopic): MapPoint {
 }
 
 function subtopicPlace(parent: PTopic): MapPoint {
-  const { gap, step, above } = SUBTOPIC;
-  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1) - above);
+  const { gap, step } = SUBTOPIC;
+  return beside(parent, !growsLeft(parent), gap, step * (parent.children.length - 1));
 }
 
 function beside({ box: { rect, center } }: PTopic, isRight: boolean, gap: number, down: number): MapPoint {
@@ -114,11 +113,10 @@ function placeBelowSiblings(topic: PTopic): void {
 
   const { left, right } = box.rect;
   const inColumn = siblings.filter(({ rect }) => rect.left < right && rect.right > left);
-  const { step } = isRoot(pTarent) ? MAIN : SUBTOPIC;
-  const places = inColumn.map(({ rect, center }) =>
-    Math.max(center.y + step, rect.bottom + BETWEEN + height / 2),
-  );
-  box.setCenter(new Point(box.center.x, Math.max(box.center.y, ...places)));
+  const places = inColumn.map(({ rect }) => heightBelow(pTarent, rect, height));
+  // Main topics have places that are told.
+  if (isRoot(pTarent)) places.push(box.center.y);
+  if (places.length > 0) box.setCenter(new Point(box.center.x, Math.max(...places)));
 }
 
 /** Goes further down where a sibling's branch stands. */
@@ -127,7 +125,7 @@ function clearSiblings(topic: PTopic): void {
     .filter(({ isVisible }) => isVisible)
     .map((sibling) => spaceOfBranch(sibling));
   const space = spaceOfBranch(topic, Change.changed);
-  if (!branches.some((branch) => space.isInTheWayOf(branch))) return;
+  if (!branches.some((branch) => space.crowds(branch))) return;
   moveBy(branchWithCallouts(topic), space.wayOut(branches, 'down'));
 }
 

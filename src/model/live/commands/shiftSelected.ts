@@ -5,6 +5,7 @@ import { edit } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
+import { followHeights } from './followHeights.ts';
 import { backupBeforeMove, moveTo, turnWithHand, wholeWay } from './moveBranch.ts';
 
 /** Moves the selected topics by so much, for hands without a pointer. As in a drag, a single one takes its branch along. */
@@ -16,10 +17,11 @@ export function shiftSelected(map: PMapDocument, way: Point): void {
   edit(map, isOne ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
     for (const topic of topics)
       shift(step, topic, way, isOne ? PMoveTypeEnum.withCallouts : PMoveTypeEnum.onlyMe);
+    followHeights(topics);
   });
 }
 
-function shift(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
+export function shift(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
   const oldPoint = topic.box.center;
   const deltas = backupBeforeMove(topic);
   const { end, from, to } = wholeWay(oldPoint, oldPoint.plus(way));

@@ -13,11 +13,10 @@ import {
   recordedMatrices,
 } from './presentations.ts';
 
-test('recorded views are copies, are stored, and leave the map to be saved', () => {
-  const { map, screen, stack } = openTestMap();
+test('recorded views are copies, and are stored', () => {
+  const { map, screen } = openTestMap();
   const [presentation] = map.viewPresentations;
   if (!presentation) throw new Error('A map has a presentation');
-  expect(presentation.hasChanged).toBe(false);
   recMatrix(map);
   screen.windowSize = new Size(360, 740);
   screen.matrix.offsetX = 0.1 + 0.2;
@@ -29,7 +28,6 @@ test('recorded views are copies, are stored, and leave the map to be saved', () 
     new QuaternionF(0, 0, 0, 1),
   );
   recCamera3DFrame(map, pose);
-  expect([presentation.hasChanged, stack.isOnZero]).toEqual([true, true]);
 
   const again = new PViewPresentation(map, presentation.getDB());
   expect(again.matrices).toEqual([

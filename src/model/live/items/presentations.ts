@@ -1,14 +1,20 @@
 /** Views that the user recorded with a map, to be flown through one after the other. */
 import type { Object3DFrame } from '../../../foundation/frame3d.ts';
+import { TRMainNameEnum as Kinds } from '../../properties/edits.ts';
 import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
 import {
   type DViewPresentation,
   fromObject3DFrame,
   fromView,
+  matrixSchema,
+  obj3DFrameSchema,
   type RecordedView,
   toObject3DFrame,
   toView,
+  viewPresentationSchema,
 } from '../../records/presentationRecords.ts';
+import { newRecord, type Schema, toJsonText } from '../../records/schema.ts';
+import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { storedItem } from './storedItem.ts';
 
@@ -16,10 +22,6 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
   /** Positions of the 2D view, and poses of the 3D camera, in the order in which they were recorded. */
   readonly matrices: RecordedView[];
   readonly obj3DFrames: Object3DFrame[];
-  /** How often views were recorded or cleared: this leaves no trace in the map's history. */
-  changes = 0;
-  /** How many of the changes are stored. */
-  storedChanges = 0;
 
   constructor(map: PMapDocument, record?: DViewPresentation) {
     super(map, record);
@@ -27,12 +29,8 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
     this.obj3DFrames = (record?.obj3DFrames ?? []).map(toObject3DFrame);
   }
 
-  get hasChanged(): boolean {
-    return this.changes !== this.storedChanges;
-  }
-
-  /** What others have recorded takes the place of what is there. */
-  take({ matrices, obj3DFrames }: DViewPresentation): void {
+  /** These take the place of what is there. */
+  take({ matrices, obj3DFrames }: RecordedViews): void {
     this.matrices.splice(0, this.matrices.length, ...matrices.map(toView));
     this.obj3DFrames.splice(0, this.obj3DFrames.length, ...obj3DFrames.map(toObject3DFrame));
   }
@@ -46,33 +44,70 @@ export class PViewPresentation extends storedItem(PRESENTATION_FIELDS) {
   }
 }
 
+/** Some of the recorded views, as they are stored. */
+export type RecordedViews = Pick<DViewPresentation, 'matrices' | 'obj3DFrames'>;
+
+type Merge = <T>(now: readonly T[], changed: readonly T[], schema: Schema<T>) => T[];
+
 /** Recordings always go to the map's first presentation; every map has one. */
-function change(map: PMapDocument, work: (presentation: PViewPresentation) => void): void {
-  const [presentation] = map.viewPresentations;
-  if (!presentation) return;
-  work(presentation);
-  presentation.changes += 1;
+const merging =
+  (merge: Merge) =>
+  (map: PMapDocument, { matrices, obj3DFrames }: RecordedViews): void => {
+    const [presentation] = map.viewPresentations;
+    const now = presentation?.getDB();
+    if (!now) return;
+    presentation?.take({
+      matrices: merge(now.matrices, matrices, matrixSchema),
+      obj3DFrames: merge(now.obj3DFrames, obj3DFrames, obj3DFrameSchema),
+    });
+  };
+
+export const addViews = merging((now, come) => [...now, ...come]);
+
+/** Where they were: what others have recorded since comes after them. */
+export const restoreViews = merging((now, come) => [...come, ...now]);
+
+/** Views have no names: of those that are alike, the last one goes. */
+export const removeViews = merging((now, gone, schema) => {
+  const left = now.map((view) => ({ view, text: toJsonText(schema, view) }));
+  for (const view of gone) {
+    const place = left.findLastIndex(({ text }) => text === toJsonText(schema, view));
+    if (place >= 0) left.splice(place, 1);
+  }
+  return left.map(({ view }) => view);
+});
+
+/** One step, which tells the views that came or went. */
+function changeByUser(map: PMapDocument, kind: number, work: typeof addViews, views: Partial<RecordedViews>) {
+  const changed = newRecord(viewPresentationSchema, views);
+  edit(map, kind, (step) => {
+    work(map, changed);
+    step.addMethod(map, [toJsonText(viewPresentationSchema, changed)]);
+  });
 }
 
 /** A view that still glides is recorded as it comes to rest. */
 export function recMatrix(map: PMapDocument): void {
   const { screen, ports } = map;
   ports.frames.animation.maybeFlushOnGoingAnimation();
-  const view = { matrix: screen.getCurrentMatrix().getCopy(), window: screen.windowSize };
-  change(map, ({ matrices }) => matrices.push(view));
-}
-
-export function clearMatrices(map: PMapDocument): void {
-  change(map, ({ matrices }) => matrices.splice(0));
+  const view = fromView({ matrix: screen.getCurrentMatrix(), window: screen.windowSize });
+  changeByUser(map, Kinds.method_Create_View, addViews, { matrices: [view] });
 }
 
 /** `frame` is the pose of the 3D camera now. */
 export function recCamera3DFrame(map: PMapDocument, frame: Object3DFrame): void {
-  change(map, ({ obj3DFrames }) => obj3DFrames.push(frame.getCopy()));
+  const obj3DFrames = [fromObject3DFrame(frame)];
+  changeByUser(map, Kinds.method_Create_View, addViews, { obj3DFrames });
+}
+
+export function clearMatrices(map: PMapDocument): void {
+  const matrices = map.viewPresentations[0]?.getDB().matrices ?? [];
+  if (matrices.length > 0) changeByUser(map, Kinds.method_Delete_Views, removeViews, { matrices });
 }
 
 export function clearCamera3DFrames(map: PMapDocument): void {
-  change(map, ({ obj3DFrames }) => obj3DFrames.splice(0));
+  const obj3DFrames = map.viewPresentations[0]?.getDB().obj3DFrames ?? [];
+  if (obj3DFrames.length > 0) changeByUser(map, Kinds.method_Delete_Views, removeViews, { obj3DFrames });
 }
 
 /** What there is to play. The recording may change meanwhile, and stored numbers may be unreadable. */

@@ -1,6 +1,5 @@
 import { type MapPoint, Point, type Size } from '../../../foundation/point.ts';
-import { externalDataRb, parallelogramDx, trapezoidDx } from '../../../foundation/topicFigures.ts';
-import { ETopicShape } from '../../properties/enums.ts';
+import { type Side, topicShape } from '../../../foundation/topicShapes.ts';
 import type { PTopic } from '../items/topic.ts';
 
 /** The side of a topic on which ties leave it. */
@@ -20,8 +19,6 @@ export interface Pin {
 }
 
 /** The sides of a topic beyond which all its subtopics lie. */
-type Side = 'left' | 'right' | 'top' | 'bottom';
-
 function sidesOfChildren({ children, box }: PTopic): ReadonlySet<Side> {
   const { x, y } = box.center;
   const sides = new Set<Side>(children.length > 0 ? ['left', 'right', 'top', 'bottom'] : []);
@@ -38,17 +35,6 @@ function sidesOfChildren({ children, box }: PTopic): ReadonlySet<Side> {
   return sides;
 }
 
-/** How far some figures end inside their rectangle there. */
-const INSETS: { readonly [S in ETopicShape]?: { readonly [K in Side]?: Point } } = {
-  [ETopicShape.parallelogramShape]: {
-    left: new Point(parallelogramDx, 0),
-    right: new Point(-parallelogramDx, 0),
-  },
-  [ETopicShape.trapezoidShape]: { left: new Point(trapezoidDx, 0), right: new Point(-trapezoidDx, 0) },
-  [ETopicShape.factoryShape]: { top: new Point(0, 14) },
-  [ETopicShape.externalDataShape]: { right: new Point(-externalDataRb, 0) },
-};
-
 /** Where all straight ties leave a topic whose subtopics lie to one side; nothing when they are around it. */
 export function quadrantPin(topic: PTopic): Pin | null {
   const sides = sidesOfChildren(topic);
@@ -62,8 +48,8 @@ export function quadrantPin(topic: PTopic): Pin | null {
   ];
   const pin = pins.find(([side]) => sides.has(side))?.[1];
   if (!pin) return null;
-  const insets = INSETS[topic.shape.getValue()] ?? {};
-  const point = [...sides].reduce((moved, side) => moved.plus(insets[side] ?? new Point()), pin.point);
+  const { insets } = topicShape(topic.shape.getValue());
+  const point = [...sides].reduce((moved, side) => moved.plus(insets?.[side] ?? new Point()), pin.point);
   return { point, side: pin.side };
 }
 

@@ -29,3 +29,8 @@ test.each([
 test('without a maximum only line breaks count', () => {
   expect(wrapped('150 40\n1', 0)).toEqual(['150 40=180', '1=1']);
 });
+
+test('a text as long as a book takes as long for each line as a short one', { timeout: 10_000 }, () => {
+  const book = 'word '.repeat(300_000);
+  expect(getTextLines(book, 50, ({ length }) => length)).toHaveLength(30_000);
+});

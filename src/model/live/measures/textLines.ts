@@ -19,9 +19,10 @@ export function getTextLines(text: string, maxWidth: number, widthOf: WidthOf): 
   const space = text.includes(' ') ? widthOf(' ') : 0;
   const lines: TextLine[] = [];
   for (const piece of pieces) {
+    const running = runningAs(piece);
     let line: { start: number; end: number; width: number } | undefined;
     const endLine = () => {
-      if (line) lines.push({ text: runningAs(piece, piece.slice(line.start, line.end)), width: line.width });
+      if (line) lines.push({ text: running(piece.slice(line.start, line.end)), width: line.width });
     };
     let start = 0;
     for (const word of piece.split(' ')) {

@@ -1,18 +1,15 @@
 /** Where the tie between a topic and its parent leaves the parent and enters the topic. */
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { ge, type Tie } from '../../../foundation/ties.ts';
-import { ETieShape, ETopicShape } from '../../properties/enums.ts';
+import { topicShape } from '../../../foundation/topicShapes.ts';
+import { ETieShape } from '../../properties/enums.ts';
 import { type IBalloonable, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import { isVertical, type Pin, QPinSideEnum } from './quadrantPin.ts';
 
 const [RIGHT, DOWN, LEFT, UP] = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 
-const isUnderlined = ({ shape }: PTopic) => {
-  const value = shape.getValue();
-  return value === ETopicShape.lineShape || value === ETopicShape.underlineShape;
-};
-const isDot = ({ shape }: PTopic) => shape.getValue() === ETopicShape.dot;
+const meetingPlace = ({ shape }: PTopic) => topicShape(shape.getValue()).tiesMeet;
 
 const bottomCorner = ({ box }: PTopic, isLeft: boolean) => (isLeft ? box.rect.LB : box.rect.RB);
 const bottomMiddle = ({ box }: PTopic) => new Point(box.center.x, box.rect.bottom);
@@ -31,11 +28,12 @@ export function pinOut(topic: PTopic, angle: number, child: PTopic, childCenter:
   });
   const towardsChild = () => at(QPinSideEnum.any, angle);
   if (child.isCallout) return towardsChild();
-  if (isUnderlined(topic)) {
+  const meeting = meetingPlace(topic);
+  if (meeting === 'bottomCorners') {
     const isLeft = leavesLeft(topic, childCenter);
     return { side: isLeft ? QPinSideEnum.LB : QPinSideEnum.RB, point: bottomCorner(topic, isLeft) };
   }
-  if (isDot(topic)) return { side: QPinSideEnum.b, point: bottomMiddle(topic) };
+  if (meeting === 'bottomMiddle') return { side: QPinSideEnum.b, point: bottomMiddle(topic) };
   const level = (isLeft: boolean) => (isLeft ? at(QPinSideEnum.l, LEFT) : at(QPinSideEnum.r, RIGHT));
   switch (topic.tieShapeOfChildren) {
     case ETieShape.curveTieShape:
@@ -66,8 +64,9 @@ function pinIn(topic: PTopic, angle: number, parent: IBalloonable, from: MapPoin
   const entersLeft = from.x < x;
   const at = (direction: number): Entry => ({ to: box.getClosestPoint(direction), entersLeft });
   if (topic.isCallout) return at(angle);
-  if (isUnderlined(topic)) return { to: bottomCorner(topic, entersLeft), entersLeft };
-  if (isDot(topic)) return { to: bottomMiddle(topic), entersLeft };
+  const meeting = meetingPlace(topic);
+  if (meeting === 'bottomCorners') return { to: bottomCorner(topic, entersLeft), entersLeft };
+  if (meeting === 'bottomMiddle') return { to: bottomMiddle(topic), entersLeft };
   switch (parent.tieShapeOfChildren) {
     case ETieShape.elbowTieShape:
     case ETieShape.roundedElbowTieShape: {

@@ -11,6 +11,7 @@ import { changeText } from '../commands/changeText.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createFloatingInMiddle, createTopicByUser } from '../commands/createTopics.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import * as formats from '../commands/formats.ts';
 import { changeMapStyle } from '../commands/mapStyle.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
@@ -19,7 +20,14 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
 import { mapOf } from '../testing/outline.ts';
-import { columnsOf, coveredTopics, crossedTexts, disorderedColumns } from '../testing/tidiness.ts';
+import {
+  columnsOf,
+  coveredTopics,
+  crossedTexts,
+  crowdedBranches,
+  disorderedColumns,
+  leaningSides,
+} from '../testing/tidiness.ts';
 import { makeRoom } from './makeRoom.ts';
 
 const { sibling, child, callout } = PUserWantedTopicType;
@@ -83,6 +91,8 @@ test.each(seeds)('a map that is typed by keys stays tidy: seed %i', (seed) => {
   const expectTidy = () => {
     expect(coveredTopics(map)).toEqual([]);
     expect(crossedTexts(map)).toEqual([]);
+    expect(leaningSides(map)).toEqual([]);
+    expect(crowdedBranches(map)).toEqual([]);
     const again = makeRoom(map, new Map(map.topics.map((each) => [each, undefined])));
     expect([...again.values()].map(String)).toEqual([]);
   };
@@ -127,6 +137,7 @@ const CHANGES: readonly MapChange[] = [
     const parent = draw.oneOf(topics.filter(({ isVisible }) => isVisible));
     if (lastSelectedTopic && parent) full_Switch_Topic_Parent(lastSelectedTopic, parent);
   },
+  (map) => deleteSelected(map),
   (map, draw) => {
     copySelected(map);
     selectOnly(map, draw.oneOf(map.topics.filter(({ isVisible }) => isVisible)) ?? null);

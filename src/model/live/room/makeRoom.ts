@@ -10,8 +10,11 @@ import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
+import { closeGaps } from './closeGaps.ts';
+import { middleOfColumn, STEP } from './column.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
+import { Past } from './past.ts';
 import { Change, marginOf, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
@@ -27,9 +30,12 @@ const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
  */
 export type Changed = ReadonlyMap<PTopic, RectF | undefined>;
 
+/** Where subtopics stood that have been deleted or hang elsewhere now, by their former parents. */
+export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
+
 /** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
-export function makeRoom(map: PMapDocument, changed: Changed): Map<PTopic, Point> {
-  return new Arrangement(map, changed).moves();
+export function makeRoom(map: PMapDocument, changed: Changed, left: Left = new Map()): Map<PTopic, Point> {
+  return new Arrangement(map, changed, left).moves();
 }
 
 class Arrangement {
@@ -38,14 +44,17 @@ class Arrangement {
   private readonly concerned = new Set<PTopic>();
   /** Of the other topics only those that somebody has asked for. */
   private readonly branches = new Map<PTopic, Space>();
+  private readonly past: Past;
 
   constructor(
     map: PMapDocument,
     private readonly changed: Changed,
+    private readonly left: Left,
   ) {
     const onLines = map.topics.filter(({ parent }) => parent?.mustHostCallouts);
     this.roots = [...rootsOf(map), ...onLines];
-    for (const topic of changed.keys()) {
+    this.past = new Past(changed);
+    for (const topic of [...changed.keys(), ...left.keys()]) {
       for (let each: PTopic | null = topic; each && !this.concerned.has(each); each = each.pTarent)
         this.concerned.add(each);
     }
@@ -95,7 +104,7 @@ class Arrangement {
     const box = boxOf(topic);
     const before = this.changed.get(topic);
     // A topic grows away from its parent.
-    if (before && growsLeft(topic, this.before)) box.x += Math.round(before.right - box.right);
+    if (before && growsLeft(topic, this.past.boxOf)) box.x += Math.round(before.right - box.right);
     return new Space(box, this.changeOf(topic), marginOf(topic));
   }
 
@@ -105,9 +114,6 @@ class Arrangement {
     return before && isAsLarge(before, boxOf(topic)) ? Change.shown : Change.changed;
   }
 
-  /** As it was before the change: the middle of a topic that grows may pass its own subtopics. */
-  private readonly before = (topic: PTopic): RectF => this.changed.get(topic) ?? boxOf(topic);
-
   /** Makes room among all that hangs on a topic, and takes it into the topic's branch. */
   private arrange(topic: PTopic, branch: Space): void {
     if (topic.children.length + topic.callouts.length === 0) return;
@@ -115,7 +121,7 @@ class Arrangement {
     const callouts = topic.callouts.map((callout) => this.branchOf(callout));
     // Most of a map has not changed, and is only in the way of others.
     const hasChanged = ({ change }: Space) => change !== Change.none;
-    const isChanged = hasChanged(branch) || children.some(hasChanged) || callouts.some(hasChanged);
+    const isChanged = [branch, ...children, ...callouts].some(hasChanged) || this.left.has(topic);
     const own = isChanged ? new Space(branch.first, branch.change) : undefined;
     if (own) this.partSubtopics(topic, own);
     this.takeInParts(topic, branch, own);
@@ -139,12 +145,38 @@ class Arrangement {
   }
 
   private partSubtopics(topic: PTopic, own: Space): void {
-    const host = this.before(topic);
+    const host = this.past.boxOf(topic);
     for (const isLeft of [true, false]) {
-      const side = topic.children.filter((child) => isLeftOf(this.before(child), host) === isLeft);
+      const side = topic.children.filter((child) => isLeftOf(this.past.boxOf(child), host) === isLeft);
+      const gone = (this.left.get(topic) ?? []).filter((box) => isLeftOf(box, host) === isLeft);
+      if (side.length === 0) continue;
+      const level = this.past.levelOf(topic, side, gone);
       this.keepBeside(topic, side, isLeft);
+      if (level !== undefined) {
+        const standing = side.map((child) => ({
+          before: this.past.boxOf(child),
+          branch: this.branchOf(child),
+        }));
+        closeGaps(topic, standing, gone);
+      }
       this.spread(topic, own, side);
+      if (level !== undefined) this.bringLevel(topic, own, side, level);
     }
+  }
+
+  /** Moves a side as a whole until its middle is level with the topic again, unless something is in the way there. */
+  private bringLevel(topic: PTopic, own: Space, side: readonly PTopic[], level: number): void {
+    const branches = side.map((child) => this.branchOf(child));
+    const middle = middleOfColumn(
+      topic,
+      branches.map(({ first }) => first),
+    );
+    const way = Math.round(own.first.getCenter().y + level - middle);
+    // Half units would go to and fro.
+    if (Math.abs(way) <= 1) return;
+    for (const branch of branches) branch.moveBy(new Point(0, way));
+    if (!branches.some((branch) => branch.isInTheWayOf(own))) return;
+    for (const branch of branches) branch.moveBy(new Point(0, -way));
   }
 
   private branchOf(topic: PTopic): Space {
@@ -175,8 +207,10 @@ class Arrangement {
     let missing = 0;
     const beside: Space[] = [];
     for (const child of side) {
-      const isNew = [topic, child].some((each) => this.changed.has(each) && !this.changed.get(each));
-      const former = isNew ? APART.subtopics : gap(this.before(topic), this.before(child));
+      const former =
+        this.past.isNew(topic) || this.past.isNew(child)
+          ? APART.subtopics
+          : gap(this.past.boxOf(topic), this.past.boxOf(child));
       if (former < 0) continue;
       const branch = this.branchOf(child);
       beside.push(branch);
@@ -191,30 +225,56 @@ class Arrangement {
    * they stood before they grew counts: the middle of a large topic may come to lie below the next one.
    */
   private spread(topic: PTopic, own: Space, side: readonly PTopic[]): void {
-    const height = (each: PTopic) => this.before(each).getCenter().y;
+    const height = (each: PTopic) => this.past.boxOf(each).getCenter().y;
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
     const standing = [own];
+    const siblings = new Map<Space, PTopic>();
+    const [nearest = topic] = fromMiddle;
+    const last = { up: nearest, down: nearest };
     for (const child of fromMiddle) {
       const branch = this.branchOf(child);
-      if (standing.some((other) => branch.isInTheWayOf(other))) {
+      const direction = height(child) < height(child === nearest ? topic : nearest) ? 'up' : 'down';
+      const isTooNear = (other: Space) =>
+        branch.crowds(other) &&
+        (branch.isInTheWayOf(other) || this.hasComeNearer(child, siblings.get(other)));
+      if (standing.some(isTooNear)) {
         const from = branch.first.getCopy();
-        from.height = this.before(child).height;
-        const first = fromMiddle[0] === child ? topic : (fromMiddle[0] ?? topic);
-        branch.moveBy(branch.wayOut(standing, height(child) < height(first) ? 'up' : 'down'));
+        from.height = this.past.boxOf(child).height;
+        branch.moveBy(branch.wayOut(standing, direction));
+        this.keepStep(child, last[direction]);
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
         standing.push(new Space(from, Change.changed));
       }
       standing.push(branch);
+      siblings.set(branch, child);
+      last[direction] = child;
     }
+  }
+
+  /** What goes aside for another one keeps its step to it, so that columns stay even. */
+  private keepStep(child: PTopic, last: PTopic): void {
+    const step = (at: (topic: PTopic) => RectF) => at(child).getCenter().y - at(last).getCenter().y;
+    const former = step(this.past.boxOf);
+    const now = step((topic) => this.branchOf(topic).first);
+    const missing = Math.floor(Math.min(Math.abs(former), STEP.sub) - Math.abs(now));
+    if (missing > 0) this.branchOf(child).moveBy(new Point(0, former < 0 ? -missing : missing));
+  }
+
+  /** Branches that somebody has put near to each other stay so. */
+  private hasComeNearer(child: PTopic, other: PTopic | undefined): boolean {
+    if (!other) return false;
+    if (this.past.isNew(child) || this.past.isNew(other)) return true;
+    const room = this.branchOf(child).roomTo(this.branchOf(other));
+    const [former, its] = [this.past.branchOf(child), this.past.branchOf(other)];
+    return former.roomTo(its) < room || !former.isNear(its, room);
   }
 
   /** Trees that float give way to the central one, and new ones to all others. */
   private partTrees(): void {
-    const isNew = (topic: PTopic) => this.changed.has(topic) && !this.changed.get(topic);
     const rank = (topic: PTopic) =>
-      topic.isCentral ? 0 : isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
+      topic.isCentral ? 0 : this.past.isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
     const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
     const trees = roots.map((root) => this.branchOf(root));
     for (const [index, tree] of trees.entries()) {

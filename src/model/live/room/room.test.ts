@@ -5,13 +5,15 @@ import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
+import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
-const { callout } = PUserWantedTopicType;
+const { callout, child } = PUserWantedTopicType;
 
 const placesOf = (topics: readonly PTopic[]) => topics.map(({ box }) => String(box.position));
 
@@ -83,4 +85,56 @@ test('a topic that has grown upwards leaves those below it where they are', () =
   if (mains[0]) changeText(mains[0], 'line\n'.repeat(20));
   expect(coveredTopics(map)).toEqual([]);
   expect(placesOf(mains.slice(1))).toEqual(below);
+});
+
+/** A main topic with as many subtopics as letters, each of them named by one. */
+function typedBranch(letters: string) {
+  const opened = openWithHistory('C');
+  const { map, topic, stack } = opened;
+  select(map, topic('C'));
+  const main = createTopicByUser(map, child) ?? topic('C');
+  const subtopics = [...letters].map((letter) => {
+    select(map, main);
+    const made = createTopicByUser(map, child) ?? main;
+    changeText(made, letter);
+    return made;
+  });
+  const heights = () => main.children.map(({ box }) => Math.round(box.center.y - main.box.center.y));
+  return { map, stack, main, subtopics, heights };
+}
+
+test('subtopics close up when one of them goes, and stand around their topic again', () => {
+  const { map, stack, main, subtopics, heights } = typedBranch('abcd');
+  const [, b, , d] = subtopics;
+  const before = placesOf(map.topics);
+  expect(heights()).toEqual([-60, -20, 20, 60]);
+  select(map, b ?? main);
+  deleteSelected(map);
+  expect(heights()).toEqual([-40, 0, 40]);
+  if (d) full_Switch_Topic_Parent(d, main.children[0] ?? main);
+  expect(heights()).toEqual([-24, 25]);
+  stack.undo();
+  stack.undo();
+  expect(placesOf(map.topics).toSorted()).toEqual(before.toSorted());
+});
+
+test('subtopics that somebody has arranged stay where they are', () => {
+  const { map, main, subtopics, heights } = typedBranch('abcd');
+  const [a, b, c, d] = subtopics;
+  if (!a || !b || !c || !d) throw new Error('No subtopics');
+  // Nearer to each other than typed ones, with a branch among them.
+  select(map, b);
+  createTopicByUser(map, child);
+  for (const [i, { box }] of [a, b, c, d].entries())
+    box.setCenter(new Point(box.center.x, main.box.center.y - 100 + 34 * i));
+  for (const { box } of b.children) box.setCenter(new Point(box.center.x, b.box.center.y));
+  const arranged = heights();
+  changeText(c, 'other');
+  expect(heights()).toEqual(arranged);
+  select(map, main);
+  createTopicByUser(map, child);
+  expect(heights().slice(0, 4)).toEqual(arranged);
+  select(map, c);
+  deleteSelected(map);
+  expect(heights().slice(0, 3)).toEqual([arranged[0], arranged[1], arranged[3]]);
 });

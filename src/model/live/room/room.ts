@@ -4,6 +4,7 @@ import { recordShift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import type { Notes } from '../notes.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxOf, withComingImage } from './boxOf.ts';
@@ -13,8 +14,12 @@ import { isAsLarge, makeRoom } from './makeRoom.ts';
 export class Room {
   /** The topics that need room, with their former boxes; those that are new there have none. */
   readonly #needing = new Map<PTopic, RectF | undefined>();
+  /** Where subtopics stood that have left their parent, to no other place or to another one. */
+  readonly #left = new Map<PTopic, RectF[]>();
   readonly #held = new Set<MapItem>();
   #isTogether = false;
+  /** What is noted for all that is done together. */
+  #notes: Notes | undefined;
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -36,8 +41,9 @@ export class Room {
 
   /** The edits of the work make room by one more edit, when all are done. */
   makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
-    if (this.#isTogether) return work();
+    if (this.#isTogether) return this.#asPart(work);
     this.#isTogether = true;
+    this.#notes = this.map.journal.notes;
     try {
       return work();
     } finally {
@@ -59,6 +65,7 @@ export class Room {
     for (const topic of changes.parents.keys()) {
       if (topic.parent) for (const below of branchWithCallouts(topic)) need(below);
     }
+    this.#noteGaps();
     for (const item of changes.revealed) if (isTopic(item)) need(item, boxOf(item));
     for (const { owner, name } of changes.cells.keys()) {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
@@ -70,11 +77,36 @@ export class Room {
     }
   }
 
+  /** Edits that are told as one of their own have notes of their own, too: nobody else looks at these. */
+  #asPart<T>(work: () => T): T {
+    try {
+      return work();
+    } finally {
+      if (this.map.journal.notes !== this.#notes) this.#noteNeeds();
+    }
+  }
+
+  /** What has only been taken off its parent still stands there. */
+  #noteGaps(): void {
+    const { notes } = this.map.journal;
+    for (const [topic, parent] of notes?.parents ?? []) {
+      const isDetached = !topic.parent && isAlive(topic);
+      if (!parent || !isTopic(parent) || parent === topic.parent || isDetached) continue;
+      const box = notes?.boxes.get(topic)?.area;
+      if (!box || !notes?.lists.get(parent.children)?.includes(topic)) continue;
+      const boxes = this.#left.get(parent) ?? [];
+      boxes.push(box);
+      this.#left.set(parent, boxes);
+    }
+  }
+
   #moves(): Moves {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
+    const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
     this.#needing.clear();
+    this.#left.clear();
     this.#held.clear();
-    return changed.size > 0 ? makeRoom(this.map, changed) : new Map();
+    return changed.size + left.size > 0 ? makeRoom(this.map, changed, left) : new Map();
   }
 }
 

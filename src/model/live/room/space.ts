@@ -8,6 +8,9 @@ import { INSIDE, lineBetween } from './lineBetween.ts';
 /** What comes nearer than this is in the way; distances are in map units. */
 const NEAR = 4;
 
+/** Sums of distances are that exact. */
+const ROUNDING = 0.01;
+
 /** What has happened to something on the map, from the least on. */
 export enum Change {
   none,
@@ -97,14 +100,29 @@ export class Space {
     return found;
   }
 
-  isInTheWayOf(other: Space): boolean {
+  isInTheWayOf(other: Space, near?: number): boolean {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
-    if (!areNear(this.around, other.around)) return false;
-    const theirs = other.boxesWhere((box) => areNear(box, this.around));
+    return this.isNear(other, near);
+  }
+
+  /** The distance to which one of both goes when they are too near. */
+  roomTo(other: Space): number {
+    return Math.max(this.margin, other.margin);
+  }
+
+  /** Whether it is in the way, or nearer than subtopics of one parent stand. */
+  crowds(other: Space): boolean {
+    return this.isInTheWayOf(other, this.roomTo(other));
+  }
+
+  /** Up and down, another distance may count as near. */
+  isNear(other: Space, near = NEAR): boolean {
+    if (!areNear(this.around, other.around, near)) return false;
+    const theirs = other.boxesWhere((box) => areNear(box, this.around, near));
     if (theirs.length === 0) return false;
-    const mine = this.boxesWhere((box) => areNear(box, other.around));
-    return mine.some((box) => theirs.some((their) => areNear(box, their)));
+    const mine = this.boxesWhere((box) => areNear(box, other.around, near));
+    return mine.some((box) => theirs.some((their) => areNear(box, their, near)));
   }
 
   /** The way to the next place in that direction that is clear of all the others, in whole units. */
@@ -118,7 +136,7 @@ export class Space {
     for (let last = -1; last < way; ) {
       last = way;
       for (const other of near) {
-        const distance = apart ?? Math.max(this.margin, other.margin);
+        const distance = apart ?? this.roomTo(other);
         // Most are far from here, with all their boxes.
         if (past(this.around, other.around, way, direction, distance) === way) continue;
         const boxes = boxesOf.get(other) ?? other.boxesWhere(isOnTheWay);
@@ -152,23 +170,48 @@ function past(mine: RectF, other: RectF, way: number, direction: Direction, dist
 
 const areInLine = (a: RectF, b: RectF, isLevel: boolean) => (isLevel ? areBeside(a, b) : areAbove(a, b));
 const areAbove = (a: RectF, b: RectF) => a.left < b.right + NEAR && a.right > b.left - NEAR;
-const areBeside = (a: RectF, b: RectF) => a.top < b.bottom + NEAR && a.bottom > b.top - NEAR;
-const areNear = (a: RectF, b: RectF) => areAbove(a, b) && areBeside(a, b);
+const areBeside = (a: RectF, b: RectF, near = NEAR) => a.top < b.bottom + near && a.bottom > b.top - near;
+const areNear = (a: RectF, b: RectF, near: number) => areAbove(a, b) && areBeside(a, b, near - ROUNDING);
 
 /** What a visible topic takes with all that hangs on it. */
 export function spaceOfBranch(root: PTopic, change = Change.none): Space {
   const open = (space: Space) => {
-    for (const topic of branchWithCallouts(root)) {
-      if (topic === root || !topic.isVisible) continue;
-      space.add(boxOf(topic));
-      if (topic.pTarent && topic.isNormalTopic)
-        space.add(lineBetween(topic.pTarent, boxOf(topic.pTarent), boxOf(topic)));
-    }
+    const shown = branchWithCallouts(root).filter(({ isVisible }) => isVisible);
+    addTopics(space, root, shown, boxOf);
   };
   const around = root.box.branchArea(boxOf).grownBy(INSIDE);
   return new Space(boxOf(root), change, marginOf(root), { around, open });
 }
 
-/** Larger branches keep more room to others, so that there can be a boundary between them. */
+/** The same for some topics of a branch, perhaps with other boxes than those of now. */
+export function spaceOf(
+  root: PTopic,
+  topics: readonly PTopic[],
+  boxAt: (topic: PTopic) => RectF,
+  change = Change.none,
+): Space {
+  const isBranch = topics.some(({ pTarent, isNormalTopic }) => pTarent === root && isNormalTopic);
+  const space = new Space(boxAt(root), change, isBranch ? MARGIN.branch : MARGIN.topic);
+  addTopics(space, root, topics, boxAt);
+  return space;
+}
+
+function addTopics(
+  space: Space,
+  root: PTopic,
+  topics: readonly PTopic[],
+  boxAt: (topic: PTopic) => RectF,
+): void {
+  for (const topic of topics) {
+    if (topic === root) continue;
+    space.add(boxAt(topic));
+    if (topic.pTarent && topic.isNormalTopic)
+      space.add(lineBetween(topic.pTarent, boxAt(topic.pTarent), boxAt(topic)));
+  }
+}
+
+/** Branches keep more room to others than single topics, so that there can be a boundary between them. */
+export const MARGIN = { branch: 24, topic: 12 };
+
 export const marginOf = ({ children }: PTopic): number =>
-  children.some(({ isVisible }) => isVisible) ? 24 : 12;
+  children.some(({ isVisible }) => isVisible) ? MARGIN.branch : MARGIN.topic;

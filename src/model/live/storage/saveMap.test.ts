@@ -4,7 +4,9 @@ import { ETopicType } from '../../properties/enums.ts';
 import { type DMapDocument, mapSchema } from '../../records/mapDocument.ts';
 import { fromJsonText, toJsonText } from '../../records/schema.ts';
 import { fullMap } from '../../records/testing/fullMap.ts';
+import { putInOrder } from '../commands/followHeights.ts';
 import { PTopic } from '../items/topic.ts';
+import { setParent } from '../items/topicTree.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { getDB } from './saveMap.ts';
 
@@ -36,6 +38,18 @@ test('topics are written from the roots down, kind by kind', () => {
   const { map } = openTestMap('C\n  A\n    (K)\n  B\nF\n  G');
   const texts = getDB(map).topics.map(({ text }) => text);
   expect(texts).toEqual(['C', 'K', 'F', 'A', 'B', 'G']);
+});
+
+test('subtopics are in the order that they had when the map was saved', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n  B\n    B1\n    B2\n  D');
+  setParent(topic('A1'), topic('B'));
+  putInOrder(topic('C'), [topic('D'), topic('B'), topic('A')]);
+  const { topic: later } = reopened(getDB(map));
+  const below = (name: string) => later(name).children.map(({ text }) => text.getValue());
+  expect([below('C'), below('B')]).toEqual([
+    ['D', 'B', 'A'],
+    ['B1', 'B2', 'A1'],
+  ]);
 });
 
 test('a central topic made on a map without one is still there after saving', () => {

@@ -32,10 +32,22 @@ export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {
       viewPresentations: map.viewPresentations.map((presentation) => presentation.getDB()),
       boundaries: map.boundaries.map((boundary) => boundary.getDB()),
       relationships: map.relationships.map((relationship) => relationship.getDB()),
-      topics: map.topics.toSorted(byDepth).map((topic) => topic.getDB()),
+      topics: withSiblingsInOrder(map.topics.toSorted(byDepth)).map((topic) => topic.getDB()),
     }),
   );
 }
 
 /** Parents before their subtopics, and the central topic first; equal ones in the order in which they were made. */
 const byDepth = (a: PTopic, b: PTopic) => a.level - b.level || a.grandpaType - b.grandpaType;
+
+/** Whoever opens the map finds subtopics in the order in which they stand in this list. */
+function withSiblingsInOrder(topics: readonly PTopic[]): PTopic[] {
+  const next = new Map<PTopic, Iterator<PTopic>>();
+  return topics.map((topic) => {
+    const { pTarent, isNormalTopic } = topic;
+    if (!pTarent || !isNormalTopic) return topic;
+    const siblings = next.get(pTarent) ?? pTarent.children.values();
+    next.set(pTarent, siblings);
+    return siblings.next().value ?? topic;
+  });
+}

@@ -4,6 +4,7 @@ import { Point } from '../../../foundation/point.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { branchOf } from '../walks.ts';
 
 const visibleOf = (map: PMapDocument) => map.topics.filter(({ isVisible }) => isVisible);
 const nameOf = ({ text, box }: PTopic) => `"${text.getValue()}" (${box.rect})`;
@@ -67,8 +68,8 @@ function pointsOfLine({ box }: PTopic): Point[] {
 const byHeight = (a: PTopic, b: PTopic) => a.box.center.y - b.box.center.y;
 
 /** The subtopics on each side of each topic, from top to bottom. */
-export const columnsOf = (map: PMapDocument): PTopic[][] =>
-  map.topics.flatMap(({ children, box }) =>
+export const columnsOf = ({ topics }: PMapDocument, of: readonly PTopic[] = topics): PTopic[][] =>
+  of.flatMap(({ children, box }) =>
     [true, false].map((isLeft) =>
       children.filter((child) => child.box.center.x < box.center.x === isLeft).sort(byHeight),
     ),
@@ -79,3 +80,31 @@ export const disorderedColumns = (columns: readonly PTopic[][]): string[] =>
   columns
     .filter((column) => column.toSorted(byHeight).some((topic, i) => topic !== column[i]))
     .map((column) => column.map(nameOf).join(', '));
+
+/** Pairs of branches of one parent that stand nearer above each other than branches should. */
+export const crowdedBranches = (map: PMapDocument): string[] =>
+  columnsOf(map).flatMap((column) =>
+    column.slice(1).flatMap((topic, i) => {
+      const [above, below] = [column[i], topic].map((each) =>
+        each ? branchOf(each).filter(({ isVisible }) => isVisible) : [],
+      );
+      if (!above || !below || above.length + below.length < 3) return [];
+      const isCrowded = above.some(({ box: { rect: a } }) =>
+        below.some(({ box: { rect: b } }) => a.left < b.right && b.left < a.right && b.top - a.bottom < 23.9),
+      );
+      return isCrowded ? [`${above.map(nameOf)[0]} and ${nameOf(topic)}`] : [];
+    }),
+  );
+
+/** Topics whose subtopics on one side don't stand around the middle of the topic. Main topics have places of their own. */
+export const leaningSides = (map: PMapDocument): string[] =>
+  map.topics
+    .filter(({ isCentral, isFloat }) => !isCentral && !isFloat)
+    .flatMap((topic) =>
+      columnsOf(map, [topic]).flatMap((column) => {
+        const [first, last] = [column[0], column.at(-1)];
+        if (!first || !last) return [];
+        const off = (first.box.center.y + last.box.center.y) / 2 - topic.box.center.y;
+        return Math.abs(off) > 3 ? [`${nameOf(topic)} by ${off}`] : [];
+      }),
+    );

@@ -12,10 +12,12 @@ export class AnimatePresentation2DState extends AState {
   }
 
   override onEntry(): void {
+    this.played.overlays.isPresented = true;
     this.replays.slides(this.played);
   }
 
   override onExit(): void {
+    this.played.overlays.isPresented = false;
     this.replays.giveWay(this.played);
   }
 

@@ -21,12 +21,14 @@ export abstract class PresentingState extends AState {
 
   override onEntry(): void {
     this.mapVC.flags[this.flag] = true;
+    this.map.overlays.isPresented = true;
   }
 
   /** During a pan, the presentation goes on. */
   override onExit(): void {
     if (this.#isPanning) return;
     this.mapVC.flags[this.flag] = false;
+    this.map.overlays.isPresented = false;
     this.replays.giveWay(this.map);
   }
 

@@ -12,7 +12,7 @@ export interface Steering {
   readonly move: Axes;
   /** Looks up, turns left and rolls left, each from -1 to 1. */
   readonly turn: Axes;
-  /** How far the pointer has been dragged since the last time, in page pixels. */
+  /** The angle that the pointer has crossed since the last time, in degrees. */
   readonly drag: Pick<Axes, 'x' | 'y'>;
 }
 

@@ -8,8 +8,6 @@ const PUSH = 25;
 const KICK = 4;
 /** Degrees to the side, as long as a key for it is held. */
 const LEAN = 40;
-/** Degrees for each page pixel of a drag. */
-const DRAG = 0.2;
 /** How much of its way the camera still has before it after a sixtieth of a second. */
 const DRIFT_LEFT = 0.8;
 const SPIN_LEFT = 0.5;
@@ -34,8 +32,8 @@ export const flyCamera: Camera = (
     .addScaledVector(right, move.x * pushes * PUSH)
     .addScaledVector(UP, move.y * pushes * PUSH)
     .addScaledVector(ahead, -move.z * pushes * PUSH);
-  const up = spin.x + turn.x * pushes * KICK - DRAG * drag.y;
-  const left = spin.y + turn.y * pushes * KICK - DRAG * drag.x;
+  const up = spin.x + turn.x * pushes * KICK - drag.y;
+  const left = spin.y + turn.y * pushes * KICK - drag.x;
 
   const driftLeft = leftAfter(milliseconds, DRIFT_LEFT);
   const spinLeft = leftAfter(milliseconds, SPIN_LEFT);

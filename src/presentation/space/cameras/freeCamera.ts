@@ -1,12 +1,12 @@
-import { Quaternion, Vector3 } from 'three';
+import { MathUtils, Quaternion, Vector3 } from 'three';
 import type { Camera } from './camera.ts';
 
 /** Units a second. */
 const SPEED = 500;
 /** Half of the radians that a held key turns the camera by in a second. */
 const TURN = 0.131;
-/** The same for each page pixel of a drag. */
-const DRAG = 0.002;
+/** The same for each degree of a drag. */
+const DRAG = MathUtils.degToRad(1) / 2;
 
 /** Moves and turns along its own axes, also upside down, and stops at once. */
 export const freeCamera: Camera = (state, { move, turn, drag }, milliseconds) => {

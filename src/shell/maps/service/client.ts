@@ -8,6 +8,8 @@ type Method = 'GET' | 'POST';
 const CALLS = {
   load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId', 'share'],
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
+  /** Brings a deleted map back. */
+  restore: ['POST', '/Editor/Restore', 'mapKey'],
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],

@@ -7,7 +7,9 @@ import {
   readMessage,
   update,
 } from '../../../history/sharing/messages.ts';
+import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
+import type { Unsent } from './leftBehind.ts';
 import { Line } from './line.ts';
 
 /** Milliseconds between questions when nobody writes, and the time that an answer may take. */
@@ -15,8 +17,6 @@ const PULSE = 15_000;
 const PATIENCE = 8000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
-
-const NOTHING: ReadonlyMap<string, string> = new Map();
 
 interface Question {
   readonly patience: ReturnType<typeof setTimeout>;
@@ -29,24 +29,32 @@ interface ExchangeParts {
   /** Nothing of this page is told. */
   readonly readOnly: boolean;
   /** Says something without the line, and answers what the room says then; nothing when it cannot be reached. */
-  call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | undefined>;
-  /** What would be lost now if the page went. */
-  keep(unsent: ReadonlyMap<string, string>): void;
+  call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | 'refused' | undefined>;
+  /** Something else would be lost now if the page went. */
+  onUnsent(): void;
+  /** Everything is about to be exchanged with the room; the result is called when that is done. */
+  onAsk(): () => void;
   /** The line is open, or broken until it opens again. */
   onLine(isOpen: boolean): void;
   onPeople(states: Uint8Array): void;
   /** The room is no more. */
   onGone(): void;
+  /** The room cannot take what was written here: the others get nothing more from this page. */
+  onRefused(): void;
 }
 
 type Say = (message: Uint8Array) => void;
 
 export class Exchange {
   isOpen = false;
+  /** Nothing written here would get through any more. */
+  isRefused = false;
   #isOver = false;
   readonly #line: Line;
   /** Written here, and perhaps unknown in the room. */
-  readonly #unsent = new Map<string, string>();
+  readonly #unsent = new Map<string, Written>();
+  /** How often the room was told what it lacked. */
+  #answers = 0;
   /** Answers come in the order of the questions. */
   readonly #questions: Question[] = [];
   #next: ReturnType<typeof setTimeout> | undefined;
@@ -60,23 +68,32 @@ export class Exchange {
         if (this.#hear(message, say) === 'answer') this.#closeQuestion(true);
       },
       onBroken: () => this.#turn(false),
-      // Sent once more, it would end in the same way.
-      onRefused: () => this.#unsent.clear(),
+      onRefused: () => this.#refuse(),
       onGone: parts.onGone,
     });
     parts.document.onWritten((written) => say(update(written)));
     this.#askIn(PULSE);
   }
 
-  get unsent(): ReadonlyMap<string, string> {
+  get unsent(): Unsent {
     return this.#unsent;
   }
 
-  /** Something has been written into the document. */
-  note(values: ReadonlyMap<string, string>): void {
-    for (const [key, text] of values) this.#unsent.set(key, text);
-    if (!this.isOpen) this.#keep();
+  /** Something has been written into the document, in the place of what stood there. */
+  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
+    for (const [key, text] of values) {
+      const earlier = this.#unsent.get(key);
+      this.#unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
+    }
+    this.parts.onUnsent();
     this.#askIn(PAUSE);
+  }
+
+  /** Sent once more, it would end in the same way. */
+  #refuse(): void {
+    if (this.isRefused) return;
+    this.isRefused = true;
+    this.parts.onRefused();
   }
 
   tellOfMe(states: Uint8Array): void {
@@ -85,7 +102,6 @@ export class Exchange {
 
   #turn(isOpen: boolean): void {
     this.isOpen = isOpen;
-    this.#keep();
     while (this.#questions.length > 0) this.#closeQuestion(false);
     if (isOpen) void this.catchUp();
     this.parts.onLine(isOpen);
@@ -97,7 +113,10 @@ export class Exchange {
     const message = readMessage(bytes);
     if (message?.kind === 'people') onPeople(message.update);
     else if (message?.kind !== 'question') message && document.take(message.update);
-    else if (!readOnly) say(answer(document.doc, message.state));
+    else if (!readOnly) {
+      this.#answers += 1;
+      say(answer(document.doc, message.state));
+    }
     return message?.kind;
   }
 
@@ -107,23 +126,28 @@ export class Exchange {
     question?.close(isAnswered);
   }
 
-  #keep(): void {
-    this.parts.keep(this.isOpen ? NOTHING : this.#unsent);
-  }
-
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
   async catchUp(): Promise<boolean> {
-    if (this.#isOver) return false;
+    if (this.#isOver || this.isRefused) return false;
     this.#askIn(PULSE);
     const written = new Map(this.#unsent);
+    const onAnswer = this.parts.onAsk();
     const isDone = (this.isOpen && (await this.#ask())) || (await this.#askByCalls());
     if (!isDone) return false;
+    onAnswer();
     for (const [key, text] of written) if (this.#unsent.get(key) === text) this.#unsent.delete(key);
-    if (!this.isOpen) this.#keep();
+    if (written.size > 0) this.parts.onUnsent();
     return true;
   }
 
-  #ask(): Promise<boolean> {
+  async #ask(): Promise<boolean> {
+    const answers = this.#answers;
+    if (!(await this.#askOnce())) return false;
+    // The room has asked meanwhile. What it was told then is sure to be there after another question.
+    return answers === this.#answers || this.#ask();
+  }
+
+  #askOnce(): Promise<boolean> {
     const answered = new Promise<boolean>((close) => {
       this.#questions.push({ close, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
     });
@@ -140,10 +164,9 @@ export class Exchange {
       if (messages.length === 0) break;
       const heard = await call(messages);
       if (this.#isOver || !heard) return false;
-      if (heard === 'gone') {
-        this.parts.onGone();
-        return false;
-      }
+      if (heard === 'gone') this.parts.onGone();
+      if (heard === 'refused') this.#refuse();
+      if (heard === 'gone' || heard === 'refused') return false;
       for (const message of heard) this.#hear(message, (reply) => replies.push(reply));
     }
     return true;

@@ -1,32 +1,124 @@
-/** What a page could not send is kept in the browser, until the line is back or the map is opened there again. */
+/**
+ * What a page has written is kept in the browser until the room has it, since the page may go at any moment. Whoever
+ * opens the map there next brings it along.
+ */
+import type { Written } from '../../../history/sharing/replaced.ts';
+import { readValue } from '../../../history/sharing/values.ts';
+
+export type Unsent = ReadonlyMap<string, Written>;
+
+/** In milliseconds. Most of what is written has been confirmed by then, and costs nothing here. */
+const PAUSE = 400;
+/** When the store is full, texts longer than this have to stay out: they are mostly pictures. */
+const LONG = 10_000;
 
 /** Several pages of the browser may have the same map open. */
 const startOf = (mapKey: string) => `unsent ${mapKey} `;
 
-export function leaveBehind(mapKey: string, page: string, unsent: ReadonlyMap<string, string>): void {
+type Entries = readonly (readonly [string, Written])[];
+
+function store(name: string, entries: Entries): boolean {
   try {
-    const name = startOf(mapKey) + page;
-    if (unsent.size > 0) localStorage.setItem(name, JSON.stringify([...unsent]));
-    else localStorage.removeItem(name);
+    if (entries.length === 0) localStorage.removeItem(name);
+    else {
+      const texts = entries.map(([key, { text, replaced }]) => [key, text, replaced]);
+      localStorage.setItem(name, JSON.stringify(texts));
+    }
+    return true;
   } catch {
-    // In a full or forbidden store, the page itself still has everything.
+    return false;
   }
 }
 
-function readValues(text: string | null): (readonly [string, string])[] {
-  const entries: unknown = JSON.parse(text ?? '[]');
+function read(name: string): Entries {
+  const entries: unknown = JSON.parse(localStorage.getItem(name) ?? '[]');
   if (!Array.isArray(entries)) return [];
-  return entries.map((entry) => [String(entry?.[0]), String(entry?.[1])]);
+  return entries.map(([key, text, replaced]) => [String(key), { text: String(text), replaced }]);
 }
 
-/** Answers what pages that are gone have left, only once. */
-export function takeLeftBehind(mapKey: string): ReadonlyMap<string, string> {
+const timeOf = ({ text }: Written) => readValue(text)?.time ?? 0;
+
+/** Whether pages that are gone may have left something for a map. */
+export function isWorkLeft(mapKey: string): boolean {
   try {
-    const names = Object.keys(localStorage).filter((name) => name.startsWith(startOf(mapKey)));
-    const texts = names.map((name) => localStorage.getItem(name));
-    for (const name of names) localStorage.removeItem(name);
-    return new Map(texts.flatMap(readValues));
+    return Object.keys(localStorage).some((name) => name.startsWith(startOf(mapKey)));
   } catch {
-    return new Map();
+    return false;
+  }
+}
+
+/** One page's own. */
+export class LeftBehind {
+  readonly #start: string;
+  readonly #name: string;
+  #timer: ReturnType<typeof setTimeout> | undefined;
+  #giveUp = () => {};
+
+  constructor(
+    mapKey: string,
+    page: string,
+    private readonly unsent: Unsent,
+  ) {
+    this.#start = startOf(mapKey);
+    this.#name = this.#start + page;
+    // As long as the page lives, the lock tells others to leave its work alone. Only safe addresses have locks.
+    const held = new Promise<void>((resolve) => {
+      this.#giveUp = resolve;
+    });
+    globalThis.navigator?.locks?.request(this.#name, () => held).catch(() => {});
+    window.addEventListener('pagehide', this.#writeNow);
+    document.addEventListener('visibilitychange', this.#writeNow);
+  }
+
+  /** Something was written, or has been confirmed: a few times a second at most, and never in the frame that shows it. */
+  change(): void {
+    this.#timer ??= setTimeout(() => this.write(), PAUSE);
+  }
+
+  readonly #writeNow = () => {
+    if (this.#timer !== undefined) this.write();
+  };
+
+  write(): void {
+    clearTimeout(this.#timer);
+    this.#timer = undefined;
+    const entries = [...this.unsent];
+    // In a forbidden store, the page itself still has everything, and asks before it is left.
+    if (!store(this.#name, entries)) {
+      store(
+        this.#name,
+        entries.filter(([, { text }]) => text.length < LONG),
+      );
+    }
+  }
+
+  /** The page leaves the map. */
+  close(): void {
+    window.removeEventListener('pagehide', this.#writeNow);
+    document.removeEventListener('visibilitychange', this.#writeNow);
+    this.write();
+    this.#giveUp();
+  }
+
+  forget(): void {
+    store(this.#name, []);
+  }
+
+  /** Gives what pages that are gone have left to the work, only once. */
+  async takeUp(work: (unsent: Unsent) => void): Promise<void> {
+    const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {};
+    const living = new Set([this.#name, ...held.map(({ name }) => name)]);
+    try {
+      const names = Object.keys(localStorage).filter(
+        (name) => name.startsWith(this.#start) && !living.has(name),
+      );
+      const entries = names.flatMap(read).sort(([, a], [, b]) => timeOf(a) - timeOf(b));
+      if (entries.length > 0) work(new Map(entries));
+      // Now it is this page's own. Both at once may not find room.
+      for (const name of names) localStorage.removeItem(name);
+      this.write();
+    } catch (error) {
+      console.error('What other pages have left behind could not be read:', error);
+    }
   }
 }

@@ -2,7 +2,8 @@
 
 /** The room is no more. */
 const GONE = 4410;
-const REFUSED = 4400;
+/** The second one is the browser's own, for a message that is too long. */
+const REFUSED: ReadonlySet<number> = new Set([4400, 1009]);
 
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
@@ -61,10 +62,10 @@ export class Line {
   #break(code: number): void {
     this.#socket = undefined;
     if (this.#isClosed) return;
-    if (code === REFUSED) this.parts.onRefused();
     this.parts.onBroken();
-    if (code === REFUSED) {
+    if (REFUSED.has(code)) {
       this.close();
+      this.parts.onRefused();
       return;
     }
     if (code === GONE) {

@@ -7,6 +7,7 @@ import { decodeStateVector } from 'yjs';
 import { personColor } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { type LateChannel, notShared } from '../../../history/channel.ts';
+import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -15,7 +16,9 @@ import { fromJsonText } from '../../../model/records/schema.ts';
 import type { ServiceClient } from '../service/client.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
-import { leaveBehind, takeLeftBehind } from './leftBehind.ts';
+import { LeftBehind, type Unsent } from './leftBehind.ts';
+
+export { isWorkLeft } from './leftBehind.ts';
 
 /** What the service tells of a room. */
 export interface RoomNews {
@@ -23,9 +26,19 @@ export interface RoomNews {
   /** All values, and what of them the stored map holds; both in Base64. */
   readonly values: string;
   readonly saved: string;
+  /** The service's clock, in milliseconds since 1970. */
+  readonly now: number;
 }
 
-interface SessionParts {
+/** What has become of the sharing, when it cannot go on. */
+export interface Ending {
+  /** The room is no more; these values have not reached it. */
+  onGone(unsent: Unsent): Promise<void>;
+  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
+  onRefused(): void;
+}
+
+interface SessionParts extends Pick<Ending, 'onGone'> {
   readonly map: PMapDocument;
   readonly channel: LateChannel;
   readonly hand: Hand;
@@ -40,9 +53,12 @@ interface SessionParts {
   onCompany(): void;
   /** The line is broken, or back. */
   onAlone(isAlone: boolean): void;
-  /** The room is no more; these values have not reached it. */
-  onGone(unsent: ReadonlyMap<string, string>): void;
+  /** The room cannot take what was written here. */
+  onRefused(): void;
 }
+
+/** By its answer to a call. */
+const REFUSED = 2;
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
@@ -52,8 +68,10 @@ export class SharingSession {
   readonly #company: Company;
   readonly #shared: SharedMap;
   #exchange: Exchange | undefined;
-  #mapKey = '';
+  #leftBehind: LeftBehind | undefined;
   #room = '';
+  /** How far the service's clock is ahead. By that one everybody signs: nobody takes values from the future. */
+  #ahead = 0;
   #glance: ReturnType<typeof setTimeout> | undefined;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
@@ -73,11 +91,13 @@ export class SharingSession {
     const session = this;
     const others = {
       page,
-      now: Date.now,
+      readOnly: parts.readOnly,
+      now: () => Date.now() + this.#ahead,
       get isOngoing() {
         return session.isOngoing;
       },
-      send: (values: ReadonlyMap<string, string>) => this.#write(values),
+      send: (values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>) =>
+        this.#write(values, replaced),
       whoIs: (other: string) => this.#userOn(other),
     };
     this.#shared = new SharedMap(map, others, hand);
@@ -111,10 +131,10 @@ export class SharingSession {
   }
 
   /** Enters a room, and takes over all that has been changed there. */
-  enter(mapKey: string, { id, values, saved }: RoomNews): void {
-    const { page, readOnly, service, onAlone, onCompany, onGone } = this.parts;
-    this.#mapKey = mapKey;
+  enter(mapKey: string, { id, values, saved, now }: RoomNews): void {
+    const { page, readOnly, service, onAlone, onCompany, onGone, onRefused } = this.parts;
     this.#room = id;
+    this.#ahead = now - Date.now();
     this.#document.take(fromBase64(values));
     this.#knowSaved(saved);
     const query = new URLSearchParams({ page, ...(readOnly && { read: 'true' }) });
@@ -127,7 +147,7 @@ export class SharingSession {
       async call(messages) {
         const body = messages.map(toBase64).join(' ');
         const reply = await service.call('exchange', { mapKey, room: id, page }, body);
-        if (reply.kind === 'error') return 'gone';
+        if (reply.kind === 'error') return reply.error === REFUSED ? 'refused' : 'gone';
         const heard = reply.kind === 'done' ? reply.record.messages : undefined;
         return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
       },
@@ -137,12 +157,19 @@ export class SharingSession {
         onAlone(!isOpen);
         onCompany();
       },
-      keep: (unsent) => leaveBehind(mapKey, page, unsent),
+      onAsk: () => this.#shared.ask(),
+      onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
-      onGone: () => onGone(exchange.unsent),
+      onGone: () => void onGone(exchange.unsent),
+      onRefused,
     });
     this.#exchange = exchange;
-    if (!readOnly) this.repeat(takeLeftBehind(mapKey));
+    if (!readOnly) this.#leftBehind = new LeftBehind(mapKey, page, exchange.unsent);
+  }
+
+  /** Brings along what earlier pages of this browser could not send. */
+  async takeUpWork(): Promise<void> {
+    await this.#leftBehind?.takeUp((unsent) => this.#shared.repeat(unsent));
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -150,15 +177,15 @@ export class SharingSession {
     this.#shared.takeOver(fromJsonText(mapSchema, stored));
   }
 
-  /** Brings along what has not reached another room. */
-  repeat(unsent: ReadonlyMap<string, string>): void {
-    this.#shared.repeat(unsent);
+  /** Brings along what has not reached another room, from the map as it was there. */
+  repeatFrom(earlier: PMapDocument, unsent: Unsent): void {
+    this.#shared.repeatFrom(earlier, unsent);
   }
 
-  #write(values: ReadonlyMap<string, string>): void {
+  #write(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.parts.readOnly) return;
     this.#document.write(values);
-    this.#exchange?.note(values);
+    this.#exchange?.note(values, replaced);
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
@@ -224,10 +251,21 @@ export class SharingSession {
     this.#exchange?.comeBack();
   }
 
+  /** The room has said that it cannot take what this page has written. */
+  get isRefused(): boolean {
+    return this.#exchange?.isRefused ?? false;
+  }
+
+  /** What has not arrived in the room is given up, or has found another place. */
+  forget(): void {
+    this.#leftBehind?.forget();
+  }
+
+  /** What has not arrived in the room waits in the browser. */
   leave(): void {
     clearTimeout(this.#glance);
     this.#exchange?.close();
-    leaveBehind(this.#mapKey, this.parts.page, new Map());
+    this.#leftBehind?.close();
     this.#shared.close();
     this.parts.channel.lead(notShared);
   }

@@ -1,11 +1,12 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
+import { TimeStuff } from '../../../foundation/timers.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { ServiceClient } from '../service/client.ts';
-import type { RoomNews, SharingSession } from './session.ts';
+import type { Ending, RoomNews, SharingSession } from './session.ts';
 
 interface SharingParts {
   readonly identity: MapIdentity;
@@ -19,24 +20,30 @@ interface SharingParts {
   isReading(): boolean;
 }
 
+/** How long a save waits for a map that is being opened anew, in milliseconds. */
+const PATIENCE = 10_000;
+
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
 
 function readNews(news: unknown): RoomNews | undefined {
   if (typeof news !== 'object' || news === null) return undefined;
-  const { id, values, saved } = news as Partial<Record<keyof RoomNews, unknown>>;
+  const { id, values, saved, now } = news as Partial<Record<keyof RoomNews, unknown>>;
   if (typeof id !== 'string' || typeof values !== 'string' || typeof saved !== 'string') return undefined;
-  return { id, values, saved };
+  return { id, values, saved, now: typeof now === 'number' ? now : Date.now() };
 }
 
 export class Sharing {
   /** A map's history knows its channel from the first moment. */
   readonly #channels = new WeakMap<PMapDocument, LateChannel>();
+  #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
   #map: PMapDocument | undefined;
-  /** The room of the open map is no more: the map has to be opened anew, with these values on top. */
-  onGone: (unsent: ReadonlyMap<string, string>) => void = () => {};
+  /** What follows when the sharing of the open map cannot go on. */
+  ending: Ending = { onGone: async () => {}, onRefused: () => {} };
+  /** Under way while the map is being opened anew. A line tells of its end again and again until then. */
+  #return: Promise<void> | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -46,9 +53,16 @@ export class Sharing {
     return channel;
   }
 
-  /** The engine is large, and many pages never need it. */
+  /**
+   * The engine is large, and many pages never need it. Once it is there, nothing else happens while one waits for it: a
+   * browser's own import lets keys in between.
+   */
   ready(): Promise<typeof import('./session.ts')> {
-    return import('./session.ts');
+    this.#engine ??= import('./session.ts').catch((error: unknown) => {
+      this.#engine = undefined;
+      throw error;
+    });
+    return this.#engine;
   }
 
   /** The one in which a map is shared, if it is. */
@@ -75,11 +89,25 @@ export class Sharing {
       readOnly: isReading(),
       onCompany: () => this.#tell(session),
       onAlone: (isAlone) => frontEnd.onBackendEvent('onWorkingAlone', isAlone),
-      onGone: (unsent) => this.onGone(unsent),
+      onGone: (unsent) => {
+        this.#return ??= this.ending.onGone(unsent).finally(() => {
+          this.#return = undefined;
+        });
+        return this.#return;
+      },
+      // A question would take the next letters for its answer: it waits for a save.
+      onRefused: () => frontEnd.onBackendEvent('onWorkingAlone', 'refused'),
     });
     this.#session = session;
     this.#map = map;
     return session;
+  }
+
+  /** Waits for a map that is being opened anew; false when none is, or it takes too long. */
+  async returned(): Promise<boolean> {
+    if (!this.#return) return false;
+    await Promise.race([this.#return, TimeStuff.delay(PATIENCE)]);
+    return this.#return === undefined;
   }
 
   /** Lets the map's session into the room that the service has named in an answer. */
@@ -95,10 +123,11 @@ export class Sharing {
     this.parts.frontEnd.onCollaborators(session.names);
   }
 
-  /** Another map takes the place of the shared one, or the page goes. */
-  leave(): void {
+  /** Another map takes the place of the shared one, or the page goes. Work that is given up is forgotten here, too. */
+  leave(isGivenUp = false): void {
     if (!this.#session) return;
     this.#session.leave();
+    if (isGivenUp) this.#session.forget();
     this.#session = undefined;
     this.#map = undefined;
     this.parts.flags.global_CollaborationOngoing = false;

@@ -1,0 +1,117 @@
+// Looks at what a page sends to a room before anything is done with it: one broken page must not spoil the map for all.
+import {
+  applyUpdate,
+  ContentAny,
+  ContentDeleted,
+  Doc,
+  decodeUpdate,
+  encodeStateAsUpdate,
+  encodeStateVector,
+  Item,
+} from 'yjs';
+import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
+import { readValue } from '../../src/history/sharing/values.ts';
+import { readState } from './states.ts';
+
+type Update = ReturnType<typeof decodeUpdate>;
+
+/** Milliseconds by which the clock of a page may be ahead. A later time would outdo everybody's changes until it has come. */
+const MOST_AHEAD = 86_400_000;
+
+type Verdict =
+  | 'good'
+  /** It builds on something that has not come yet. The page tells all of it when it answers the room's question. */
+  | 'early'
+  | 'refused';
+
+export class Gate {
+  /** The latest time in the room, once it has been looked for. */
+  #latest: number | undefined;
+
+  constructor(private readonly doc: Doc) {}
+
+  /** Good updates are expected to be applied. */
+  judge(update: Uint8Array): Verdict {
+    const content = decodeUpdate(update);
+    const times = timesIn(content);
+    if (!times) return 'refused';
+    this.#latest ??= latestIn(this.doc);
+    const latest = times.reduce((last, time) => Math.max(last, time), this.#latest);
+    // Each value is signed later than all that its page has seen, if only by a millisecond.
+    if (latest > Math.max(Date.now() + MOST_AHEAD, this.#latest) + times.length) return 'refused';
+    const verdict = isOrdinary(content, this.doc) ? 'good' : tryOut(this.doc, update, content);
+    if (verdict === 'good') this.#latest = latest;
+    return verdict;
+  }
+}
+
+/** When the values of an update were written; nothing when it holds anything else. */
+function timesIn({ structs }: Update): number[] | undefined {
+  const times: number[] = [];
+  for (const struct of structs) {
+    if (!(struct instanceof Item)) continue;
+    const { parent, content } = struct;
+    // A value that replaces another one names neither the map nor the key.
+    if (parent !== null && String(parent) !== VALUES_NAME) return undefined;
+    if (content instanceof ContentDeleted) continue;
+    const value =
+      content instanceof ContentAny && content.arr.length === 1 ? readValue(content.arr[0]) : undefined;
+    if (!value) return undefined;
+    times.push(value.time);
+  }
+  return times;
+}
+
+function latestIn(doc: Doc): number {
+  let latest = 0;
+  for (const written of doc.getMap(VALUES_NAME).values()) {
+    latest = Math.max(latest, readValue(written)?.time ?? 0);
+  }
+  return latest;
+}
+
+/**
+ * Whoever was away tells of a long time at once, which is tried on a copy. Values are only ever replaced: one that is
+ * gone afterwards was taken away.
+ */
+function tryOut(doc: Doc, update: Uint8Array, content: Update): Verdict {
+  const copy = new Doc();
+  applyUpdate(copy, encodeStateAsUpdate(doc));
+  applyUpdate(copy, update);
+  if (!knowsAllOf(copy, content)) return 'early';
+  const [before, after] = [doc.getMap(VALUES_NAME), copy.getMap(VALUES_NAME)];
+  return [...before.keys()].every((key) => after.has(key)) ? 'good' : 'refused';
+}
+
+/** As every edit does it: each value is new or follows one in the room, and the engine deletes only those. */
+function isOrdinary({ structs, ds }: Update, doc: Doc): boolean {
+  const state = readState(encodeStateVector(doc));
+  const next = new Map(state);
+  const replaced = new Set<string>();
+  for (const struct of structs) {
+    const { client, clock } = struct.id;
+    if (!(struct instanceof Item) || struct.content instanceof ContentDeleted || struct.rightOrigin)
+      return false;
+    if (clock !== (next.get(client) ?? 0)) return false;
+    next.set(client, clock + struct.length);
+    const { origin } = struct;
+    if (origin && origin.clock >= (state.get(origin.client) ?? 0)) return false;
+    if (origin) replaced.add(`${origin.client} ${origin.clock}`);
+  }
+  for (const [client, ranges] of ds.clients) {
+    for (const { clock, len } of ranges) {
+      if (len > replaced.size) return false;
+      for (let at = clock; at < clock + len; at++) if (!replaced.has(`${client} ${at}`)) return false;
+    }
+  }
+  return true;
+}
+
+function knowsAllOf(doc: Doc, { structs, ds }: Update): boolean {
+  const state = readState(encodeStateVector(doc));
+  const isKnown = (client: number, end: number) => end <= (state.get(client) ?? 0);
+  const deleted = [...ds.clients].flatMap(([client, ranges]) =>
+    ranges.map(({ clock, len }) => ({ id: { client, clock }, length: len })),
+  );
+  return [...structs, ...deleted].every(({ id, length }) => isKnown(id.client, id.clock + length));
+}

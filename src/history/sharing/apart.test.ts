@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest';
+import { Point } from '../../foundation/point.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { edit, group } from '../../model/live/edit.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
+import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { differences, stateOf } from '../testing/mapState.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+/** Adds a main topic, as the Tab key does. */
+function add({ opened }: Guest, text: string): PTopic {
+  select(opened.map, 'C');
+  const topic = createTopicByUser(opened.map, PUserWantedTopicType.child);
+  if (!topic) throw new Error('No topic');
+  changeText(topic, text);
+  return topic;
+}
+
+function drag(topic: PTopic, place: Point): void {
+  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
+    const before = topic.box.center;
+    topic.box.setPosition(place);
+    step.addMethod(topic, [before, String(PMoveTypeEnum.onlyMe), topic.box.center]);
+  });
+}
+
+/** Two people on one map, whose lines have just broken. */
+function partTwo() {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const guest of party.guests) guest.breakLine();
+  return { party, ada, ben };
+}
+
+function expectTidy({ guests }: Party, count: number): void {
+  const [first, ...others] = guests.map(({ opened }) => opened);
+  for (const opened of guests.map((guest) => guest.opened)) {
+    expect(opened.map.topics).toHaveLength(count);
+    expect(coveredTopics(opened.map)).toEqual([]);
+  }
+  for (const { map } of others) if (first) expect(differences(stateOf(first.map), stateOf(map))).toEqual([]);
+}
+
+test('topics that two people have made while apart are both seen, also after undo and redo', () => {
+  const { party, ada, ben } = partTwo();
+  for (const text of ['Monday', 'Tuesday', 'Wednesday']) add(ada, text);
+  for (const text of ['Bread', 'a much longer text than that of Ada']) add(ben, text);
+  party.settle();
+  expectTidy(party, 6);
+  for (let i = 0; i < 4; i++) ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 4);
+  for (let i = 0; i < 4; i++) ada.opened.stack.redo();
+  party.settle();
+  expectTidy(party, 6);
+  // Nobody has made room by a step of one's own.
+  for (let i = 0; i < 4; i++) ben.opened.stack.undo();
+  expect(ben.opened.stack.reach.canUndo).toBe(false);
+});
+
+test('lists that two people have pasted while apart are both seen', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    // They make room once, by a last edit that moves some of them.
+    group(guest.opened.map, () => {
+      const [first] = ['one', 'two', 'three'].map((text) => add(guest, text));
+      if (first) changeText(first, 'a line\n'.repeat(8));
+    });
+  }
+  party.settle();
+  expectTidy(party, 7);
+});
+
+test('what a hand has put somewhere stays there, and what the others have made goes aside', () => {
+  const { party, ada, ben } = partTwo();
+  const place = add(ada, 'made').box.position;
+  const dragged = add(ben, 'dragged');
+  drag(dragged, place.plus(new Point(5, 5)));
+  const { position } = dragged.box;
+  party.settle();
+  expectTidy(party, 3);
+  expect(dragged.box.position.equals(position)).toBe(true);
+});
+
+test('a page that comes back with what it has left behind makes room for what was made meanwhile', () => {
+  const { party, ada, ben } = partTwo();
+  add(ada, 'left behind');
+  add(ben, 'made meanwhile');
+  ben.comeBack();
+  party.reload(ada);
+  party.settle();
+  expectTidy(party, 3);
+  const next = party.reopen(ben);
+  next.settle();
+  expectTidy(next, 3);
+});
+
+test('what arrives during a drag was done without knowing what is done until the hand lets go', () => {
+  const { party, ada, ben } = partTwo();
+  ada.isDragging = true;
+  add(ben, 'by Ben');
+  ben.comeBack();
+  ada.comeBack();
+  add(ada, 'by Ada');
+  ada.comeBack();
+  party.settle();
+  expectTidy(party, 3);
+});

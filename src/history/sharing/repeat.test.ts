@@ -1,0 +1,69 @@
+import { expect, test } from 'vitest';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { selectOnly } from '../../model/live/selection.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import type { Written } from './replaced.ts';
+import { SharedMap } from './sharedMap.ts';
+import { asStored, openNewMap } from './testing/party.ts';
+
+const HOUR = 3_600_000;
+
+/** A page whose line is broken: what it would send is kept. */
+function open(record: DMapDocument, page: string, now: number) {
+  const { opened, channel } = openNewMap(record);
+  const sent = new Map<string, Written>();
+  const shared = new SharedMap(opened.map, {
+    page,
+    isOngoing: false,
+    readOnly: false,
+    now: () => now,
+    send(values, replaced) {
+      for (const [key, text] of values) sent.set(key, { text, replaced: replaced.get(key) });
+    },
+    whoIs: () => undefined,
+  });
+  channel.lead(shared);
+  const texts = () => opened.map.topics.map(({ text }) => text.getValue());
+  return { ...opened, shared, sent, texts };
+}
+
+test('what is repeated days later takes the place of nothing newer', () => {
+  const outline = 'C\n  A\n  B\n  D\n  E';
+  const ada = open(asStored(mapOf(outline)), 'ada 1', HOUR);
+  for (const name of ['A', 'B']) changeText(ada.topic(name), `${name} by Ada`);
+  changeText(createSubtopic(ada.topic('C')), 'new');
+  for (const name of ['D', 'E']) {
+    selectOnly(ada.map, ada.topic(name));
+    deleteSelected(ada.map);
+  }
+
+  // Others have gone on, and stored the map.
+  const stored = mapOf(outline);
+  for (const topic of stored.topics) {
+    if (topic.guid === idOf('A') || topic.guid === idOf('D')) topic.text += ' by Ben';
+  }
+  const later = open(asStored(stored), 'ada 2', 50 * HOUR);
+  later.shared.repeat(ada.sent);
+  expect(later.texts()).toEqual(['C', 'A by Ben', 'B by Ada', 'D by Ben', 'new']);
+
+  // All of it has arrived in the room, and Ben has changed some of it there.
+  const next = open(asStored(stored), 'ada 3', 90 * HOUR);
+  next.shared.receive(Array.from(later.sent, ([key, { text }]) => [key, text] as const));
+  changeText(next.topic('B'), 'B by Ben');
+  next.sent.clear();
+  for (const written of [later.sent, ada.sent]) next.shared.repeat(written);
+  expect(next.texts()).toEqual(['C', 'A by Ben', 'B by Ben', 'D by Ben', 'new']);
+});
+
+test('a topic that one has worked on comes back when others have deleted it', () => {
+  const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
+  changeText(ada.topic('A'), 'by Ada');
+  const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
+  later.shared.repeatFrom(ada.map, ada.sent);
+  expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
+  expect(later.topic('A').parent).toBe(later.topic('C'));
+});

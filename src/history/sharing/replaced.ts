@@ -1,0 +1,51 @@
+/** What stood where something was written: work that reaches others late must not take the place of anything newer. */
+import { IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
+import type { Changes } from '../../model/live/journal.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { cellByNumber } from '../propertyCells.ts';
+import { ASPECT, keyOf, MAP_ID, type Thing } from './values.ts';
+
+/** Nothing for a value that the map finds by itself. */
+export type Replaced = string | null;
+
+/** A shared value that may not have reached the others yet. */
+export interface Written {
+  readonly text: string;
+  /** Left out where the map does not tell it. */
+  readonly replaced?: Replaced | undefined;
+}
+
+/** By what people know an item. */
+function nameOf(item: IMapItem): string {
+  if (isTopic(item)) return item.text.getValue();
+  return isRelationship(item) ? item.textNode.text.getValue() : '';
+}
+
+const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic ? null : String(value));
+
+/** By the keys of the values that have come in their place. */
+export function readReplaced(map: PMapDocument, changes: readonly Changes[]): Map<string, Replaced> {
+  const replaced = new Map<string, Replaced>();
+  const add = (id: Thing['id'], aspect: string, text: Replaced) => {
+    const key = keyOf({ id, aspect });
+    if (!replaced.has(key)) replaced.set(key, text);
+  };
+  for (const { cells, deleted, parents } of changes) {
+    for (const [{ owner, field }, { value, isAutomatic }] of cells) {
+      const item = owner.ancestor ?? owner;
+      if (!(item instanceof IMapItem)) continue;
+      add(item === map ? MAP_ID : item.guID, String(field.id), textOf(value, isAutomatic));
+    }
+    for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
+    for (const item of deleted) add(item.guID, ASPECT.is, nameOf(item));
+  }
+  return replaced;
+}
+
+/** What stands there now. */
+export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
+  if (aspect === ASPECT.is) return nameOf(item);
+  if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
+  const cell = cellByNumber(item, Number(aspect) || 0);
+  return cell && textOf(cell.getValue(), cell.isAutomatic());
+}

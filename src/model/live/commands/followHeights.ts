@@ -1,0 +1,77 @@
+/**
+ * Subtopics are read in the order in which one sees them, on each side of their topic from top to bottom. So the order
+ * follows when a hand has moved one of them.
+ */
+import type { PTopic } from '../items/topic.ts';
+import { isLeftOf } from '../room/growsLeft.ts';
+
+/** Nobody sees which of two topics is higher when their middles are this near; in map units. */
+const LEVEL = 8;
+
+/** The visible subtopics on the same side of the parent, the topic itself included; none for other kinds of topics. */
+export function sideOf({ pTarent, isNormalTopic, box }: PTopic): PTopic[] {
+  if (!pTarent || !isNormalTopic) return [];
+  const { rect } = pTarent.box;
+  const isLeft = isLeftOf(box.rect, rect);
+  return pTarent.children.filter((other) => other.isVisible && isLeftOf(other.box.rect, rect) === isLeft);
+}
+
+/** From top to bottom. Those that stand side by side keep their order. */
+export function byHeight(topics: readonly PTopic[]): PTopic[] {
+  const waiting = topics.map((topic) => ({ topic, y: topic.box.center.y }));
+  const ordered: PTopic[] = [];
+  while (waiting.length > 0) {
+    const top = waiting.reduce((least, { y }) => Math.min(least, y), Number.POSITIVE_INFINITY);
+    const next = waiting.findIndex(({ y }) => y <= top + LEVEL);
+    for (const { topic } of waiting.splice(next, 1)) ordered.push(topic);
+  }
+  return ordered;
+}
+
+/** The siblings on the other side keep their places in the list, which both sides share. */
+export function putInOrder(parent: PTopic, side: readonly PTopic[]): void {
+  setOrder(parent, withSide(parent.children, side));
+}
+
+function withSide(siblings: readonly PTopic[], side: readonly PTopic[]): PTopic[] {
+  const isThere = new Set(side);
+  const next = side.values();
+  return siblings.map((sibling) => (isThere.has(sibling) ? (next.next().value ?? sibling) : sibling));
+}
+
+function setOrder({ children, notes }: PTopic, order: readonly PTopic[]): void {
+  if (order.every((child, place) => child === children[place])) return;
+  notes?.list(children);
+  order.forEach((child, place) => {
+    children[place] = child;
+  });
+}
+
+/** After a move of these topics, for the sides on which they have arrived. */
+export function followHeights(moved: readonly PTopic[]): void {
+  const hasMoved = new Set(moved);
+  const settled = new Set<PTopic>();
+  for (const topic of moved) {
+    if (settled.has(topic)) continue;
+    const side = sideOf(topic);
+    for (const each of side) settled.add(each);
+    if (topic.pTarent) follow(topic.pTarent, side, hasMoved);
+  }
+}
+
+/** Who has moved goes behind the one above. So all others keep their order, also with those on the other side. */
+function follow(parent: PTopic, side: readonly PTopic[], hasMoved: ReadonlySet<PTopic>): void {
+  const order = byHeight(side);
+  if (order.every((topic, place) => topic === side[place])) return;
+  const moved = order.filter((topic) => hasMoved.has(topic));
+  // All together have passed nobody.
+  const arrived = new Set(moved.length < order.length ? moved : []);
+  const siblings = parent.children.filter((child) => !arrived.has(child));
+  const first = siblings.findIndex((sibling) => side.includes(sibling));
+  for (const topic of arrived) {
+    const above = order[order.indexOf(topic) - 1];
+    siblings.splice(above ? siblings.indexOf(above) + 1 : first, 0, topic);
+  }
+  // Others may have stood in another order before.
+  setOrder(parent, withSide(siblings, order));
+}

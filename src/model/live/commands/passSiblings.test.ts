@@ -1,0 +1,118 @@
+import { expect, it } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
+import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { selectionAdd, selectOnly } from '../selection.ts';
+import { coveredTopics } from '../testing/tidiness.ts';
+import { changeCollapseTopic } from './collapse.ts';
+import { createTopicByUser } from './createTopics.ts';
+import { passSiblings } from './passSiblings.ts';
+
+/** A column that was typed. The second topic is a large branch, and the others too long to stand beside what is below it. */
+function open() {
+  const opened = openWithHistory('C\n  T');
+  const { map, topic } = opened;
+  const add = (text: string, parent = topic('T')) => {
+    selectOnly(map, parent);
+    const made = createTopicByUser(map, 2);
+    if (!made) throw new Error('No topic was made');
+    made.text.setValue(text);
+    return made;
+  };
+  const topics = new Map(
+    ['a long one', 'b', 'c long one', 'd long one'].map((text) => [text.charAt(0), add(text)]),
+  );
+  for (const name of ['1', '2', '3', '4', '5']) add(name, topics.get('b'));
+  const order = () =>
+    topic('T')
+      .children.map(({ text }) => text.getValue().charAt(0))
+      .join('');
+  const heights = () => topic('T').children.map(({ box }) => Number(box.center.y.toFixed(3)));
+  return {
+    ...opened,
+    order,
+    heights,
+    middle: () => (Math.min(...heights()) + Math.max(...heights())) / 2,
+    select(names: string) {
+      selectOnly(map, null);
+      for (const name of names) selectionAdd(map, topics.get(name) ?? topic(name));
+    },
+    named: (name: string) => topics.get(name) ?? topic(name),
+  };
+}
+
+it.each([
+  ['d', 'up', 'abdc'],
+  ['c', 'up', 'acbd'],
+  ['b', 'down', 'acbd'],
+  ['bc', 'up', 'bcad'],
+  ['bc', 'down', 'adbc'],
+  ['ac', 'down', 'badc'],
+  // The first ones stay, the others follow.
+  ['ac', 'up', 'acbd'],
+] as const)('%s %s: a column is %s then, and as tidy as before', (names, to, after) => {
+  const { map, select, order, heights, middle, stack, comeToRest } = open();
+  const before = { heights: heights(), middle: middle() };
+  select(names);
+  expect(passSiblings(map, to)).toBe(true);
+  expect(order()).toBe(after);
+  expect(heights()).toEqual(heights().toSorted((a, b) => a - b));
+  expect(Math.abs(middle() - before.middle)).toBeLessThan(2);
+  expect(coveredTopics(map)).toEqual([]);
+  stack.undo();
+  comeToRest();
+  expect([order(), heights()]).toEqual(['abcd', before.heights]);
+  stack.redo();
+  comeToRest();
+  expect(order()).toBe(after);
+});
+
+it('on the way back everything stands where it did', () => {
+  const { map, select, heights, order } = open();
+  const before = heights();
+  select('c');
+  for (const to of ['up', 'up', 'down', 'down'] as const) passSiblings(map, to);
+  expect(order()).toBe('abcd');
+  for (const [place, height] of heights().entries()) expect(height - (before[place] ?? 0)).toBeCloseTo(0, 0);
+});
+
+it('who has nobody to pass stays', () => {
+  const { map, select, order, named } = open();
+  for (const [names, to] of [
+    ['a', 'up'],
+    ['ab', 'up'],
+    ['d', 'down'],
+    ['C', 'up'],
+    ['abcd', 'up'],
+  ] as const) {
+    select(names);
+    expect(passSiblings(map, to)).toBe(false);
+  }
+  // In a row, nobody stands above the other.
+  named('d').box.setCenter(named('a').box.center.plus(new Point(300, 3)));
+  select('a');
+  expect([passSiblings(map, 'up'), order()]).toEqual([false, 'abcd']);
+});
+
+it('parts topics that lie on each other, and takes hidden ones along', () => {
+  const { map, select, order, named } = open();
+  changeCollapseTopic(named('b'));
+  const hidden = named('b').children[0]?.box;
+  const offset = () => hidden?.center.minus(named('b').box.center).toString();
+  const before = offset();
+  named('d').box.setCenter(named('c').box.center);
+  select('d');
+  passSiblings(map, 'up');
+  expect([order(), coveredTopics(map)]).toEqual(['abdc', []]);
+  select('b');
+  passSiblings(map, 'down');
+  expect([order(), offset()]).toEqual(['adbc', before]);
+});
+
+it('covers nobody when it leaves a row', () => {
+  const { map, select, order, named, heights } = open();
+  named('c').box.setCenter(named('d').box.center.plus(new Point(400, 0)));
+  select('c');
+  expect(passSiblings(map, 'up')).toBe(true);
+  expect([order(), coveredTopics(map)]).toEqual(['acbd', []]);
+  expect(heights()).toEqual(heights().toSorted((a, b) => a - b));
+});

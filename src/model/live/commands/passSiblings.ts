@@ -1,0 +1,59 @@
+import { Point } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
+import { TRMainNameEnum } from '../../properties/edits.ts';
+import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { edit } from '../edit.ts';
+import type { MapItem } from '../item.ts';
+import type { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
+import type { OpenStep } from '../ports.ts';
+import { boxOf } from '../room/boxOf.ts';
+import { makeRoom } from '../room/makeRoom.ts';
+import { leadingTo } from '../walks.ts';
+import { exchangeInColumn } from './exchangeInColumn.ts';
+import { byHeight, putInOrder, sideOf } from './followHeights.ts';
+import { shift } from './shiftSelected.ts';
+
+const { withCallouts, onlyMe } = PMoveTypeEnum;
+
+/**
+ * Takes the selected subtopics, with all that hangs on them, past the next siblings above or below. False when none of
+ * them has anybody to pass there.
+ */
+export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
+  const selected = new Set<MapItem>(map.selectedTopics);
+  const goesAlong = (topic: PTopic) =>
+    [...leadingTo([topic])].some((above) => above !== topic && selected.has(above));
+  const nextTo = (topic: PTopic) => {
+    const side = byHeight(sideOf(topic));
+    const next = side[side.indexOf(topic) + (to === 'up' ? -1 : 1)];
+    return next && !selected.has(next) && !isBeside(next.box.rect, topic.box.rect) ? next : undefined;
+  };
+  const moving = byHeight(map.selectedTopics.filter((topic) => !goesAlong(topic)));
+  // The foremost ones make way for those behind them.
+  if (to === 'down') moving.reverse();
+  if (!moving.some(nextTo)) return false;
+
+  const { method_Switch_Topic_Position, method_Switch_Selected_Position } = TRMainNameEnum;
+  edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
+    for (const topic of moving) {
+      const next = nextTo(topic);
+      if (next) exchange(step, topic, next);
+    }
+    // Whatever the column has come near to goes aside, as for branches that come to light there.
+    const arrived = new Map(moving.map((topic) => [topic, boxOf(topic)]));
+    for (const [topic, way] of makeRoom(map, arrived)) shift(step, topic, way, onlyMe);
+  });
+  return true;
+}
+
+/** In a row nobody stands above the other. */
+const isBeside = (a: RectF, b: RectF) =>
+  a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);
+
+function exchange(step: OpenStep, topic: PTopic, next: PTopic): void {
+  const side = byHeight(sideOf(topic));
+  const ways = exchangeInColumn(side, Math.min(side.indexOf(topic), side.indexOf(next)));
+  for (const [each, way] of ways) if (way !== 0) shift(step, each, new Point(0, way), withCallouts);
+  if (topic.pTarent) putInOrder(topic.pTarent, [...ways.keys()]);
+}

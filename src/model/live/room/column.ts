@@ -1,0 +1,28 @@
+/** How the subtopics on one side of a topic stand when nobody has arranged them. */
+import type { RectF } from '../../../foundation/rect.ts';
+import type { PTopic } from '../items/topic.ts';
+import { MARGIN } from './space.ts';
+
+/** From the middle of a topic to that of the next one: of main topics, and of those below them. */
+export const STEP = { main: 60, sub: 40 };
+
+export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
+
+/** Where the middle of a topic comes to stand that goes on below another one of its parent. */
+export function heightBelow(parent: PTopic, above: RectF, height: number): number {
+  const step = isRoot(parent) ? STEP.main : STEP.sub;
+  return Math.max(above.getCenter().y + step, above.bottom + MARGIN.topic + height / 2);
+}
+
+/** Main topics begin a row above the middle of their parent, and go on below. */
+export const middleOfMain = (count: number): number => STEP.main * ((count - 1) / 2 - 1);
+
+/** How far the middle of a column belongs below that of the parent. */
+export const middleBelow = (parent: PTopic, count: number): number =>
+  isRoot(parent) ? middleOfMain(count) : 0;
+
+/** The height in a column that belongs level with the parent; between the first and the last topic, but for main ones. */
+export function middleOfColumn(parent: PTopic, column: readonly RectF[]): number {
+  const heights = column.map((box) => box.getCenter().y);
+  return (Math.min(...heights) + Math.max(...heights)) / 2 - middleBelow(parent, column.length);
+}

@@ -1,0 +1,71 @@
+/** Lets the user's hands go on where they were when the open map is opened anew under them. */
+import { isForReading, type Settings } from '../../foundation/settings.ts';
+import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { selectionAdd, selectionClear } from '../../model/live/selection.ts';
+import type { PageHooks } from '../../page/hooks.ts';
+import type { MindMapView } from '../../view2d/mapView.ts';
+import type { Hands } from '../hands.ts';
+
+export interface Handover {
+  /** The text of an item is being typed. */
+  readonly isTyping: boolean;
+  /** Nothing is dragged, presented, or written in a panel. Texts of items can be taken over at any moment. */
+  readonly isFree: boolean;
+  /** Ends what is being typed, with its text on the map. The result goes on with it on the map that is open then. */
+  putDown(): () => void;
+}
+
+interface HandoverParts {
+  readonly settings: Settings;
+  readonly view: MindMapView;
+  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers'>;
+  hands(): Pick<Hands, 'machina'>;
+}
+
+/** The items of the same identifiers; those that have gone are left out. */
+const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
+  items.map(({ guID }) => map.getMapItemByUID(guID)).filter((item) => item !== null);
+
+function select(map: PMapDocument, items: readonly MapItem[]): void {
+  if (items.length === 0) return;
+  selectionClear(map);
+  for (const item of items) selectionAdd(map, item);
+}
+
+export function createHandover({ settings, view, frontEnd, hands }: HandoverParts): Handover {
+  // Native hosts have text boxes of their own.
+  const isTyping = () => !settings.isInWebView && hands().machina.isIt('UserInputMenuState');
+  return {
+    get isTyping() {
+      return isTyping();
+    },
+    get isFree() {
+      const { machina } = hands();
+      const isResting = machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
+      return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
+    },
+    putDown() {
+      const before = view.p;
+      if (!before) return () => {};
+      const wasTyping = isTyping();
+      const box = document.activeElement;
+      const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
+      const matrix = view.viewportOf(before).getCurrentMatrix();
+      const selected = before.selectedItems.filter((item) => item !== before);
+      // The text box hands its text in as it closes.
+      frontEnd.closeAllPanelsColorpickers(true);
+      return () => {
+        const { p: map } = view;
+        if (!map) return;
+        view.viewportOf(map).setMatrix(matrix);
+        const items = sameItems(map, selected);
+        select(map, items);
+        const last = items.at(-1);
+        if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
+        hands().machina.go('UserInputMenuState', last, 'atEnd');
+        if (box instanceof HTMLTextAreaElement) box.setSelectionRange(caret[0] ?? 0, caret[1] ?? 0);
+      };
+    },
+  };
+}
