@@ -139,7 +139,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const uploads = settings.standsAlone
     ? carriedUploads(activeMap)
     : pictureUploads(service, identity, settings);
-  const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
   const photos = new PhotoEditor({
@@ -163,8 +162,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const imageEditor = new ImageEditor({
     activeMap,
     uploads,
-    beginProgress,
+    beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
     endProgress,
+    tell,
     launch: (source, save) => photos.open(source, save),
   });
   const drops = dropHandlers({
