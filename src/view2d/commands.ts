@@ -211,6 +211,8 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       inSight(shownMap().topics.find((topic) => !before.has(topic)) ?? null);
       return result;
     },
+    /** Out from under something on the page. */
+    bringBeside: (area: RectF, cover: RectF) => viewport().bringBeside(area, cover),
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
     /** Nothing may glide. */
     isStill: () => viewport().isStill(),

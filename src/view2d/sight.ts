@@ -48,6 +48,28 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
   return Math.max(first - start, 0);
 }
 
+/** Between something on the page and what must not cover it, in page pixels. */
+const BESIDE = 16;
+
+/** The shortest way on which something in an area gets clear of what covers it there; none where it has no room. */
+export function offsetBeside(item: RectF, { left, top, right, bottom }: RectF, cover: RectF): Point {
+  const around = cover.grownBy(BESIDE);
+  if (!item.isIntersecting(around)) return new Point();
+  const sides = [
+    [left, top, around.left, bottom],
+    [around.right, top, right, bottom],
+    [left, top, right, around.top],
+    [left, around.bottom, right, bottom],
+  ] as const;
+  let shortest: Point | undefined;
+  for (const [x1, y1, x2, y2] of sides) {
+    if (x2 - x1 < item.width || y2 - y1 < item.height) continue;
+    const way = new Point(wayInto(item.left, item.right, x1, x2), wayInto(item.top, item.bottom, y1, y2));
+    if (!shortest || way.length < shortest.length) shortest = way;
+  }
+  return shortest ?? new Point();
+}
+
 /** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */
 const PAN_ZONE = 50;
 const PAN_STEP = 4;

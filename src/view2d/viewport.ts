@@ -14,7 +14,7 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
-import { matrixToFit, offsetInto, panStep, visibleArea } from './sight.ts';
+import { matrixToFit, offsetBeside, offsetInto, panStep, visibleArea } from './sight.ts';
 import type { Pane } from './surface.ts';
 
 /** One step of the wheel or of a zoom button. */
@@ -214,12 +214,31 @@ export class Viewport implements MapScreen {
   }
 
   /** Moves the view just as far as it takes to show a place on the map, with some room around it. */
-  bringIntoSight({ LT, RT, RB, LB }: RectF): void {
-    const from = this.#target ?? this.#matrix;
-    const seen = RectF.around(...([LT, RT, RB, LB].map((corner) => from.transform(corner)) as [Point]));
-    const offset = offsetInto(seen, this.windowSize, SIGHT_MARGIN);
+  bringIntoSight(area: RectF): void {
+    this.#glideBy(area.LT, offsetInto(this.#seen(area), this.windowSize, SIGHT_MARGIN));
+  }
+
+  /** The same for a place that something on the page covers. */
+  bringBeside(area: RectF, cover: RectF): void {
+    const { width, height } = this.windowSize;
+    const free =
+      this.freeArea() ??
+      RectF.ofEdges(SIGHT_MARGIN.x, SIGHT_MARGIN.y, width - SIGHT_MARGIN.x, height - SIGHT_MARGIN.y);
+    this.#glideBy(area.LT, offsetBeside(this.#seen(area), free, cover));
+  }
+
+  /** Where a place on the map stands on the page when the view has come to rest. */
+  #seen({ LT, RT, RB, LB }: RectF): RectF {
+    const view = this.#target ?? this.#matrix;
+    return RectF.around(...([LT, RT, RB, LB].map((corner) => view.transform(corner)) as [Point]));
+  }
+
+  #glideBy(point: MapPoint, offset: PagePoint): void {
     if (offset.length > 0)
-      this.#glideTo((before) => this.#panned(before, LT, before.transform(LT).plus(offset)), GLIDE.short);
+      this.#glideTo(
+        (before) => this.#panned(before, point, before.transform(point).plus(offset)),
+        GLIDE.short,
+      );
   }
 
   /** The view in which a point of the map stands at that place of the page. */
