@@ -38,6 +38,7 @@ import { TOUR_STEPS } from './tour/steps.ts';
 const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',
   pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
+  hangOrLay: 'Red ring: make it a subtopic. Green ring: put it beside.',
 };
 
 /** An error is read before the page leaves. */

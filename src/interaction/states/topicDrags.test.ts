@@ -128,7 +128,7 @@ describe('a topic that is dropped on another one', () => {
       [30, 191],
       [50, 195],
     ] as const) {
-      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machina } = open();
+      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machina, topic } = open();
       press('F');
       const target = centerOf('B');
       drop(target);
@@ -137,6 +137,8 @@ describe('a topic that is dropped on another one', () => {
       tap(target.plus(new Point(distance, 0)));
       comeToRest();
       expect(steps).toEqual([[kind]]);
+      // Wherever it goes, both can be read.
+      expect(topic('F').box.rect.isIntersecting(topic('B').box.rect)).toBe(false);
       expect(map.overlays.reParentMenu).toBeNull();
       expect(machina.isIt('ReParentMenuState')).toBe(false);
       expect(movedAfterUndo()).toEqual([]);
