@@ -211,6 +211,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       inSight(shownMap().topics.find((topic) => !before.has(topic)) ?? null);
       return result;
     },
+    wayIntoSight: (area: RectF) => viewport().wayIntoSight(area),
     /** Out from under something on the page. */
     bringBeside: (area: RectF, cover: RectF) => viewport().bringBeside(area, cover),
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),

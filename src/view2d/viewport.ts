@@ -218,7 +218,14 @@ export class Viewport implements MapScreen {
     this.#glideBy(area.LT, offsetInto(this.#seen(area), this.windowSize, SIGHT_MARGIN));
   }
 
-  /** The same for a place that something on the page covers. */
+  /** How far something on the map would have to go to be in sight. */
+  wayIntoSight(area: RectF): MapPoint {
+    const view = this.#target ?? this.#matrix;
+    const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.windowSize, SIGHT_MARGIN));
+    return this.#onMap(place, view).minus(area.LT);
+  }
+
+  /** Moves the view until a place is seen beside what covers it on the page. */
   bringBeside(area: RectF, cover: RectF): void {
     const { width, height } = this.windowSize;
     const free =

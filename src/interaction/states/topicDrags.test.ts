@@ -239,6 +239,15 @@ it('flies on when it is let go in a swipe; the map has it where it lands', () =>
   expect(movedAfterUndo()).toEqual([]);
 });
 
+it('stays in sight when a finger throws it', () => {
+  const { press, drag, gesture, topic, viewport } = open();
+  press('F');
+  drag(FREE);
+  gesture('swipe', 100, FREE.y, { deltaTime: 100, angle: 180, isFinger: true });
+  const { left, right } = topic('F').box.rect;
+  expect([left > 0, right < viewport.windowSize.width]).toEqual([true, true]);
+});
+
 it('keeps a move that is interrupted', () => {
   const { press, drag, machina, steps, movedAfterUndo } = open();
   press('F');
