@@ -1,6 +1,6 @@
 /** What an area shows of the map, and how that has to move or be scaled to show something else. */
 import type { MatrixF } from '../foundation/matrix.ts';
-import { type PagePoint, Point, type Size } from '../foundation/point.ts';
+import { type PagePoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -31,16 +31,9 @@ export function matrixToFit(
   return resetedAt(middle, area.getCenter(), scale);
 }
 
-/** How far something on the page has to move to lie in an area, with some room around it. */
-export const offsetInto = (
-  { left, right, top, bottom }: RectF,
-  { width, height }: Size,
-  margin: Point,
-): Point =>
-  new Point(
-    wayInto(left, right, margin.x, width - margin.x),
-    wayInto(top, bottom, margin.y, height - margin.y),
-  );
+/** How far something on the page has to move to lie in an area. */
+export const offsetInto = ({ left, right, top, bottom }: RectF, area: RectF): Point =>
+  new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));
 
 /** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
 function wayInto(start: number, end: number, first: number, last: number): number {
@@ -64,7 +57,7 @@ export function offsetBeside(item: RectF, { left, top, right, bottom }: RectF, c
   let shortest: Point | undefined;
   for (const [x1, y1, x2, y2] of sides) {
     if (x2 - x1 < item.width || y2 - y1 < item.height) continue;
-    const way = new Point(wayInto(item.left, item.right, x1, x2), wayInto(item.top, item.bottom, y1, y2));
+    const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
     if (!shortest || way.length < shortest.length) shortest = way;
   }
   return shortest ?? new Point();

@@ -2,6 +2,7 @@ import type { MatrixF } from '../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
+import { Thickness } from '../foundation/thickness.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
@@ -27,9 +28,11 @@ const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 /** Half of the page's text box, in page pixels. */
 const HALF_TEXT_BOX = new Point(130, 40);
 /** Free room around the middle of a text, for the page's text box to cover it; in page pixels. */
-const TEXT_MARGIN = new Point(48, 48);
+const TEXT_MARGIN = 48;
 /** Free room around a topic that is brought into sight: the page's tools stand there; in page pixels. */
-const SIGHT_MARGIN = new Point(84, 72);
+const SIGHT_MARGIN = new Thickness(84, 72, 84, 72);
+/** The same in a small window, where only the part between the tools counts. */
+const FREE_MARGIN = 12;
 /** How long the view glides, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
@@ -97,6 +100,13 @@ export class Viewport implements MapScreen {
 
   get #free(): RectF {
     return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
+  }
+
+  /** Where something on the page is seen well: not under the page's tools, nor at the very edge. */
+  get #sight(): RectF {
+    return (
+      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? RectF.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
+    );
   }
 
   /** What of the map stands where the view is centred. */
@@ -192,8 +202,8 @@ export class Viewport implements MapScreen {
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
     const place = (this.#target ?? this.#matrix).transform(text);
     const { width, height } = this.windowSize;
-    const free = new Size(width, hasScreenKeyboard ? height / 2 : height);
-    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free, TEXT_MARGIN);
+    const free = new RectF(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
+    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free);
     if (offset.length > 0) this.#glideForText(text, place.plus(offset));
     return place.plus(offset);
   }
@@ -215,23 +225,19 @@ export class Viewport implements MapScreen {
 
   /** Moves the view just as far as it takes to show a place on the map, with some room around it. */
   bringIntoSight(area: RectF): void {
-    this.#glideBy(area.LT, offsetInto(this.#seen(area), this.windowSize, SIGHT_MARGIN));
+    this.#glideBy(area.LT, offsetInto(this.#seen(area), this.#sight));
   }
 
   /** How far something on the map would have to go to be in sight. */
   wayIntoSight(area: RectF): MapPoint {
     const view = this.#target ?? this.#matrix;
-    const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.windowSize, SIGHT_MARGIN));
+    const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
     return this.#onMap(place, view).minus(area.LT);
   }
 
   /** Moves the view until a place is seen beside what covers it on the page. */
   bringBeside(area: RectF, cover: RectF): void {
-    const { width, height } = this.windowSize;
-    const free =
-      this.freeArea() ??
-      RectF.ofEdges(SIGHT_MARGIN.x, SIGHT_MARGIN.y, width - SIGHT_MARGIN.x, height - SIGHT_MARGIN.y);
-    this.#glideBy(area.LT, offsetBeside(this.#seen(area), free, cover));
+    this.#glideBy(area.LT, offsetBeside(this.#seen(area), this.#sight, cover));
   }
 
   /** Where a place on the map stands on the page when the view has come to rest. */
