@@ -166,14 +166,17 @@ export class Panels {
     if (blocksMap) backend.enterBlockedState();
     this.openingWork.get(panel)?.();
     this.place();
-    if (isForItems) showItemBeside(element);
     element.querySelector('[aria-checked=true]')?.scrollIntoView({ block: 'nearest' });
     if (byKeyboard && !element.contains(document.activeElement)) enter(element);
   }
 
   /** Puts what is open beside its opener, which may have moved. */
   place(): void {
-    for (const open of [this.main, this.list]) if (open?.opener) moveBeside(byId(open.id), open.opener);
+    for (const open of [this.main, this.list]) {
+      if (!open?.opener) continue;
+      moveBeside(byId(open.id), open.opener);
+      if (open.isForItems) showItemBeside(byId(open.id));
+    }
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
