@@ -112,9 +112,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       speaker.follow(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
-      // An outline may begin far above the middle of its map.
-      const first = map.central ?? map.floats[0];
-      if (first) mapVC.bringIntoSight(first);
+      view.viewportOf(map).showOpened();
       ports.frames.animation.maybeFlushOnGoingAnimation();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,

@@ -31,6 +31,21 @@ export function matrixToFit(
   return resetedAt(middle, area.getCenter(), scale);
 }
 
+/** Texts of the usual size can just be read at this scale. */
+const READABLE = 0.6;
+
+/**
+ * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and what
+ * is around its first topic shows.
+ */
+export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): MatrixF {
+  const { rect } = getMapRect(map);
+  const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
+  const first = map.central ?? map.floats[0];
+  if (isSmall && fitting < READABLE && first) return resetedAt(area.getCenter(), first.box.center, READABLE);
+  return resetedAt(area.getCenter(), rect.getCenter(), fitting);
+}
+
 /** How far something on the page has to move to lie in an area. */
 export const offsetInto = ({ left, right, top, bottom }: RectF, area: RectF): Point =>
   new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));

@@ -3,6 +3,7 @@ import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '.
 import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
 import { Thickness } from '../foundation/thickness.ts';
+import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapScreen } from '../model/live/ports.ts';
 import {
@@ -15,7 +16,7 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
-import { matrixToFit, offsetBeside, offsetInto, panStep, visibleArea } from './sight.ts';
+import { matrixToFit, matrixToOpen, offsetBeside, offsetInto, panStep, visibleArea } from './sight.ts';
 import type { Pane } from './surface.ts';
 
 /** One step of the wheel or of a zoom button. */
@@ -283,6 +284,14 @@ export class Viewport implements MapScreen {
   /** Sets the view upright, and keeps its place and scale. */
   resetMatrixSkewRotate(): void {
     this.#glideTo((from) => onlyScaleAndTrans(extract(from)), GLIDE.long);
+  }
+
+  /** For a map that has just been opened. One that is seen as it stands stays there. */
+  showOpened(): void {
+    const { rect, count } = getMapRect(this.#map);
+    const [sight, seen] = [this.#sight, this.#seen(rect)];
+    if (count === 0 || (sight.contains(seen.LT) && sight.contains(seen.RB))) return;
+    this.setMatrix(matrixToOpen(this.#map, sight, this.freeArea() !== null));
   }
 
   /** Shows the whole map. */
