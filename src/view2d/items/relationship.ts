@@ -86,7 +86,13 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
   if (towards) drawLineEnd(pen, shape, end, towards, color, width);
 }
 
-function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelationship): void {
+function drawLabel(pen: Pen, relationship: PRelationship): void {
+  const { label, labelSpot, alphas, map, textNode, isSelected } = relationship;
+  if (labelSpot?.hasGround) {
+    const ground = inkOf(map.bgColor.getValue());
+    pen.fade(alphas[ITEM_LAYER.text], ground.alpha);
+    pen.drawPath(polygonPath(label.area()), ground.web, null, 0);
+  }
   if (isSelected) {
     pen.fade(alphas[ITEM_LAYER.selection], 0.5);
     pen.strokePath(polygonPath(label.area()), HANDLES, 1);
@@ -102,8 +108,9 @@ function drawLabel(pen: Pen, { label, alphas, textNode, isSelected }: PRelations
   };
   pen.fade(alphas[ITEM_LAYER.text], alpha);
   // Along a curve each character starts at its own point.
-  pen.alignText(label.isCurved ? 'start' : line.align, line.baseline);
-  if (label.isCurved) {
+  const isCurved = label.isCurved && !labelSpot?.beside;
+  pen.alignText(isCurved ? 'start' : line.align, line.baseline);
+  if (isCurved) {
     const { points, angles } = label.curve();
     characters.forEach((character, i) => {
       const point = points[i];
