@@ -64,7 +64,9 @@ export function leadRelationships(map: PMapDocument): void {
   textsOf.set(map, texts);
   const changes = texts.takeChanges(map.topics);
   for (const line of lines) {
-    line.findWay((area) => texts.near(area, line), changes);
+    const textsNear = (area: RectF) => texts.near(area, line);
+    line.findWay(textsNear, changes);
     line.reCalc();
+    line.findLabelSpot(textsNear, changes);
   }
 }
