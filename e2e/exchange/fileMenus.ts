@@ -2,8 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 
 async function choose(page: Page, menu: '#hamb_import' | '#hamb_export', format: string): Promise<void> {
-  // After an export the menu stays open.
-  if (!(await page.locator(menu).isVisible())) await page.locator('#icon_hamburger').click();
+  await page.locator('#icon_hamburger').click();
   await page.locator(menu).click();
   await page.locator(format).click();
 }

@@ -15,6 +15,7 @@ let activeMap: PMapDocument | null = null;
 let isRefused = false;
 let opening: { source: string; save: SavePicture } | undefined;
 const folders: string[] = [];
+const told: string[] = [];
 
 const editor = new ImageEditor({
   activeMap: () => activeMap,
@@ -30,6 +31,7 @@ const editor = new ImageEditor({
   },
   beginProgress() {},
   endProgress() {},
+  tell: (message) => told.push(...message),
 });
 
 const comeToRest = async () => {
@@ -51,7 +53,7 @@ beforeEach(() => {
   opened = openWithHistory('C\n  A\n  B');
   activeMap = opened.map;
   [isRefused, opening] = [false, undefined];
-  folders.length = 0;
+  folders.length = told.length = 0;
 });
 
 async function save(): Promise<SaveAnswer | undefined> {
@@ -66,7 +68,7 @@ test('the picture of the topic that was selected last is exchanged; undo brings 
   const image = () => opened.topic('A').imageId.getValue();
   const old = image();
   const size = opened.topic('A').imageSize.getValue();
-  editor.open(opened.map, 'images');
+  await editor.open(opened.map, 'images');
   expect(opening?.source).toBe(opened.topic('A').myIImage?.getUrlForResource());
   expect(await save()).toEqual({ closes: true });
   expect([image(), opened.topic('B').imageId.getValue()]).toEqual([NEW, old]);
@@ -79,27 +81,41 @@ test('the picture of the topic that was selected last is exchanged; undo brings 
 
 test('a picture behind the map goes to its own folder', async () => {
   const { map } = opened;
-  editor.open(map, 'background');
+  await editor.open(map, 'background');
   expect(opening).toBeUndefined();
   const image = map.ports.library.randomBackgroundImage(map);
   if (image) changeBgImage(map, image);
   await comeToRest();
-  editor.open(map, 'background');
+  await editor.open(map, 'background');
   await save();
   expect([map.backgroundImage.guID, folders]).toEqual([NEW, ['background']]);
 });
 
 test('nothing opens without a picture, or for another word', async () => {
   select(opened.map, 'A');
-  editor.open(opened.map, 'images');
+  await editor.open(opened.map, 'images');
   await withImage('A');
-  editor.open(opened.map, 'constructor');
+  await editor.open(opened.map, 'constructor');
   expect(opening).toBeUndefined();
+});
+
+test('a picture that is still on its way opens as soon as it is there; one that never comes is told of', async () => {
+  const { map } = opened;
+  const image = map.ports.library.randomBackgroundImage(map);
+  if (image) changeBgImage(map, image);
+  await editor.open(map, 'background');
+  expect(opening?.source).toBe(map.backgroundImage.getUrlForResource());
+  opening = undefined;
+  map.ports.pictures.load = async () => undefined;
+  if (image) changeBgImage(map, image);
+  map.backgroundImage.picture = undefined;
+  await editor.open(map, 'background');
+  expect([opening, told]).toEqual([undefined, ['The picture could not be loaded.']]);
 });
 
 test('a refused picture leaves the editor open, and says why', async () => {
   await withImage('A');
-  editor.open(opened.map, 'images');
+  await editor.open(opened.map, 'images');
   isRefused = true;
   expect(await save()).toEqual({ closes: false, problem: 'The picture is not saved. The disk is full.' });
   expect(opened.topic('A').imageId.getValue()).not.toBe(NEW);
@@ -107,7 +123,7 @@ test('a refused picture leaves the editor open, and says why', async () => {
 
 test('an answer that comes after its topic was deleted, or another map opened, changes nothing', async () => {
   await withImage('A');
-  editor.open(opened.map, 'images');
+  await editor.open(opened.map, 'images');
   activeMap = null;
   await save();
   expect(opened.topic('A').imageId.getValue()).not.toBe(NEW);

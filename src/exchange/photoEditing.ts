@@ -1,11 +1,13 @@
 /** Pictures of the map in the page's photo editor. What comes back is a new picture: the old one stays stored, for undo. */
 import { encodeBlob } from '../foundation/codecs.ts';
+import { GuidD } from '../foundation/guid.ts';
 import { Size } from '../foundation/point.ts';
 import type { UploadFolder } from '../foundation/uploadAddress.ts';
 import { group } from '../model/live/edit.ts';
 import { type IImage, isAlive } from '../model/live/item.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { ELEMENT_MARGIN } from '../model/live/measures/topicMeasures.ts';
+import { pictureOf } from '../model/live/pictures/loadPicture.ts';
 import { EImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
@@ -33,8 +35,9 @@ interface PhotoSurroundings {
   readonly uploads: PictureUploads;
   /** Opens the editor on the picture at this address; the map is blocked as long as it is open. */
   launch(source: string, save: SavePicture): void;
-  beginProgress(): void;
+  beginProgress(kind: 'uploading' | 'downloading'): void;
   endProgress(): void;
+  tell(paragraphs: readonly string[]): void;
 }
 
 /** A picture of the map, and how another one takes its place. */
@@ -64,9 +67,9 @@ const FINDERS = new Map<string, (map: PMapDocument) => Edited | undefined>([
   ],
 ]);
 
-/** That of the topic which was selected last, among those that show one. */
+/** That of the topic which was selected last, among those that have one. */
 function findTopicImage(map: PMapDocument): Edited | undefined {
-  const topic = map.selectedTopics.findLast(({ myIImage }) => myIImage?.picture);
+  const topic = map.selectedTopics.findLast(({ imageId }) => !GuidD.isEmpty(imageId.getValue()));
   const image = topic?.myIImage;
   if (!topic || !image) return undefined;
   return {
@@ -86,17 +89,27 @@ function findTopicImage(map: PMapDocument): Edited | undefined {
 export class ImageEditor {
   constructor(private readonly around: PhotoSurroundings) {}
 
-  /** "images" stands for the selected topics; nothing happens where there is no picture. */
-  open(map: PMapDocument, folder = ''): void {
+  /** "images" stands for the selected topics; nothing happens where there is no picture. One on its way is waited for. */
+  async open(map: PMapDocument, folder = ''): Promise<void> {
     const edited = FINDERS.get(folder)?.(map);
-    if (!edited?.image.picture) return;
-    const source = edited.image.base64.getValue() || edited.image.getUrlForResource();
+    const source = edited && (edited.image.base64.getValue() || edited.image.getUrlForResource());
+    if (!source || !(await this.hasCome(edited.image)) || this.around.activeMap() !== map) return;
     this.around.launch(source, (picture) => this.save(map, edited, picture));
+  }
+
+  private async hasCome(image: IImage): Promise<boolean> {
+    if (image.picture) return true;
+    const { beginProgress, endProgress, tell } = this.around;
+    beginProgress('downloading');
+    const picture = await pictureOf(image);
+    endProgress();
+    if (!picture) tell(['The picture could not be loaded.']);
+    return picture !== undefined;
   }
 
   private async save(map: PMapDocument, edited: Edited, picture: Blob): Promise<SaveAnswer> {
     const { activeMap, uploads, beginProgress, endProgress } = this.around;
-    beginProgress();
+    beginProgress('uploading');
     const stored = await uploads.postBlob(edited.folder, await encodeBlob(picture));
     endProgress();
     if ('reason' in stored) return { closes: false, problem: `The picture is not saved. ${stored.reason}` };

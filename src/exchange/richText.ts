@@ -33,21 +33,24 @@ export function bodyIn(element: XmlElement): XmlElement | undefined {
 /** A line for each paragraph, line break and list item; for a picture alone the name of its file. */
 export function plainTextOf(element: XmlElement): string {
   const pictures: string[] = [];
-  const read = (parent: XmlElement): string => {
+  const read = (parent: XmlElement, hasOwnLines: boolean): string => {
     let text = '';
     for (const node of nodesIn(parent)) {
-      if (isText(node)) text += textIn(node).replace(/\s+/g, ' ');
+      if (isText(node)) text += hasOwnLines ? textIn(node) : textIn(node).replace(/\s+/g, ' ');
       if (!isElement(node)) continue;
       const name = nameOf(node);
       if (name === 'img') pictures.push(node.getAttribute('src') ?? '');
       if (name === 'br') text += '\n';
-      else if (!SILENT.has(name)) text += BLOCKS.test(name) ? `\n${read(node)}\n` : read(node);
+      else if (!SILENT.has(name)) {
+        const inside = read(node, hasOwnLines || name === 'pre');
+        text += BLOCKS.test(name) ? `\n${inside}\n` : inside;
+      }
     }
     return text;
   };
-  const lines = read(element)
+  const lines = read(element, false)
     .split('\n')
-    .map((line) => line.replace(/ +/g, ' ').trim());
+    .map((line) => line.replace(/\s+/g, ' ').trim());
   return (
     lines.filter(Boolean).join('\n') || (pictures[0]?.split(/[\\/]/).at(-1)?.replaceAll('%20', ' ') ?? '')
   );

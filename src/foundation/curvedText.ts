@@ -3,11 +3,14 @@ import { Point } from './point.ts';
 
 /**
  * One line of text laid along a curve, character by character. `widths[i]` is the width of the text before
- * character i, and the last entry that of the whole text. A text longer than the curve goes straight on.
+ * character i, and the last entry that of the whole text. A text longer than the curve goes straight on. It lies in the
+ * middle, or is moved `along` from there: -1 begins where the curve does, and 1 ends there.
  */
 export class SplineCurvedText {
   /** Length of the curve. */
   readonly length: number;
+  /** Of the whole text. */
+  readonly width: number;
   /** Where each character starts, and where the last one ends. */
   readonly points: Point[] = [];
   /** Direction of each character: towards the start of the next one. */
@@ -20,7 +23,9 @@ export class SplineCurvedText {
     private readonly bezier: Bezier,
     private readonly forward: boolean,
     widths: readonly number[],
+    private readonly along = 0,
   ) {
+    this.width = widths.at(-1) ?? 0;
     let length = 0;
     let from: Point | undefined;
     for (const to of bezier.get101Points()) {
@@ -36,7 +41,7 @@ export class SplineCurvedText {
 
   private layOut(widths: readonly number[]): void {
     const { bezier, forward, length, points, angles } = this;
-    const start = Math.max(0, (length - (widths.at(-1) ?? 0)) / 2);
+    const start = (Math.max(0, length - this.width) / 2) * (1 + this.along);
     let last = this.pointAt(start);
     points.push(last);
     angles.push(last.angle(forward ? bezier.controlPoint1 : bezier.controlPoint2));

@@ -15,6 +15,8 @@ interface KeyRow {
   readonly when?: 'always' | 'ownClipboard';
   /** It acts again and again while the keys are held. */
   readonly repeats?: true;
+  /** The key is also held for other things, so it acts when it is let go and nothing else was done meanwhile. */
+  readonly whenLetGo?: true;
 }
 
 /** Shift changes nothing where no row names it. */
@@ -62,7 +64,7 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+Space+Down', does: 'bendEndDown', repeats: true },
   { keys: 'Ctrl+Space+Left', does: 'bendEndLeft', repeats: true },
   { keys: 'Ctrl+Space+Right', does: 'bendEndRight', repeats: true },
-  { keys: 'Space', does: 'fold', when: 'always' },
+  { keys: 'Space', does: 'fold', when: 'always', whenLetGo: true },
   { keys: 'Ctrl+A', does: 'selectAll' },
   { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },

@@ -85,6 +85,8 @@ interface BoxAnswer {
 export interface Backend extends Plain {
   /** Asks or does by name what has no entry point of its own. `ok` is 1 when there was an answer. */
   function(name: 'getSelectedItemGeometry', value: ''): BoxAnswer | NoAnswer;
+  function(name: 'showSelectedItemBeside', value: string): { readonly ok: 1 } | NoAnswer;
+  function(name: 'getSelectedTopicText', value: ''): { readonly ok: 1; readonly text: string } | NoAnswer;
   function(
     name: 'getSelectedTopicIDs',
     value: '',

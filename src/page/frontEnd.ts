@@ -39,6 +39,7 @@ import { TOUR_STEPS } from './tour/steps.ts';
 const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',
   pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
+  hangOrLay: 'Red ring: make it a subtopic. Green ring: put it beside.',
 };
 
 /** What the page does at each event; nothing where it has no use for one. */

@@ -113,9 +113,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       speaker.follow(map);
       machina.setStateIdle();
       frontEnd.onBackendEvent('onActivatedMap', null);
-      // An outline may begin far above the middle of its map.
-      const first = map.central ?? map.floats[0];
-      if (first) mapVC.bringIntoSight(first);
+      view.viewportOf(map).showOpened();
       ports.frames.animation.maybeFlushOnGoingAnimation();
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
@@ -140,7 +138,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const uploads = settings.standsAlone
     ? carriedUploads(activeMap)
     : pictureUploads(service, identity, settings);
-  const beginProgress = () => frontEnd.onProgressStarting('uploading', false);
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
   const photos = new PhotoEditor({
@@ -164,8 +161,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const imageEditor = new ImageEditor({
     activeMap,
     uploads,
-    beginProgress,
+    beginProgress: (kind) => frontEnd.onProgressStarting(kind, false),
     endProgress,
+    tell,
     launch: (source, save) => photos.open(source, save),
   });
   const drops = dropHandlers({

@@ -212,6 +212,9 @@ export function createCommands(view: ShownView, modes: ModeParts) {
       inSight(shownMap().lastSelectedTopic);
       return result;
     },
+    wayIntoSight: (area: RectF) => viewport().wayIntoSight(area),
+    /** Out from under something on the page. */
+    bringBeside: (area: RectF, cover: RectF) => viewport().bringBeside(area, cover),
     bringAreaIntoSight: (area: RectF) => viewport().bringIntoSight(area),
     /** Nothing may glide. */
     isStill: () => viewport().isStill(),

@@ -1,7 +1,7 @@
 import type { States } from '../interaction/machine/states.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { letSomeTopicBeSelected } from '../model/live/selection.ts';
+import { letSomeTopicBeSelected, selectOnly } from '../model/live/selection.ts';
 import { isMapItem } from '../model/live/walks.ts';
 
 /** The ways of working with a map that a command can begin; each is an interaction state. */
@@ -100,7 +100,7 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     startRelation(): void {
       const map = shownMap();
       const [start, end, ...others] = map.selectedItems.filter(isMapItem);
-      if (start && end && others.length === 0) createRelation(map, start, end);
+      if (start && end && others.length === 0) selectOnly(map, createRelation(map, start, end) ?? end);
       else machine.go('HoverCreateRelationshipState');
     },
   };

@@ -1,6 +1,6 @@
 /** What an area shows of the map, and how that has to move or be scaled to show something else. */
 import type { MatrixF } from '../foundation/matrix.ts';
-import { type PagePoint, Point, type Size } from '../foundation/point.ts';
+import { type PagePoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -31,21 +31,51 @@ export function matrixToFit(
   return resetedAt(middle, area.getCenter(), scale);
 }
 
-/** How far something on the page has to move to lie in an area, with some room around it. */
-export const offsetInto = (
-  { left, right, top, bottom }: RectF,
-  { width, height }: Size,
-  margin: Point,
-): Point =>
-  new Point(
-    wayInto(left, right, margin.x, width - margin.x),
-    wayInto(top, bottom, margin.y, height - margin.y),
-  );
+/** Texts of the usual size can just be read at this scale. */
+const READABLE = 0.6;
+
+/**
+ * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and what
+ * is around its first topic shows.
+ */
+export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): MatrixF {
+  const { rect } = getMapRect(map);
+  const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
+  const first = map.central ?? map.floats[0];
+  if (isSmall && fitting < READABLE && first) return resetedAt(area.getCenter(), first.box.center, READABLE);
+  return resetedAt(area.getCenter(), rect.getCenter(), fitting);
+}
+
+/** How far something on the page has to move to lie in an area. */
+export const offsetInto = ({ left, right, top, bottom }: RectF, area: RectF): Point =>
+  new Point(wayInto(left, right, area.left, area.right), wayInto(top, bottom, area.top, area.bottom));
 
 /** How far a stretch has to move to lie within another; one that is too long begins where the other does. */
 function wayInto(start: number, end: number, first: number, last: number): number {
   if (end > last) return Math.max(last - end, first - start);
   return Math.max(first - start, 0);
+}
+
+/** Between something on the page and what must not cover it, in page pixels. */
+const BESIDE = 16;
+
+/** The shortest way on which something in an area gets clear of what covers it there; none where it has no room. */
+export function offsetBeside(item: RectF, { left, top, right, bottom }: RectF, cover: RectF): Point {
+  const around = cover.grownBy(BESIDE);
+  if (!item.isIntersecting(around)) return new Point();
+  const sides = [
+    [left, top, around.left, bottom],
+    [around.right, top, right, bottom],
+    [left, top, right, around.top],
+    [left, around.bottom, right, bottom],
+  ] as const;
+  let shortest: Point | undefined;
+  for (const [x1, y1, x2, y2] of sides) {
+    if (x2 - x1 < item.width || y2 - y1 < item.height) continue;
+    const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
+    if (!shortest || way.length < shortest.length) shortest = way;
+  }
+  return shortest ?? new Point();
 }
 
 /** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */

@@ -190,6 +190,38 @@ describe('Viewport', () => {
     expect(shownAt(-900, 0)).toBe('84,472');
   });
 
+  it.each<[string, Point, boolean, boolean, boolean]>([
+    ['where it stands, when that is in sight', new Point(100, 50), false, true, true],
+    ['in its natural size, when that has room', new Point(700, 0), false, false, true],
+    ['whole, and smaller, when it is larger than the window', new Point(2500, 0), false, false, true],
+    ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
+  ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
+    const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
+    const { view, topic } = open({ outline: 'C\n  A', ...(freeArea && { freeArea }) });
+    topic('A').box.setCenter(place);
+    const before = view.getCurrentMatrix();
+    view.showOpened();
+    expect(view.getCurrentMatrix().equals(before)).toBe(staysThere);
+    const window = new RectF(0, 0, 1000, 700);
+    expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
+    expect(view.scaleXY).toBeGreaterThan(isSmall ? 0.5 : 0.2);
+    expect(view.scaleXY === 1).toBe(place.x < 1000);
+  });
+
+  it('comes out from under what covers it on the page, on the shortest way', () => {
+    const { view, frames } = open();
+    const area = new RectF(0, 0, 100, 20);
+    const shownAt = (...cover: [number, number, number, number]) => {
+      view.bringBeside(area, new RectF(...cover));
+      frames.run(300);
+      return view.transform(area.LT).toString();
+    };
+    expect(shownAt(100, 0, 300, 700)).toBe('500,350');
+    expect(shownAt(100, 200, 500, 400)).toBe('616,350');
+    // There is no room at all.
+    expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
+  });
+
   it('goes as far with two quick steps as with two slow ones', () => {
     const { view, frames } = open();
     view.zoomMapAnimate(1, ORIGIN);

@@ -2,6 +2,7 @@ import type { MatrixF } from '../foundation/matrix.ts';
 import { type MapPoint, type PagePoint, Point, Size, type SurfacePoint } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
 import { RectF } from '../foundation/rect.ts';
+import { Thickness } from '../foundation/thickness.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { MapScreen } from '../model/live/ports.ts';
@@ -15,7 +16,7 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
-import { matrixToFit, offsetInto, panStep, visibleArea } from './sight.ts';
+import { matrixToFit, matrixToOpen, offsetBeside, offsetInto, panStep, visibleArea } from './sight.ts';
 import type { Pane } from './surface.ts';
 
 /** One step of the wheel or of a zoom button. */
@@ -28,9 +29,11 @@ const PINCH_SCALES = { least: 0.42684, most: 2.34371 };
 /** Half of the page's text box, in page pixels. */
 const HALF_TEXT_BOX = new Point(130, 40);
 /** Free room around the middle of a text, for the page's text box to cover it; in page pixels. */
-const TEXT_MARGIN = new Point(48, 48);
+const TEXT_MARGIN = 48;
 /** Free room around a topic that is brought into sight: the page's tools stand there; in page pixels. */
-const SIGHT_MARGIN = new Point(84, 72);
+const SIGHT_MARGIN = new Thickness(84, 72, 84, 72);
+/** The same in a small window, where only the part between the tools counts. */
+const FREE_MARGIN = 12;
 /** How long the view glides, in milliseconds. */
 const GLIDE = { short: 250, long: 1000, turn: 2000 };
 
@@ -98,6 +101,13 @@ export class Viewport implements MapScreen {
 
   get #free(): RectF {
     return this.freeArea() ?? RectF.at(Point.empty, this.windowSize);
+  }
+
+  /** Where something on the page is seen well: not under the page's tools, nor at the very edge. */
+  get #sight(): RectF {
+    return (
+      this.freeArea()?.shrunkBy(FREE_MARGIN) ?? RectF.at(Point.empty, this.windowSize).shrunkBy(SIGHT_MARGIN)
+    );
   }
 
   /** What of the map stands where the view is centred. */
@@ -193,8 +203,8 @@ export class Viewport implements MapScreen {
   makeRoomForText(text: MapPoint, hasScreenKeyboard: boolean): PagePoint {
     const place = (this.#target ?? this.#matrix).transform(text);
     const { width, height } = this.windowSize;
-    const free = new Size(width, hasScreenKeyboard ? height / 2 : height);
-    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free, TEXT_MARGIN);
+    const free = new RectF(0, 0, width, hasScreenKeyboard ? height / 2 : height).shrunkBy(TEXT_MARGIN);
+    const offset = offsetInto(new RectF(place.x, place.y, 0, 0), free);
     if (offset.length > 0) this.#glideForText(text, place.plus(offset));
     return place.plus(offset);
   }
@@ -215,12 +225,34 @@ export class Viewport implements MapScreen {
   }
 
   /** Moves the view just as far as it takes to show a place on the map, with some room around it. */
-  bringIntoSight({ LT, RT, RB, LB }: RectF): void {
-    const from = this.#target ?? this.#matrix;
-    const seen = RectF.around(...([LT, RT, RB, LB].map((corner) => from.transform(corner)) as [Point]));
-    const offset = offsetInto(seen, this.windowSize, SIGHT_MARGIN);
+  bringIntoSight(area: RectF): void {
+    this.#glideBy(area.LT, offsetInto(this.#seen(area), this.#sight));
+  }
+
+  /** How far something on the map would have to go to be in sight. */
+  wayIntoSight(area: RectF): MapPoint {
+    const view = this.#target ?? this.#matrix;
+    const place = view.transform(area.LT).plus(offsetInto(this.#seen(area), this.#sight));
+    return this.#onMap(place, view).minus(area.LT);
+  }
+
+  /** Moves the view until a place is seen beside what covers it on the page. */
+  bringBeside(area: RectF, cover: RectF): void {
+    this.#glideBy(area.LT, offsetBeside(this.#seen(area), this.#sight, cover));
+  }
+
+  /** Where a place on the map stands on the page when the view has come to rest. */
+  #seen({ LT, RT, RB, LB }: RectF): RectF {
+    const view = this.#target ?? this.#matrix;
+    return RectF.around(...([LT, RT, RB, LB].map((corner) => view.transform(corner)) as [Point]));
+  }
+
+  #glideBy(point: MapPoint, offset: PagePoint): void {
     if (offset.length > 0)
-      this.#glideTo((before) => this.#panned(before, LT, before.transform(LT).plus(offset)), GLIDE.short);
+      this.#glideTo(
+        (before) => this.#panned(before, point, before.transform(point).plus(offset)),
+        GLIDE.short,
+      );
   }
 
   /** The view in which a point of the map stands at that place of the page. */
@@ -259,6 +291,14 @@ export class Viewport implements MapScreen {
     const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
     return isInSight ? undefined : matrixToFit(this.#map, this.#free, this.startPoint);
+  }
+
+  /** For a map that has just been opened. One that is seen as it stands stays there. */
+  showOpened(): void {
+    const { rect, count } = getMapRect(this.#map);
+    const [sight, seen] = [this.#sight, this.#seen(rect)];
+    if (count === 0 || (sight.contains(seen.LT) && sight.contains(seen.RB))) return;
+    this.setMatrix(matrixToOpen(this.#map, sight, this.freeArea() !== null));
   }
 
   /** Shows the whole map. */

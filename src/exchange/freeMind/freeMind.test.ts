@@ -98,7 +98,8 @@ test('texts of several lines, and notes, are formatted text inside the file', ()
         <node><richcontent TYPE="NODE"><html>
             <head><title>no</title></head>
             <body><p>A <b>rich</b>
-              text</p><p>second<br/>third</p><ul><li>item</li></ul></body>
+              text</p><p>second<br/>third</p><ul><li>item</li></ul><pre>x =  1
+              y = 2</pre></body>
           </html></richcontent>
           <richcontent TYPE="NOTE"><html><body><p>a<b/>b &lt;c&gt;<br/></p><o_p>d</o_p></body></html></richcontent>
         </node>
@@ -107,7 +108,7 @@ test('texts of several lines, and notes, are formatted text inside the file', ()
   );
   expect(map.topics.map(({ text }) => text.getValue())).toEqual([
     'root',
-    'A rich text\nsecond\nthird\nitem',
+    'A rich text\nsecond\nthird\nitem\nx = 1\ny = 2',
     'cat.png',
   ]);
   expect(map.topics[1]?.note.html.getValue()).toBe(
@@ -118,6 +119,10 @@ test('texts of several lines, and notes, are formatted text inside the file', ()
 test('what other programs write a little wrong is read', () => {
   const { map } = open('\uFEFF\n<map><node TEXT="R&D &#xd83d;&#xde00;&nbsp;&#xb;&#252; &amp; &lt;"/></map>');
   expect(map.topics[0]?.text.getValue()).toBe('R&D 😀\u00A0ü & <');
+  const { topic } = open(
+    '<map><node text="root"><node text="low" folded="true" background_color="#112233"/></node></map>',
+  );
+  expect([topic('root').children.length, topic('low').fillColor.getValue()]).toEqual([1, '0x112233']);
 });
 
 test.each([

@@ -54,7 +54,9 @@ export function readFreeMind(text: string): ForeignMap {
   };
 }
 
-const attribute = (element: XmlElement | undefined, name: string) => element?.getAttribute(name) ?? undefined;
+/** Some programs write the names in lower case. */
+const attribute = (element: XmlElement | undefined, name: string) =>
+  element?.getAttribute(name) ?? element?.getAttribute(name.toLowerCase()) ?? undefined;
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);
@@ -101,7 +103,9 @@ function readNode(node: Node): ForeignTopic {
 }
 
 const richContent = (element: XmlElement, type: string): XmlElement | undefined =>
-  [...elementsIn(element, 'richcontent')].find((content) => attribute(content, 'TYPE') === type);
+  [...elementsIn(element, 'richcontent')].find(
+    (content) => attribute(content, 'TYPE')?.toUpperCase() === type,
+  );
 
 /** Texts of several lines are formatted text: older versions have it as HTML in the attribute. */
 function textOf(element: XmlElement): string {

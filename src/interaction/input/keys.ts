@@ -20,6 +20,8 @@ interface PressedKey {
   readonly shortcut: Shortcut | undefined;
   /** The browser must leave its repeats alone too. */
   isPrevented: boolean;
+  /** Another key or the pointer was pressed while this one was held. */
+  isHeldForOthers: boolean;
 }
 
 /** Reads the page's keys as events of the map and as rows of the table of keys, and knows which keys are held. */
@@ -75,10 +77,12 @@ export class Keys implements HeldKeys {
 
   #tellPress(key: KeyName, event: KeyboardEvent | PointerEvent): void {
     const shortcut = shortcutOf(key, this);
-    const pressed: PressedKey = { shortcut, isPrevented: false };
+    const pressed: PressedKey = { shortcut, isPrevented: false, isHeldForOthers: false };
+    this.#holdForOthers();
     this.#down.set(key, pressed);
     this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
-    if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
+    if (shortcut?.whenLetGo) event.preventDefault();
+    else if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
     pressed.isPrevented = event.defaultPrevented;
   }
 
@@ -92,7 +96,15 @@ export class Keys implements HeldKeys {
   #release(event: KeyboardEvent): void {
     this.#readModifiers(event);
     const key = keyName(event);
-    if (key) this.#letGo(key, event);
+    const pressed = key && this.#down.get(key);
+    if (!key || !pressed) return;
+    this.#letGo(key, event);
+    const { shortcut, isHeldForOthers } = pressed;
+    if (shortcut?.whenLetGo && !isHeldForOthers) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
+  }
+
+  #holdForOthers(): void {
+    for (const held of this.#down.values()) held.isHeldForOthers = true;
   }
 
   #letGo(key: KeyName, event: Event): void {
@@ -111,6 +123,7 @@ export class Keys implements HeldKeys {
 
   /** A modifier may have been pressed while a control had the keys; for a press on the map it counts all the same. */
   #readPress(event: PointerEvent): void {
+    this.#holdForOthers();
     this.#readModifiers(event);
     for (const key of MODIFIER_NAMES)
       if (this.#modifiers[key] && !this.#down.has(key)) this.#tellPress(key, event);

@@ -83,6 +83,7 @@ describe('keys', () => {
     ['Tab', 'Tab', ['kb_tab_down', 'addTopic', 'kb_tab']],
     ['ArrowUp', 'ArrowUp', ['kb_up_down', 'goUp', 'kb_up']],
     ['Home', 'Home', ['kb_home_down', 'kb_home']],
+    [' ', 'Space', ['kb_space_down', 'kb_space', 'fold']],
     ['F5', 'F5', []],
   ])('tells of %s (%s), and what it does', async (key, code, expected) => {
     await typist.type(key, code);
@@ -115,6 +116,16 @@ describe('keys', () => {
     }
     expect(names()).toEqual(['kb_tab_down', 'addTopic', 'kb_tab', 'kb_up_down', 'goUp', 'goUp', 'kb_up']);
     expect(seen.slice(0, 2)).toEqual([true, true]);
+  });
+
+  it.each([
+    ['the mouse was pressed', () => mouse.click(100, 100)],
+    ['another key was pressed', () => typist.type('Shift')],
+  ])('folds nothing with a Space that was held while %s', async (_, work) => {
+    await typist.down(' ', 'Space');
+    await work();
+    await typist.up(' ', 'Space');
+    expect(names()).not.toContain('fold');
   });
 
   it('lets go of the companions of the command key with it, since browsers tell of no release', async () => {

@@ -14,8 +14,11 @@ export interface HeldKeys {
   isHeld(key: KeyName): boolean;
 }
 
-/** What the user is to do now: choose the other end of a relationship, or the size of a picture. */
-export type NextStep = 'otherEnd' | 'pictureSize';
+/**
+ * What the user is to do now: choose the other end of a relationship, or the size of a picture, or say what becomes of a
+ * topic that lies on another one.
+ */
+export type NextStep = 'otherEnd' | 'pictureSize' | 'hangOrLay';
 
 export interface MachinaParts {
   mapVC: IMindMapViewCommands;

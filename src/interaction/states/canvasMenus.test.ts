@@ -42,7 +42,7 @@ describe('a button of the quick menu', () => {
       keys.shift = shift;
       click(hands);
       expect(map.relationships[0]).toMatchObject({ ref1: topic('B'), ref2: topic('A') });
-      expect(map.lastSelected).toBe(topic('A'));
+      expect(map.lastSelected).toBe(map.relationships[0]);
       expect(steps).toEqual(shift ? [[102], [102]] : [[102]]);
     }
   });

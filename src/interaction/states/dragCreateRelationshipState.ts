@@ -7,7 +7,10 @@ import { selectOnly } from '../../model/live/selection.ts';
 import { DrawOutState } from './drawOutState.ts';
 import { itemAt } from './itemAt.ts';
 
-/** Ends at what lies under the pointer, or at a new floating topic. With Shift, a second one leads back. */
+/**
+ * Ends at what lies under the pointer, or at a new floating topic. With Shift, a second one leads back. What is new is
+ * selected, so that its text can be typed: the topic, or else the relationship.
+ */
 export class DragCreateRelationshipState extends DrawOutState {
   protected preview(end: SurfacePoint | null): void {
     this.mapVC.setRelationMover(this.start, end);
@@ -19,9 +22,9 @@ export class DragCreateRelationshipState extends DrawOutState {
     return group(this.map, () => {
       const floating = target ? null : mapVC.createFloating(place);
       const end = target ?? floating;
-      createRelation(this.map, start, end);
+      const relationship = createRelation(this.map, start, end);
       if (this.keys.shift) createRelation(this.map, end, start);
-      if (!isRelationship(end)) selectOnly(this.map, end);
+      selectOnly(this.map, floating ?? relationship ?? end);
       return floating;
     });
   }

@@ -71,7 +71,11 @@ export class DragTopicState extends TopicMoveState {
   }
 
   swipe(args: GestureArgs): void {
-    this.fly(args, FLIGHT, EasingEquations.backEaseOut, (point) => this.#formation?.moveTo(point));
+    this.fly(args, FLIGHT, EasingEquations.backEaseOut, (point) => {
+      this.#formation?.moveTo(point);
+      // A finger is soon too quick, and on a phone the topic would seem to be deleted.
+      if (args.isFinger()) this.#formation?.moveTo(point.plus(this.mapVC.wayIntoSight(this.topic.box.rect)));
+    });
   }
 
   dragend({ center }: GestureArgs): void {

@@ -67,7 +67,8 @@ describe('a relationship that is drawn out of a topic', () => {
     drawTo(hands, typeof end === 'string' ? topic(end).box.center : end);
     expect(links(hands)).toEqual(expected);
     expect(steps).toEqual([step]);
-    expect(map.lastSelectedTopic).toBe(typeof end === 'string' ? topic(end) : map.floats.at(-1));
+    // What is typed next is the text of what is new.
+    expect(map.lastSelected).toBe(typeof end === 'string' ? map.relationships[0] : map.floats.at(-1));
     stack.undo();
     comeToRest();
     expect([map.relationships.length, map.topics.length]).toEqual([0, 4]);

@@ -1,5 +1,5 @@
 import { createRelation } from '../../model/live/commands/createLines.ts';
-import { isRelationship, type MapItem } from '../../model/live/item.ts';
+import type { MapItem } from '../../model/live/item.ts';
 import { setRelationMover } from '../../model/live/overlays.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
@@ -64,10 +64,7 @@ export class HoverCreateRelationshipState extends AState {
   }
 
   #take(end: MapItem | null): void {
-    if (end) {
-      createRelation(this.map, this.#start, end);
-      if (!isRelationship(end)) selectOnly(this.map, end);
-    }
+    if (end) selectOnly(this.map, createRelation(this.map, this.#start, end) ?? end);
     this.goHome();
   }
 

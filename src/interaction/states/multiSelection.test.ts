@@ -84,6 +84,11 @@ describe('with Ctrl held', () => {
     click('B');
     shortcut('Ctrl+Shift+R');
     expect(map.relationships[0]).toMatchObject({ ref1: topic('A'), ref2: topic('B') });
+    // Its label can be typed at once.
+    expect(map.lastSelected).toBe(map.relationships[0]);
+    map.selectedItems.length = 0;
+    click('A');
+    click('B');
     shortcut('Ctrl+Shift+B');
     expect(map.lastSelected).toBe(map.boundaries[0]);
     click('B');

@@ -84,8 +84,9 @@ export class QuickMenuInteractionState extends AState {
       selectOnly(this.map, end);
       return this.mapVC.bringIntoSight(end);
     }
-    createRelation(this.map, start, item);
+    const relationship = createRelation(this.map, start, item);
     if (this.keys.shift) createRelation(this.map, item, start);
+    selectOnly(this.map, relationship ?? item);
     return null;
   }
 

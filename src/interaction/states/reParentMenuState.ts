@@ -1,12 +1,13 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
-import type { IMapItem } from '../../model/live/item.ts';
+import { type IMapItem, isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { wayOffOthers } from '../../model/live/room/wayOffOthers.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 
-/** A topic lies on another one: a tap on the inner ring hangs it there, any other leaves it where it is. */
+/** A topic lies on another one: a tap on the inner ring hangs it there, any other puts it beside. */
 export class ReParentMenuState extends TopicMoveState {
   #moving: ReadonlySet<unknown> = new Set();
 
@@ -28,8 +29,7 @@ export class ReParentMenuState extends TopicMoveState {
   override onEntry(): void {
     this.move();
     this.mapVC.setReParentMenuPos(this.mapVC.inverseTransform(this.place));
-    // What the rings are for has to be read before the pointer moves; a finger never hovers.
-    this.mapVC.updateToolTipPosition(this.place);
+    this.machina.parts.page.tellNextStep('hangOrLay');
     const { lastSelected, moveType } = this.values;
     const moving = new Set(movingWith(lastSelected, moveType));
     this.#moving = moving;
@@ -39,6 +39,7 @@ export class ReParentMenuState extends TopicMoveState {
 
   override onExit(): void {
     super.onExit();
+    this.machina.parts.page.tellNextStep(null);
     this.mapVC.setReParentMenuPos(null);
     this.mapVC.updateToolTipPosition(null);
   }
@@ -61,6 +62,16 @@ export class ReParentMenuState extends TopicMoveState {
     // Somebody else may have hung the one on the other meanwhile.
     if (isWanted && canHangOn(this.values.lastSelected, this.target)) this.reParent(this.values, this.target);
     else this.finish();
+  }
+
+  /** Both topics have to be read, so the one goes to the nearest free place beside what it lies on. */
+  protected override record(): void {
+    const { lastSelected: topic, moveType, deltas } = this.values;
+    if (isAlive(topic)) {
+      const way = wayOffOthers(movingWith(topic, moveType));
+      move(topic, topic.box.center.plus(way), moveType, deltas);
+    }
+    super.record();
   }
 
   override quit(): void {

@@ -128,7 +128,7 @@ describe('a topic that is dropped on another one', () => {
       [30, 191],
       [50, 195],
     ] as const) {
-      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machina } = open();
+      const { press, drop, centerOf, tap, steps, map, movedAfterUndo, comeToRest, machina, topic } = open();
       press('F');
       const target = centerOf('B');
       drop(target);
@@ -137,6 +137,8 @@ describe('a topic that is dropped on another one', () => {
       tap(target.plus(new Point(distance, 0)));
       comeToRest();
       expect(steps).toEqual([[kind]]);
+      // Wherever it goes, both can be read.
+      expect(topic('F').box.rect.isIntersecting(topic('B').box.rect)).toBe(false);
       expect(map.overlays.reParentMenu).toBeNull();
       expect(machina.isIt('ReParentMenuState')).toBe(false);
       expect(movedAfterUndo()).toEqual([]);
@@ -235,6 +237,15 @@ it('flies on when it is let go in a swipe; the map has it where it lands', () =>
   expect(centerOf('F').equals(new Point(500, 600))).toBe(true);
   expect(steps).toEqual([[195]]);
   expect(movedAfterUndo()).toEqual([]);
+});
+
+it('stays in sight when a finger throws it', () => {
+  const { press, drag, gesture, topic, viewport } = open();
+  press('F');
+  drag(FREE);
+  gesture('swipe', 100, FREE.y, { deltaTime: 100, angle: 180, isFinger: true });
+  const { left, right } = topic('F').box.rect;
+  expect([left > 0, right < viewport.windowSize.width]).toEqual([true, true]);
 });
 
 it('keeps a move that is interrupted', () => {

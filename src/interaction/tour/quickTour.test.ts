@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { TourVeil } from '../../view2d/tour/tourVeil.ts';
 import { NOWHERE, openIdle } from '../states/testing/idleHands.ts';
 import { QuickTour } from './quickTour.ts';
@@ -99,6 +100,26 @@ test('only what a step asks for reaches the map, and only in its hole', () => {
   expect([selected(), step()]).toEqual([['C'], 'end']);
   click('A');
   expect([step(), tour.isON]).toEqual([null, false]);
+});
+
+test('a press beside a thin line counts as one on it, in the field that is lit', () => {
+  const { click, machina, map, step, topic } = begin([
+    SELECT,
+    {
+      zoneType: 'relation',
+      commandName: 'tap',
+      commandPass: 'touch',
+      commandSelector: 'only',
+      description: 'line',
+    },
+    END,
+  ]);
+  const line = createRelation(map, topic('A'), topic('F'));
+  click('C');
+  expect(step()).toBe('line');
+  const { left, bottom } = RectF.around(...((line?.getPolyLine() ?? []) as [Point]));
+  click(machina.parts.mapVC.transform(new Point(left + 2, bottom - 2)));
+  expect([step(), map.lastSelected]).toEqual(['end', line]);
 });
 
 test('a panel that is gone is opened once more; what stays away is left out', () => {

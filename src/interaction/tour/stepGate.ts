@@ -159,8 +159,9 @@ export class QTDynamicState extends AState implements Gate {
     const { step, mapVC, guide } = this;
     if (!('center' in args) || step.commandHitAnywhere) return true;
     const placed = args as Placed;
-    if (!step.onMenu && step.commandSelector === 'only') return isWanted(step, itemAt(mapVC, placed.center));
-    return guide.veil.qT_HitTestHoles(this.#onPage(placed));
+    const isInHole = guide.veil.qT_HitTestHoles(this.#onPage(placed));
+    if (step.onMenu || step.commandSelector !== 'only') return isInHole;
+    return isWanted(step, itemAt(mapVC, placed.center)) || (isInHole && itemOf(step, mapVC.p) !== null);
   }
 
   /** These may reach the map, and do not do the step. */
@@ -174,7 +175,12 @@ export class QTDynamicState extends AState implements Gate {
     else if (this.#leaves(args) || !this.#isMeant(args)) return;
     else if (step.onMenu) this.#press(args);
     else {
-      args.block = false;
+      const item = step.commandSelector === 'only' ? itemOf(step, this.map) : null;
+      // A line is thin: the map would select what lies beside it.
+      if (item) {
+        this.machina.losePress();
+        selectOnly(this.map, item);
+      } else args.block = false;
       if (step.commandSelector === TEXT_STEPS.k_CmdGoUserInput) this.#openText();
       else this.#finish();
     }

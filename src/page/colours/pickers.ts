@@ -2,7 +2,7 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
-import { moveBeside } from '../panels/place.ts';
+import { moveBeside, showItemBeside } from '../panels/place.ts';
 import { colourPanel } from './colourPanel.ts';
 import { readColour } from './colourText.ts';
 import { colourWords } from './colourWords.ts';
@@ -113,6 +113,7 @@ export class ColourPickers {
     const panel = colourPanel(colour, !opaque, (chosen) => this.choose(id, chosen));
     byId('controls').append(panel);
     moveBeside(panel, trigger);
+    showItemBeside(panel);
     trigger.ariaExpanded = 'true';
     this.open = { panel, trigger, byKeyboard };
     backend.enterBlockedState();

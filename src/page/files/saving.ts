@@ -3,6 +3,7 @@ import { base64 } from '../../foundation/codecs.ts';
 import { saveAs } from '../../foundation/saveAs.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
+import { find } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
 import { NO_CONNECTION } from '../overlays/warnings.ts';
 import type { Page } from '../page.ts';
@@ -60,9 +61,17 @@ export function saveAndStay(page: Page): void {
   else void tellSaved(backend.isAnonymousUser() ? saveMapAnonymous(page, false) : page.saveMap());
 }
 
-/** The message of progress may be gone before anybody has heard it. */
+/** In milliseconds. */
+const SIGN_STAYS = 2000;
+
+/** The message of progress may be gone before anybody has heard or seen it. */
 async function tellSaved(saving: Promise<boolean>): Promise<void> {
-  if (await saving) speak('Saved');
+  if (!(await saving)) return;
+  speak('Saved');
+  // On the button whose menu saves, where it covers nothing of the map.
+  const menu = find('icon_hamburger');
+  menu?.classList.add('saved');
+  setTimeout(() => menu?.classList.remove('saved'), SIGN_STAYS);
 }
 
 export async function discardMapAnonymous(page: Page): Promise<void> {

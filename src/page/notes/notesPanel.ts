@@ -63,6 +63,8 @@ export class NotesPanel {
       backend.doShowNativeNotes(note);
       return false;
     }
+    const topic = backend.function('getSelectedTopicText', '');
+    if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
     const isOther = note !== this.note;
     this.note = note;
     // What is being written stays, whatever others do to the note.

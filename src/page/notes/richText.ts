@@ -109,9 +109,25 @@ function isText({ clipboardData }: ClipboardEvent): boolean {
   return new DOMParser().parseFromString(html, 'text/html').body.textContent.trim() !== '';
 }
 
+/** A strip that goes on beyond its edge ends in the middle of a tool there, so that people push it along. */
+function spreadTools(strip: HTMLElement): void {
+  strip.style.removeProperty('--apart');
+  const tools = [...strip.querySelectorAll<HTMLElement>('.jodit-toolbar-button__button')];
+  if (strip.scrollWidth <= strip.clientWidth) return;
+  const start = strip.getBoundingClientRect().left - strip.scrollLeft;
+  const middleOf = (tool: HTMLElement) => {
+    const { left, width } = tool.getBoundingClientRect();
+    return left + width / 2 - start;
+  };
+  const cut = tools.findLastIndex((tool) => middleOf(tool) <= strip.clientWidth);
+  const tool = tools[cut];
+  if (tool && cut > 0) strip.style.setProperty('--apart', `${(strip.clientWidth - middleOf(tool)) / cut}px`);
+}
+
 export class RichText {
   private readonly editor: Editor;
   private readonly life = new AbortController();
+  private readonly sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
   constructor(private readonly settings: RichTextSettings) {
     const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
@@ -120,6 +136,8 @@ export class RichText {
     // One stop for Tab: arrows lead on from there, as among all tools of the page.
     const tool = this.editor.container.querySelector<HTMLElement>('.jodit-toolbar-button__button');
     if (tool) tool.tabIndex = 0;
+    const strip = this.editor.container.querySelector<HTMLElement>('.jodit-toolbar__box');
+    if (strip) this.sizes.observe(strip);
     const { e } = this.editor;
     e.on('beforePaste', (event) => isText(event) && e.stopPropagation('beforePaste'), { top: true });
     e.on('afterPaste', () => void this.keepEmbedded());
@@ -156,6 +174,7 @@ export class RichText {
 
   destroy(): void {
     this.life.abort();
+    this.sizes.disconnect();
     this.editor.destruct();
   }
 

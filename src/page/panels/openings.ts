@@ -9,7 +9,7 @@ export type Opener = {
 
 export type PanelId = Controls[Opener]['opens'] | 'userInputHolder';
 
-export interface Opening extends Pick<Control, 'inside' | 'blocksMap'> {
+export interface Opening extends Pick<Control, 'inside' | 'blocksMap' | 'shows'> {
   readonly opener: Opener;
   readonly panel: PanelId;
 }

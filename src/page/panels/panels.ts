@@ -2,7 +2,7 @@ import { backend } from '../backend.ts';
 import { byId, find } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
-import { moveBeside } from './place.ts';
+import { moveBeside, showItemBeside } from './place.ts';
 
 interface OpenPanel {
   readonly id: string;
@@ -10,6 +10,8 @@ interface OpenPanel {
   /** The opener had the keyboard; Escape gives it back. */
   readonly byKeyboard?: boolean;
   readonly blocksMap?: true | undefined;
+  /** It changes what is selected, as its opener shows only for some selections. */
+  readonly isForItems?: boolean | undefined;
 }
 
 /**
@@ -141,7 +143,7 @@ export class Panels {
     this.around.mapGetsKeys();
   }
 
-  private toggle({ panel, inside, blocksMap }: Opening, opener: HTMLElement): void {
+  private toggle({ panel, inside, blocksMap, shows }: Opening, opener: HTMLElement): void {
     const isOpen = (inside ? this.list : this.main)?.opener === opener;
     // A click of the mouse leaves the keyboard with the map, so a focused opener was pressed by a key.
     const byKeyboard = document.activeElement === opener;
@@ -157,7 +159,8 @@ export class Panels {
     const element = byId(panel);
     element.hidden = false;
     opener.ariaExpanded = 'true';
-    const open = { id: panel, opener, byKeyboard, blocksMap };
+    const isForItems = shows !== undefined || (inside && this.main?.isForItems);
+    const open = { id: panel, opener, byKeyboard, blocksMap, isForItems };
     if (inside) this.list = open;
     else this.main = open;
     if (blocksMap) backend.enterBlockedState();
@@ -169,7 +172,11 @@ export class Panels {
 
   /** Puts what is open beside its opener, which may have moved. */
   place(): void {
-    for (const open of [this.main, this.list]) if (open?.opener) moveBeside(byId(open.id), open.opener);
+    for (const open of [this.main, this.list]) {
+      if (!open?.opener) continue;
+      moveBeside(byId(open.id), open.opener);
+      if (open.isForItems) showItemBeside(byId(open.id));
+    }
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.

@@ -76,3 +76,8 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   panel.style.left = `${left}px`;
   panel.style.top = `${top}px`;
 }
+
+/** What is changed in a panel must be seen beside it: where the panel covers the selected item, the map moves. */
+export function showItemBeside({ offsetLeft, offsetTop, offsetWidth, offsetHeight }: HTMLElement): void {
+  backend.function('showSelectedItemBeside', [offsetLeft, offsetTop, offsetWidth, offsetHeight].join());
+}

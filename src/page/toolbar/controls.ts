@@ -57,8 +57,8 @@ export interface Control {
   readonly key?: string;
   /** The interaction on the map ends first; most entry points do that themselves. */
   readonly quits?: true;
-  /** Closes its panel, or only its list; before it acts, since a new topic may open the text box at once. */
-  readonly closes?: 'panel' | 'list' | 'panelOnPhones';
+  /** Closes its panel, before it acts: a new topic may open the text box at once. */
+  readonly closes?: 'panel' | 'panelOnPhones';
 }
 
 export const CONTROLS = {
@@ -213,22 +213,22 @@ export const CONTROLS = {
   exportHtml: {
     name: 'Interactive (.html)',
     does: () => backend.webExport('html_minimal'),
-    closes: 'list',
+    closes: 'panel',
   },
   exportFreeHtml: {
     name: 'Editable page (.html)',
     icon: 'exportHtml',
     does: () => backend.webExport('html_free'),
-    closes: 'list',
+    closes: 'panel',
   },
-  exportFree: { name: 'FreeMind (.mm)', exports: 'free', closes: 'list' },
-  exportOPML: { name: 'Outline (.opml)', exports: 'opml', closes: 'list' },
+  exportFree: { name: 'FreeMind (.mm)', exports: 'free', closes: 'panel' },
+  exportOPML: { name: 'Outline (.opml)', exports: 'opml', closes: 'panel' },
   exportImage: {
     name: 'Image (.png)',
     does: () => backend.webExport('image', '3840', '2160'),
-    closes: 'list',
+    closes: 'panel',
   },
-  exportTxt: { name: 'Text (.txt)', exports: 'txt', closes: 'list' },
+  exportTxt: { name: 'Text (.txt)', exports: 'txt', closes: 'panel' },
   filesave_button: {
     name: 'Save',
     does: () => saveMap((byId('filesave_text') as HTMLInputElement).value),

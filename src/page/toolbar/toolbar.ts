@@ -45,7 +45,6 @@ export function bindToolbar(page: Page, panels: Panels): void {
       const tool = find(id);
       const hadKeyboard = tool === document.activeElement;
       if (closes === 'panel' || (closes === 'panelOnPhones' && page.device.isMobile)) panels.closeAll();
-      else if (closes === 'list') panels.closeList();
       else panels.handIn();
       // A closing panel gives the keyboard to the map; a tool that stays keeps it.
       if (hadKeyboard && tool && isSeen(tool)) tool.focus();

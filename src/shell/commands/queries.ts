@@ -1,9 +1,9 @@
 /** Questions and commands by which a native host leads its user through the map, for instance in a tour of its own. */
 import { GuidD } from '../../foundation/guid.ts';
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
-import type { RectF } from '../../foundation/rect.ts';
+import { RectF } from '../../foundation/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
-import { collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
+import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
@@ -59,6 +59,14 @@ const QUERIES: Readonly<Record<string, Query>> = {
   getSelectedItemGeometry({ lastSelected }, _value, { mapVC }) {
     return isMapItem(lastSelected) ? rectOf(itemOnPage(mapVC, lastSelected)) : null;
   },
+  /** Moves the map out from under something on the page, which has this left, top, width and height. */
+  showSelectedItemBeside({ lastSelected }, cover, { mapVC }) {
+    const numbers = cover.split(',').map(Number);
+    const area = isMapItem(lastSelected) ? areaOf(lastSelected) : null;
+    if (!area || !numbers.every(Number.isFinite)) return null;
+    mapVC.bringBeside(area, new RectF(...numbers));
+    return {};
+  },
   getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
     return topic && rectOf(collapseSignOnPage(mapVC, topic));
   },
@@ -79,6 +87,8 @@ const QUERIES: Readonly<Record<string, Query>> = {
 
   /** What is written for these topics can name them, whatever is selected by then. */
   getSelectedTopicIDs: ({ selectedTopics }) => ({ ids: selectedTopics.map(({ guID }) => guID) }),
+
+  getSelectedTopicText: ({ lastSelectedTopic: topic }) => topic && { text: topic.text.getValue() },
 
   selectCentralTopic(map, withMenu, guide) {
     const topic = firstTopic(map);

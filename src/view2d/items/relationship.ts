@@ -88,7 +88,12 @@ function drawEnd(pen: Pen, shape: EndShape, points: readonly Point[], color: str
 }
 
 function drawLabel(pen: Pen, relationship: PRelationship): void {
-  const { label, alphas, textNode } = relationship;
+  const { label, labelSpot, alphas, map, textNode } = relationship;
+  if (labelSpot?.hasGround) {
+    const ground = inkOf(map.bgColor.getValue());
+    pen.fade(alphas[ITEM_LAYER.text], ground.alpha);
+    pen.drawPath(polygonPath(label.area()), ground.web, null, 0);
+  }
   if (showsSelected(relationship)) {
     pen.fade(alphas[ITEM_LAYER.selection], 0.5);
     pen.strokePath(polygonPath(label.area()), HANDLES, 1);
@@ -104,8 +109,9 @@ function drawLabel(pen: Pen, relationship: PRelationship): void {
   };
   pen.fade(alphas[ITEM_LAYER.text], alpha);
   // Along a curve each character starts at its own point.
-  pen.alignText(label.isCurved ? 'start' : line.align, line.baseline);
-  if (label.isCurved) {
+  const isCurved = label.isCurved && !labelSpot?.beside;
+  pen.alignText(isCurved ? 'start' : line.align, line.baseline);
+  if (isCurved) {
     const { points, angles } = label.curve();
     characters.forEach((character, i) => {
       const point = points[i];

@@ -3,7 +3,7 @@ import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Pen } from '../pen.ts';
 import { onScreen } from './menuScale.ts';
-import { drawSign, HANG, KEEP } from './signs.ts';
+import { BESIDE, drawSign, HANG } from './signs.ts';
 
 /** Width of each ring, and radius of the disc that they leave free. */
 const widthOf = (map: PMapDocument) => onScreen(map, map.ports.settings.reParentMenuRadius);
@@ -21,8 +21,7 @@ export function hitTestReParentMenu(map: PMapDocument, point: MapPoint): boolean
 export function labelOfReParentMenu(map: PMapDocument, point: MapPoint): string {
   if (hitTestReParentMenu(map, point)) return 'Make it a subtopic';
   const rings = ringsTo(map, point);
-  if (rings <= 1) return 'Inner ring: make it a subtopic';
-  return rings < 3 ? 'Leave it here' : '';
+  return rings > 1 && rings < 3 ? 'Put it beside' : '';
 }
 
 export function drawReParentMenu(pen: Pen, map: PMapDocument): void {
@@ -34,5 +33,5 @@ export function drawReParentMenu(pen: Pen, map: PMapDocument): void {
   pen.strokeCircle(center.x, center.y, 2.5 * width, '#009444', width);
   pen.resetAlpha();
   drawSign(pen, HANG, center.plus(new Point(0, -1.5 * width)), width);
-  drawSign(pen, KEEP, center.plus(new Point(0, -2.5 * width)), width);
+  drawSign(pen, BESIDE, center.plus(new Point(0, -2.5 * width)), width);
 }

@@ -19,11 +19,11 @@ export const HANG: Sign = {
   ],
 };
 
-/** Well as it is. */
-export const KEEP: Sign = {
-  lines: [
-    [-0.36, 0, -0.09, 0.27],
-    [-0.09, 0.27, 0.4, -0.27],
+/** Two topics beside each other, and no line between them. */
+export const BESIDE: Sign = {
+  circles: [
+    [-0.28, 0, 0.15],
+    [0.28, 0, 0.15],
   ],
 };
 

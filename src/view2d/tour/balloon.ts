@@ -21,6 +21,10 @@ export interface Hole {
   readonly radius: number;
 }
 
+/** What a hole shows. */
+export const frameOf = ({ rect, center, radius }: Hole): RectF | null =>
+  rect?.getCopy() ?? (center && RectF.around(center).grownBy(radius));
+
 type Side = 'up' | 'down' | 'left' | 'right';
 
 /** From the hole to the balloon. */
@@ -73,7 +77,7 @@ const isSound = ({ base, box }: Balloon, keepClear: readonly RectF[]) =>
  */
 export function placeBalloon(
   direction: string,
-  { rect, center, radius }: Hole,
+  hole: Hole,
   text: RectF,
   page: RectF,
   exit: RectF,
@@ -82,11 +86,11 @@ export function placeBalloon(
     return pushed(at(new Point(page.width / 2, (page.height / 2) * 0.4), 'up', text), page);
   }
   if (direction === 'center') {
-    if (!rect) return null;
-    const { x, y } = rect.getCenter();
+    if (!hole.rect) return null;
+    const { x, y } = hole.rect.getCenter();
     return pushed(at(new Point(x, y * 0.4), 'up', text), page);
   }
-  const frame = rect?.getCopy() ?? (center && RectF.around(center).grownBy(radius));
+  const frame = frameOf(hole);
   if (!frame) return null;
   // Of something that reaches beyond the window, the arrow shows the part that is seen.
   if (frame.isIntersecting(page)) frame.intersect(page);

@@ -2,7 +2,7 @@ import type { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { withStandIn } from '../fontStack.ts';
 import { type Pane, resizeCanvas } from '../surface.ts';
-import { type Hole, INSET, placeBalloon } from './balloon.ts';
+import { frameOf, type Hole, INSET, placeBalloon } from './balloon.ts';
 
 const SHADE = 'rgba(0,0,0,0.42)';
 const CORNER = 3;
@@ -11,7 +11,7 @@ const STACKING = { off: '1998', on: '7771998' };
 /** Height of a line, in sizes of its font. */
 const LINE = 1.5;
 
-const EXIT = { text: 'EXIT', size: 14, aside: 25, above: 5, toEdge: 13 };
+const EXIT = { text: 'EXIT', size: 14, aside: 25, above: 5, toEdge: 13, clear: 8 };
 
 const fontOf = (size: number, weight = '') => withStandIn(`${weight}${size}px Arial`);
 
@@ -115,13 +115,22 @@ export class TourVeil {
     writeLines(context, this.#lines, size, box.left + INSET, box.top + INSET);
   }
 
-  /** The label at the right bottom. */
+  /** The label at the right bottom, or in another corner when something is to be pressed there. */
   #exit(): RectF {
     const { text, size, aside, above, toEdge } = EXIT;
     if (this.#context) this.#context.font = fontOf(size);
     const width = (this.#context?.measureText(text).width ?? 0) + 2 * aside;
     const height = size * LINE + 2 * above;
-    return new RectF(this.#pane.width - width - toEdge, this.#pane.height - height - toEdge, width, height);
+    const [left, top] = [this.#pane.width - width - toEdge, this.#pane.height - height - toEdge];
+    const corners = [
+      [left, top],
+      [toEdge, top],
+      [left, toEdge],
+      [toEdge, toEdge],
+    ].map(([x, y]) => new RectF(x, y, width, height));
+    const offered = frameOf(this.#hole);
+    const isFree = (corner: RectF) => !offered?.isIntersecting(corner.grownBy(EXIT.clear));
+    return corners.find(isFree) ?? corners[0] ?? RectF.empty;
   }
 
   #drawExit(context: CanvasRenderingContext2D): void {

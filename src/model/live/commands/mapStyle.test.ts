@@ -29,6 +29,20 @@ test('another style shows in the middle of a fade, on everything that the user h
   expect(stack.steps).toHaveLength(1);
 });
 
+test('another style and back gives the branches the colours that they had', () => {
+  const { map, topic } = openTestMap(styledMap());
+  const [withRainbow = 0, without = 0] = [true, false].map((is) =>
+    Array.from({ length: 28 }, (_, index) => index).findIndex(
+      (index) => map.ports.styles.getStyle(index)?.hasRainbowStyle === is,
+    ),
+  );
+  changeMapStyle(map, withRainbow);
+  const colors = () => ['A', 'B'].map((name) => topic(name).lineColor.getValue());
+  const before = colors();
+  for (const style of [without, withRainbow, withRainbow]) changeMapStyle(map, style);
+  expect(colors()).toEqual(before);
+});
+
 test('each change of the map is one step, also in quick succession', () => {
   const { map, topic, frames, stack } = openTestMap(styledMap());
   topic('A1').lineColor.setValue('0x123456');

@@ -43,9 +43,14 @@ export function mayBeChangeLineColorByRainbow(topic: PTopic, startedBefore = fal
   }
 }
 
+/** The colours that branches had, for whoever only tries another style. */
+const formerColors = new WeakMap<PTopic, string>();
+
 /** Gives every branch a colour, or takes them back, as the map's style has just come to say. */
 export function changeLineColorsByRainbow(map: PMapDocument): void {
   const hasRainbow = map.hasRainbowStyle.getValue();
-  for (const topic of map.topics)
-    if (startsSpectrum(topic)) changeLineColor(topic, hasRainbow && OVColor.getRainbowColor());
+  for (const topic of map.topics.filter(startsSpectrum)) {
+    if (!topic.lineColor.isAutomatic()) formerColors.set(topic, topic.lineColor.getValue());
+    changeLineColor(topic, hasRainbow && (formerColors.get(topic) ?? freshColor(topic)));
+  }
 }

@@ -1,5 +1,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint } from '../../../foundation/point.ts';
+import type { RectF } from '../../../foundation/rect.ts';
 import { automaticValue, RELATIONSHIP_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../../properties/edits.ts';
@@ -9,6 +10,7 @@ import { setUserValues, userValues } from '../../properties/property.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';
 import type { IBalloonable, IConnectable } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
+import { aroundLabel, findSpot, isSameSpot } from '../measures/labelSpot.ts';
 import { RelationshipGeometry } from '../measures/relationshipGeometry.ts';
 import { RelationshipLabel } from '../measures/relationshipLabel.ts';
 import { removeFrom, unregister } from './lists.ts';
@@ -18,6 +20,8 @@ import { CHANGES_TEXT_SIZE, clearTextFormats, PTextNode } from './textParts.ts';
 export class PRelationship extends RelationshipGeometry implements IBalloonable {
   readonly textNode: PTextNode;
   readonly label = new RelationshipLabel(this);
+  /** For which line and text the label's spot was found. */
+  private labelSeen: readonly unknown[] | undefined;
 
   /** A new relationship, or one from its record; the ends are told apart from it. */
   constructor(
@@ -92,6 +96,21 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   protected override get labelWidth(): number {
     return this.hasText ? this.label.measure().width : 0;
+  }
+
+  /** As `findWay`, for the label. The line has its way already. */
+  findLabelSpot(textsNear: (area: RectF) => readonly RectF[], changed: readonly RectF[]): void {
+    const { startPoint, controlPoint1, controlPoint2, endPoint } = this.bezier;
+    const line = [startPoint, controlPoint1, controlPoint2, endPoint];
+    const around = this.hasText ? aroundLabel(this, line) : undefined;
+    const seen = around && [this.relationshipShape.getValue(), this.label.measure(), ...line.map(String)];
+    const isSame = this.labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
+    if (isSame && !changed.some((box) => around?.isIntersecting(box))) return;
+    this.labelSeen = seen;
+    const spot = around ? findSpot(this, textsNear(around)) : null;
+    if (isSameSpot(spot, this.labelSpot)) return;
+    this.noteLead();
+    this.labelSpot = spot;
   }
 
   /** Whether a point lies on the line or its label. */

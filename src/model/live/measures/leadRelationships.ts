@@ -57,9 +57,12 @@ export function leadRelationships(map: PMapDocument): void {
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const line of lines) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
-      if (!isTouched && !line.isLedNear(changes)) continue;
-      line.findWay((area) => texts.near(area, line), changes);
+      // Labels look for room of their own.
+      if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
+      const textsNear = (area: RectF) => texts.near(area, line);
+      line.findWay(textsNear, changes);
       line.reCalc();
+      line.findLabelSpot(textsNear, changes);
     }
   } else textsOf.delete(map);
   moved.clear();

@@ -12,6 +12,7 @@ import { type IConnectable, isBoundary } from '../item.ts';
 import { CalloutHost } from '../items/calloutHost.ts';
 import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
+import type { LabelSpot } from './labelSpot.ts';
 import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
 import { calmElbow, cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
 import { isSameWay, offsetOn, type Way } from './relationshipWay.ts';
@@ -44,6 +45,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
   private readonly follows = { 1: true, 2: true };
   /** Around the texts that would be in the way. It stays while a hand moves something, so that the line does not jump. */
   way: Way | null = null;
+  /** Where its label has room. It stays for as long, too. */
+  labelSpot: LabelSpot | null = null;
   /** For which the way was found. */
   private place: Place | undefined;
   private within: RectF | undefined;
@@ -103,8 +106,13 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.place = place;
     this.within = within;
     if (isSameWay(way, this.way)) return;
-    this.notes?.fields<RelationshipGeometry>(this, { way: this.way });
+    this.noteLead();
     this.way = way;
+  }
+
+  protected noteLead(): void {
+    const { way, labelSpot } = this;
+    this.notes?.fields<RelationshipGeometry>(this, { way, labelSpot });
   }
 
   /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */

@@ -1,6 +1,7 @@
 import { SplineCurvedText } from '../../../foundation/curvedText.ts';
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { lengthOf } from '../../../foundation/polyline.ts';
 import { hasRightToLeft } from '../../../foundation/textDirection.ts';
 import { TextRect } from '../../../foundation/textRect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
@@ -10,6 +11,8 @@ import { getWebFont, pointsOf } from './webFont.ts';
 
 /** Room after each character of a label along a curve, in sizes of its font. */
 const LETTER_SPACE = 0.15;
+/** The cosine of the sharpest turn from one letter to the next that can be read. */
+const CALM = 0.9;
 
 interface Measures {
   readonly font: string;
@@ -77,8 +80,25 @@ export class RelationshipLabel {
     return shape === ERelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
   }
 
+  /** Whether the text is no longer than its line, and no curve bends so much that its letters turn away from each other. */
+  get hasRoomOnLine(): boolean {
+    if (!this.isCurved) return lengthOf(this.relationship.getPolyLine()) >= this.measure().width;
+    const { length, angles, width } = this.curve(null);
+    return length >= width && angles.every((angle, i) => Math.cos(angle - (angles[i - 1] ?? angle)) > CALM);
+  }
+
   /** Where the text stands. Of a label along a curve only alignment and baseline count, for each character. */
-  line(): LabelLine {
+  line(spot = this.relationship.labelSpot): LabelLine {
+    if (spot?.beside) {
+      const anchor = this.relationship.getPoint50().plus(spot.beside);
+      return { anchor, angle: 0, align: 'center', baseline: 'bottom' };
+    }
+    const line = this.onLine();
+    return spot?.isTurned ? { ...line, baseline: line.baseline === 'top' ? 'bottom' : 'top' } : line;
+  }
+
+  /** On the middle of the line. */
+  private onLine(): LabelLine {
     const { relationship } = this;
     const { bezier } = relationship;
     const shape = relationship.relationshipShape.getValue();
@@ -121,10 +141,10 @@ export class RelationshipLabel {
   }
 
   /** Place and direction of each character of a label along a curve. */
-  curve(): SplineCurvedText {
+  curve(spot = this.relationship.labelSpot): SplineCurvedText {
     const { widths, height } = this.measure();
     const spaced = widths.map((width, i) => width + i * height * LETTER_SPACE);
-    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, spaced);
+    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, spaced, spot?.along);
   }
 
   /** The text stands on the line and not in it, half the line's width from its middle. */
@@ -133,11 +153,11 @@ export class RelationshipLabel {
   }
 
   /** The ring around the text, from the middle of the line. */
-  area(): MapPoint[] {
+  area(spot = this.relationship.labelSpot): MapPoint[] {
     const { width, height: textHeight } = this.measure();
     const height = textHeight + this.lift;
-    const line = this.line();
-    if (this.isCurved) return this.curve().polygon(height, line.baseline === 'bottom');
+    const line = this.line(spot);
+    if (this.isCurved && !spot?.beside) return this.curve(spot).polygon(height, line.baseline === 'bottom');
     return TextRect.create(line.anchor, line.angle, line.align, line.baseline, width, height);
   }
 
@@ -146,7 +166,8 @@ export class RelationshipLabel {
     const { width, height, characters } = this.measure();
     // A text may be longer than its line, and goes on beyond the end.
     const reach = width + height * (1 + LETTER_SPACE * characters.length);
-    return this.relationship.bezier.isNear(point, reach) && isPointInPolygon(this.area(), point);
+    const { bezier, labelSpot } = this.relationship;
+    return (labelSpot !== null || bezier.isNear(point, reach)) && isPointInPolygon(this.area(), point);
   }
 }
 
