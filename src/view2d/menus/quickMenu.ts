@@ -16,8 +16,8 @@ const { none, createRelationshipByDrag, createTopicByDrag, menuOptions } = PQuic
 
 /** Between a touched topic and its menu, in map units. */
 const CLEARANCE = 4;
-/** At the upper edge of the window, in page pixels. */
-const TOOLS_HEIGHT = 64;
+/** What the page's tools take at the upper and left edges of the window, in page pixels. */
+const TOOLS = { height: 64, width: 60 };
 
 const radiusOf = (map: PMapDocument) => onScreen(map, map.ports.settings.quickMenuRadius);
 
@@ -57,11 +57,13 @@ export function getQuickMenuActionGeometry(
   map: PMapDocument,
   action: PQuickMenuActionEnum,
 ): { center: MapPoint; radius: number } | null {
-  const { quickMenu } = map.overlays;
+  const { quickMenu, quickMenuRight } = map.overlays;
   const offset = BUTTONS[action];
   if (!quickMenu || !offset) return null;
   const radius = radiusOf(map);
-  return { center: quickMenu.plus(offset.times(radius)), radius: 0.36 * radius };
+  // At a left corner the menu is mirrored.
+  const [x, y] = [(quickMenuRight ? radius : -radius) * offset.x, radius * offset.y];
+  return { center: quickMenu.plus(new Point(x, y)), radius: 0.36 * radius };
 }
 
 /**
@@ -102,19 +104,24 @@ export function maybeQuickMenuByHover(
 
 /**
  * Opens the menu of a topic that was touched: beside a corner, since a finger has to reach the topic too. It is the
- * right upper one, unless the menu would leave the window there or lie beneath the page's tools.
+ * right upper one, unless the menu would leave the window there or lie beneath the page's tools. Where neither side has
+ * room, it moves in over the topic.
  */
 export function forceQuickMenu<T extends IBalloonable>(map: PMapDocument, item: T): T {
   const { screen } = map;
   const radius = radiusOf(map);
   const way = Math.SQRT1_2 * radius + CLEARANCE;
   const above = (right: boolean) => item.getQMenuPoint(right).plus(new Point(right ? way : -way, -way));
-  const edge = screen.getCurrentMatrix().transform(above(true).plus(new Point(radius, -radius)));
-  const right = edge.x <= screen.windowSize.width;
+  const edgeOf = (side: boolean) =>
+    screen.getCurrentMatrix().transform(above(side).plus(new Point(side ? radius : -radius, -radius)));
+  const edge = edgeOf(true);
+  const beyond = Math.max(0, edge.x - screen.windowSize.width);
+  const right = beyond === 0 || edgeOf(false).x < TOOLS.width;
   open(map, { item, right }, true);
   // The lower corner lies opposite the upper one of the other side.
   const below = () => item.getRefCenter().times(2).minus(above(!right));
-  map.overlays.quickMenu = edge.y >= TOOLS_HEIGHT ? above(right) : below();
+  const place = edge.y >= TOOLS.height ? above(right) : below();
+  map.overlays.quickMenu = place.minus(new Point(right ? beyond / screen.scaleXY : 0, 0));
   return item;
 }
 
