@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
@@ -110,4 +111,20 @@ test('what arrives during a drag was done without knowing what is done until the
   ada.comeBack();
   party.settle();
   expectTidy(party, 3);
+});
+
+test('what others have hidden makes room for each other when it shows', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  const below = ({ opened }: Guest, text: string) => changeText(createSubtopic(opened.topic('A')), text);
+  const collapse = ({ opened }: Guest) => changeCollapseTopic(opened.topic('A'));
+  for (const guest of party.guests) guest.breakLine();
+  below(ada, 'by Ada');
+  below(ben, 'by Ben');
+  collapse(cara);
+  for (const guest of [cara, ada, ben, ada]) guest.comeBack();
+  // Whoever shows them again has not seen them yet.
+  collapse(cara);
+  party.settle();
+  expectTidy(party, 4);
 });

@@ -122,6 +122,8 @@ test('a coming image takes its room until something changes', () => {
   expect(T.box.size.width).toBeCloseTo(width + 104);
   T.text.setValue('x');
   expect(T.box.size.width).toBeCloseTo(width + 8);
+  T.imageSize.setValue('300,20');
+  expect(T.box.measureAndArrangeForced(new Size(16, 16)).width).toBeCloseTo(width + 312);
 });
 
 test('taps hit the indicators that show, and the image', () => {

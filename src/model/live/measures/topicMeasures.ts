@@ -101,7 +101,8 @@ function indicatorsOf(topic: PTopic): readonly PIndicatorTypeEnum[] {
 }
 
 function imageArea(topic: PTopic, naturalSize: Size | undefined): RectF {
-  const size = naturalSize ? fitTopicImage(naturalSize) : sizeOfImage(topic);
+  const chosen = Size.tryParseN(topic.imageSize.getNullableValue());
+  const size = naturalSize ? (chosen ?? fitTopicImage(naturalSize)) : sizeOfImage(topic);
   return size ? RectF.at(new Point(), size.grownBy(ELEMENT_MARGIN)) : area(0, 0);
 }
 
