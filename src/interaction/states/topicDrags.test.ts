@@ -4,6 +4,7 @@ import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { changeFontSize } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -119,6 +120,25 @@ it('turns a branch round on the other side of its parent, as part of the same un
   stack.undo();
   const ways = ['A', 'A1'].map((name, i) => centerOf(name).distanceTo(places[i] ?? FREE));
   expect(Math.max(...ways)).toBeLessThan(0.001);
+});
+
+it('finds room between the siblings on which it is dropped', () => {
+  const { press, drop, centerOf, map, topic, movedAfterUndo, steps } = open(
+    'C\n  T\n    a\n    b\n    c\n    d\n    e',
+  );
+  const names = ['a', 'b', 'c', 'd', 'e'];
+  topic('T').box.setCenter(new Point(200, 0));
+  for (const [place, name] of names.entries()) topic(name).box.setCenter(new Point(350, 40 * place - 80));
+  const before = names.map((name) => String(centerOf(name)));
+  press('e');
+  drop(centerOf('a').plus(new Point(5, 18)));
+  const order = topic('T').children.map(({ text }) => text.getValue());
+  expect(order.join('')).toBe('aebcd');
+  expect(order.map((name) => centerOf(name).y)).toEqual([-80, -40, 0, 40, 80]);
+  expect(steps).toEqual([[195]]);
+  movedAfterUndo();
+  expect(names.map((name) => String(centerOf(name)))).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 describe('a topic that is dropped on another one', () => {

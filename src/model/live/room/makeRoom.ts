@@ -253,12 +253,14 @@ class Arrangement {
     }
   }
 
-  /** What goes aside for another one keeps its step to it, so that columns stay even. */
+  /** What goes aside for another one keeps its step to it, or takes that of typed ones, so that columns stay even. */
   private keepStep(child: PTopic, last: PTopic): void {
     const step = (at: (topic: PTopic) => RectF) => at(child).getCenter().y - at(last).getCenter().y;
     const former = step(this.past.boxOf);
     const now = step((topic) => this.branchOf(topic).first);
-    const missing = Math.floor(Math.min(Math.abs(former), STEP.sub) - Math.abs(now));
+    const isNew = this.past.isNew(child) || this.past.isNew(last);
+    const even = isNew ? STEP.sub : Math.min(Math.abs(former), STEP.sub);
+    const missing = Math.floor(even - Math.abs(now));
     if (missing > 0) this.branchOf(child).moveBy(new Point(0, former < 0 ? -missing : missing));
   }
 
