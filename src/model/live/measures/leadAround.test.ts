@@ -41,6 +41,25 @@ test.each([
   }
 });
 
+test('a line runs between a topic and its subtopic, as near as that may stand', () => {
+  const { map, topic } = openTestMap('M\n  A\n    above\n    a\n    b\n  B');
+  const { rect } = topic('A').box;
+  for (const [name, x, y] of [
+    ['above', rect.right + 30, -60],
+    ['a', rect.right + 30, -20],
+    ['b', rect.right + 30, 20],
+    ['B', rect.left - 400, -130],
+  ] as const) {
+    const { box } = topic(name);
+    box.setPosition(new Point(x, rect.getCenter().y + y - box.size.height / 2));
+  }
+  topic('M').box.setCenter(new Point(0, 1000));
+  const line = createRelation(map, topic('a'), topic('B'));
+  leadRelationships(map);
+  // Otherwise it goes all the way round.
+  expect(line?.way?.from).toBe(Math.PI);
+});
+
 /** A long text below the straight way from the one end to the other. */
 function lineOverText() {
   const opened = openWithHistory('C\nA\nB\nD');
