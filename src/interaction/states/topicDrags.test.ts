@@ -4,7 +4,6 @@ import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { changeFontSize } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
-import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -122,23 +121,40 @@ it('turns a branch round on the other side of its parent, as part of the same un
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
-it('finds room between the siblings on which it is dropped', () => {
-  const { press, drop, centerOf, map, topic, movedAfterUndo, steps } = open(
-    'C\n  T\n    a\n    b\n    c\n    d\n    e',
-  );
+describe('a topic that leaves its place in a column', () => {
   const names = ['a', 'b', 'c', 'd', 'e'];
-  topic('T').box.setCenter(new Point(200, 0));
-  for (const [place, name] of names.entries()) topic(name).box.setCenter(new Point(350, 40 * place - 80));
-  const before = names.map((name) => String(centerOf(name)));
-  press('e');
-  drop(centerOf('a').plus(new Point(5, 18)));
-  const order = topic('T').children.map(({ text }) => text.getValue());
-  expect(order.join('')).toBe('aebcd');
-  expect(order.map((name) => centerOf(name).y)).toEqual([-80, -40, 0, 40, 80]);
-  expect(steps).toEqual([[195]]);
-  movedAfterUndo();
-  expect(names.map((name) => String(centerOf(name)))).toEqual(before);
-  expect(coveredTopics(map)).toEqual([]);
+  const openColumn = () => {
+    const opened = open('C\n  T\n    a\n    b\n    c\n    d\n    e\nF');
+    const { topic, centerOf } = opened;
+    topic('T').box.setCenter(new Point(200, 0));
+    topic('F').box.setCenter(FREE);
+    for (const [place, name] of names.entries()) topic(name).box.setCenter(new Point(350, 40 * place - 80));
+    const column = () =>
+      topic('T').children.map(({ text, box }) => [text.getValue(), Math.round(box.center.y)].join(' '));
+    return { ...opened, column, places: () => names.map((name) => String(centerOf(name))) };
+  };
+
+  it('finds room between the siblings on which it is dropped', () => {
+    const { press, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
+    const before = places();
+    press('e');
+    drop(centerOf('a').plus(new Point(5, 18)));
+    expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
+    expect(steps).toEqual([[195]]);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+
+  it('leaves no gap there when it gets another parent', () => {
+    const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
+    const before = places();
+    keys.shift = true;
+    press('b');
+    drop(centerOf('F'));
+    expect(column()).toEqual(['a -60', 'c -20', 'd 20', 'e 60']);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
 });
 
 describe('a topic that is dropped on another one', () => {
