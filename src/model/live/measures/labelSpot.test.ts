@@ -2,6 +2,8 @@ import { expect, test } from 'vitest';
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { hitTie } from '../../../foundation/ties.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { changeText } from '../commands/changeText.ts';
@@ -40,6 +42,34 @@ test('a label without room on its line stands straight beside it', () => {
   expect(line.labelSpot?.beside).toBeDefined();
   expect(line.label.line().angle).toBe(0);
   expect(covered(line)).toEqual([]);
+});
+
+test('a label stands beside the lines to topics, however they bend', () => {
+  const { map, topic } = openTestMap('M\n  A\n    a\n  B\n    b');
+  const [A, B] = [topic('A').box, topic('B').box];
+  for (const [name, text] of [
+    ['M', 'Moving house'],
+    ['A', 'Movers'],
+    ['B', 'Party'],
+  ] as const) {
+    changeText(topic(name), text);
+  }
+  topic('M').box.setCenter(new Point());
+  topic('a').box.setCenter(new Point(-300, 125));
+  topic('b').box.setCenter(new Point(-300, 185));
+  A.setCenter(new Point(-158 - A.size.width / 2, 125));
+  B.setCenter(new Point(-137 - B.size.width / 2, 185));
+  const line = createRelation(map, topic('A'), topic('B'));
+  if (!line) throw new Error('No relationship');
+  write(line, 'thank all of them');
+  const label = RectF.around(...(line.label.area() as [Point]));
+  for (const { tie } of [A, B]) {
+    for (let at = 0; at < label.width; at += 2) {
+      for (const y of [label.top, label.getCenter().y, label.bottom]) {
+        expect(tie && hitTie(tie.shape, tie, new Point(label.left + at, y), 1)).toBeNull();
+      }
+    }
+  }
 });
 
 test('a label gives way to a text that comes where it was, and goes back', () => {

@@ -3,6 +3,7 @@ import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
 
@@ -35,6 +36,8 @@ const SIDES = [
 ] as const;
 /** How much further from its line a label stands rather than over the line to a topic, in map units. */
 const OVER_TIE = 40;
+/** Of a line to a topic, each as straight as a label is exact. */
+const STRETCHES = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
 const NEAR = { onLine: -1, beside: 3 };
 
@@ -69,7 +72,7 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
     const box = RectF.around(...(area as [Point]));
     if (!isFree(area, NEAR.beside) || isThrough(line, box)) continue;
     if (taken.some((other) => other.isIntersecting(box))) continue;
-    const crossed = ties.filter((tie) => isThrough(tie, box)).length;
+    const crossed = ties.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const cost = gap + crossed * OVER_TIE;
     if (cost >= least) continue;
     best = crossed > 0 ? { beside, hasGround: true } : { beside };
@@ -87,12 +90,14 @@ function labelsBefore(relationship: PRelationship): RectF[] {
     .map(({ label }) => RectF.around(...(label.area() as [Point])));
 }
 
-/** The lines from topics to their parents, taken as straight. */
-const tiesIn = ({ topics }: PMapDocument, area: RectF): [MapPoint, MapPoint][] =>
+/** The lines from topics to their parents, as boxes around their stretches. */
+const tiesIn = ({ topics }: PMapDocument, area: RectF): RectF[][] =>
   topics.flatMap(({ pTarent, box, isVisible }) => {
     if (!pTarent || !isVisible) return [];
-    const tie: [MapPoint, MapPoint] = [pTarent.box.center, box.center];
-    return RectF.around(...tie).isIntersecting(area) ? [tie] : [];
+    if (!RectF.around(pTarent.box.center, box.center).isIntersecting(area)) return [];
+    const { tie } = box;
+    const path = tie && tiePath(tie.shape, tie, 1);
+    return path ? [path.boxesAlong(STRETCHES)] : [];
   });
 
 function* placesBeside(
