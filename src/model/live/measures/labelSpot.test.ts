@@ -34,6 +34,15 @@ function covered({ map, label }: PRelationship): string[] {
     .map(({ text }) => text.getValue());
 }
 
+function liesOnTie({ map, label }: PRelationship): boolean {
+  const ring = label.area();
+  const { left, top, right, bottom } = RectF.around(...(ring as [Point]));
+  const points: Point[] = [];
+  for (let x = left; x < right; x += 2) for (let y = top; y < bottom; y += 2) points.push(new Point(x, y));
+  const inside = points.filter((point) => isPointInPolygon(ring, point));
+  return map.topics.some(({ box: { tie } }) => inside.some((at) => tie && hitTie(tie.shape, tie, at, 1)));
+}
+
 test('a label without room on its line stands straight beside it', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
   const line = createRelation(map, topic('a'), topic('b'));
@@ -62,14 +71,20 @@ test('a label stands beside the lines to topics, however they bend', () => {
   const line = createRelation(map, topic('A'), topic('B'));
   if (!line) throw new Error('No relationship');
   write(line, 'thank all of them');
-  const label = RectF.around(...(line.label.area() as [Point]));
-  for (const { tie } of [A, B]) {
-    for (let at = 0; at < label.width; at += 2) {
-      for (const y of [label.top, label.getCenter().y, label.bottom]) {
-        expect(tie && hitTie(tie.shape, tie, new Point(label.left + at, y), 1)).toBeNull();
-      }
-    }
-  }
+  expect(liesOnTie(line)).toBe(false);
+});
+
+test('a label slides along its line off one that it crosses', () => {
+  const { map, topic } = openTestMap('M\n  A\nX\nY');
+  topic('X').box.setCenter(new Point(-300, 0));
+  topic('Y').box.setCenter(new Point(300, 0));
+  const line = createRelation(map, topic('X'), topic('Y'));
+  if (!line) throw new Error('No relationship');
+  const { x, y } = line.getPoint50();
+  topic('M').box.setCenter(new Point(x - 30, y - 150));
+  topic('A').box.setCenter(new Point(x + 30, y + 150));
+  write(line, 'who pays?');
+  expect([line.labelSpot?.beside, liesOnTie(line)]).toEqual([undefined, false]);
 });
 
 test('a label gives way to a text that comes where it was, and goes back', () => {

@@ -6,6 +6,7 @@ import { RectF } from '../../../foundation/rect.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
+import type { RelationshipLabel } from './relationshipLabel.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
@@ -55,16 +56,15 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
     !texts.some(
       (text) => isThrough(ring, text.grownBy(distance)) || isPointInPolygon(ring, text.getCenter()),
     );
+  const ties = tiesIn(relationship.map, aroundLabel(relationship, line));
   if (label.hasRoomOnLine) {
-    for (const along of label.isCurved ? ALONG : [0]) {
-      for (const isTurned of [false, true]) {
-        const spot = along !== 0 || isTurned ? { along, isTurned } : null;
-        if (isFree(label.area(spot), NEAR.onLine)) return spot;
-      }
-    }
+    const free = spotsOnLine(label).filter((spot) => isFree(label.area(spot), NEAR.onLine));
+    const isClear = (spot: LabelSpot | null) =>
+      !ties.some((tie) => tie.some((part) => isThrough(label.area(spot), part)));
+    const [first] = free;
+    if (first !== undefined) return free.find(isClear) ?? first;
   }
   const taken = labelsBefore(relationship);
-  const ties = tiesIn(relationship.map, aroundLabel(relationship, line));
   let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap } of placesBeside(relationship, line)) {
@@ -80,6 +80,12 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
   }
   return best;
 }
+
+/** The middle of the line comes first, and is nothing special. */
+const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
+  (isCurved ? ALONG : [0]).flatMap((along) =>
+    [false, true].map((isTurned) => (along !== 0 || isTurned ? { along, isTurned } : null)),
+  );
 
 /** The boxes around the labels that have found their spots already. */
 function labelsBefore(relationship: PRelationship): RectF[] {
