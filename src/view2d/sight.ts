@@ -59,10 +59,18 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
 /** Between something on the page and what must not cover it, in page pixels. */
 const BESIDE = 16;
 
-/** The shortest way on which something in an area gets clear of what covers it there; none where it has no room. */
-export function offsetBeside(item: RectF, { left, top, right, bottom }: RectF, cover: RectF): Point {
+/**
+ * The shortest way on which something in an area gets clear of what covers it there; none where it has no room, or is
+ * clear already and within the free part of the window.
+ */
+export function offsetBeside(
+  item: RectF,
+  { left, top, right, bottom }: RectF,
+  cover: RectF,
+  free: RectF,
+): Point {
   const around = cover.grownBy(BESIDE);
-  if (!item.isIntersecting(around)) return new Point();
+  if (!item.isIntersecting(around) && offsetInto(item, free).length === 0) return new Point();
   const sides = [
     [left, top, around.left, bottom],
     [around.right, top, right, bottom],

@@ -220,6 +220,9 @@ describe('Viewport', () => {
     expect(shownAt(100, 200, 500, 400)).toBe('616,350');
     // There is no room at all.
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
+    // What is beyond the edge is covered as well.
+    view.panMap(new Point(-700, 0));
+    expect(shownAt(100, 200, 500, 400)).toBe('84,164');
   });
 
   it('goes as far with two quick steps as with two slow ones', () => {
