@@ -20,7 +20,7 @@ import { type Figure, figureOf } from './figures.ts';
 const MIDDLE = BAND.z;
 
 /** From how far the sides of a letter are thinner than a pixel, and from how many times its size its curves look round. */
-const FAR = { ofSides: 3000, ofCurves: 100 };
+const FAR = { ofSides: 4000, ofCurves: 100 };
 /** How far a letter reaches from where its pen starts, in sizes of its font. */
 const REACH = 1.5;
 
