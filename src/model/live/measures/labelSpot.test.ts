@@ -8,8 +8,10 @@ import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import { edit } from '../edit.ts';
 import type { PRelationship } from '../items/relationship.ts';
+import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
 const write = (line: PRelationship, text: string) =>
@@ -105,4 +107,29 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   topic('D').box.setCenter(new Point(450, 2000));
   changeText(topic('C'), 'one more');
   expect(line.labelSpot).toBeNull();
+});
+
+test('labels keep clear of each other, and take the room of one that is gone', () => {
+  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
+  const relate = (from: string, to: string, text: string) => {
+    const line = createRelation(map, topic(from), topic(to));
+    if (!line) throw new Error('No relationship');
+    write(line, text);
+    return line;
+  };
+  const first = relate('b', 'c', 'go together');
+  const others = [relate('a', 'd', 'buys them'), relate('d', 'a', 'gets them')];
+  const touches = (one: PRelationship, other: PRelationship) =>
+    one.labelBoxes.some((box) => other.labelBoxes.some((its) => its.shrunkBy(2).isIntersecting(box)));
+  for (const other of others) {
+    expect(touches(first, other)).toBe(false);
+    expect(isThrough(other.getPolyLine(), first.labelBoxes[0] ?? RectF.empty)).toBe(false);
+  }
+  const [one, two] = others as [PRelationship, PRelationship];
+  expect(touches(one, two)).toBe(false);
+
+  const place = String(one.getPolyLine());
+  selectOnly(map, first);
+  deleteSelected(map);
+  expect(String(one.getPolyLine())).not.toBe(place);
 });
