@@ -20,19 +20,8 @@ const write = (line: PRelationship, text: string) =>
 /** The texts that the label lies on. */
 function covered({ map, label }: PRelationship): string[] {
   const ring = label.area();
-  const isCovered = ({
-    left,
-    top,
-    right,
-    bottom,
-  }: {
-    left: number;
-    top: number;
-    right: number;
-    bottom: number;
-  }) => isPointInPolygon(ring, new Point((left + right) / 2, (top + bottom) / 2));
   return map.topics
-    .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isCovered(box.rect))
+    .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
     .map(({ text }) => text.getValue());
 }
 
