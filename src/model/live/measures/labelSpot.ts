@@ -1,10 +1,12 @@
-/** Where the label of a relationship stands so that it covers no text. */
+/** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
+import type { RelationshipLabel } from './relationshipLabel.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
@@ -33,8 +35,10 @@ const SIDES = [
   [1, 0],
   [-1, 0],
 ] as const;
-/** How much further from its line a label stands rather than over the line to a topic, in map units. */
-const OVER_TIE = 40;
+/** How much further from its line a label stands rather than over another one, in map units. */
+const OVER = { tie: 40, relationship: 15 };
+/** Of a line to a topic, each as straight as a label is exact. */
+const STRETCHES = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
 const NEAR = { onLine: -1, beside: 3 };
 
@@ -42,6 +46,23 @@ const NEAR = { onLine: -1, beside: 3 };
 export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
   const { width, height } = label.measure();
   return RectF.around(...(line as [Point])).grownBy(width + height + Math.max(...GAPS));
+}
+
+/**
+ * The boxes that a label takes, one after the other: in a single one around a slanted text, much would count that is free.
+ */
+export function boxesAlong({ label }: PRelationship): RectF[] {
+  const { width, height } = label.measure();
+  const ring = label.area();
+  const half = Math.floor(ring.length / 2);
+  // The second half of the ring leads back along the other side of the text.
+  const middle = ring
+    .slice(0, half)
+    .map((point, i) => point.plus(ring[2 * half - 1 - i] ?? point).dividedBy(2));
+  const count = Math.ceil(width / height);
+  return Array.from({ length: count }, (_, i) =>
+    RectF.around(pointAlong(middle, (i + 0.5) / count)).grownBy(height / 2),
+  );
 }
 
 /** Nothing where the label can stand on the middle of its line. */
@@ -52,25 +73,26 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
     !texts.some(
       (text) => isThrough(ring, text.grownBy(distance)) || isPointInPolygon(ring, text.getCenter()),
     );
+  const around = aroundLabel(relationship, line);
+  const tiesNear = tiesIn(relationship.map, around);
   if (label.hasRoomOnLine) {
-    for (const along of label.isCurved ? ALONG : [0]) {
-      for (const isTurned of [false, true]) {
-        const spot = along !== 0 || isTurned ? { along, isTurned } : null;
-        if (isFree(label.area(spot), NEAR.onLine)) return spot;
-      }
-    }
+    const free = spotsOnLine(label).filter((spot) => isFree(label.area(spot), NEAR.onLine));
+    const isClear = (spot: LabelSpot | null) =>
+      !tiesNear.some((tie) => tie.some((part) => isThrough(label.area(spot), part)));
+    const [first] = free;
+    if (first !== undefined) return free.find(isClear) ?? first;
   }
-  const taken = labelsBefore(relationship);
-  const ties = tiesIn(relationship.map, aroundLabel(relationship, line));
+  const lines = linesBefore(relationship, around);
   let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
     const box = RectF.around(...(area as [Point]));
     if (!isFree(area, NEAR.beside) || isThrough(line, box)) continue;
-    if (taken.some((other) => other.isIntersecting(box))) continue;
-    const crossed = ties.filter((tie) => isThrough(tie, box)).length;
-    const cost = gap + crossed * OVER_TIE;
+    const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
+    const crossed =
+      OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
+    const cost = gap + crossed;
     if (cost >= least) continue;
     best = crossed > 0 ? { beside, hasGround: true } : { beside };
     least = cost;
@@ -78,22 +100,29 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
   return best;
 }
 
-/** The boxes around the labels that have found their spots already. */
-function labelsBefore(relationship: PRelationship): RectF[] {
-  const { relationships } = relationship.map;
-  return relationships
-    .slice(0, relationships.indexOf(relationship))
-    .filter(({ isVisible, hasText }) => isVisible && hasText)
-    .map(({ label }) => RectF.around(...(label.area() as [Point])));
-}
+/** The middle of the line comes first, and is nothing special. */
+const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
+  (isCurved ? ALONG : [0]).flatMap((along) =>
+    [false, true].map((isTurned) => (along !== 0 || isTurned ? { along, isTurned } : null)),
+  );
 
-/** The lines from topics to their parents, taken as straight. */
-const tiesIn = ({ topics }: PMapDocument, area: RectF): [MapPoint, MapPoint][] =>
+/** The lines from topics to their parents, as boxes around their stretches. */
+const tiesIn = ({ topics }: PMapDocument, area: RectF): RectF[][] =>
   topics.flatMap(({ pTarent, box, isVisible }) => {
     if (!pTarent || !isVisible) return [];
-    const tie: [MapPoint, MapPoint] = [pTarent.box.center, box.center];
-    return RectF.around(...tie).isIntersecting(area) ? [tie] : [];
+    if (!RectF.around(pTarent.box.center, box.center).isIntersecting(area)) return [];
+    const { tie } = box;
+    const path = tie && tiePath(tie.shape, tie, 1);
+    return path ? [path.boxesAlong(STRETCHES)] : [];
   });
+
+/** The relationships that are drawn before this one: its label can cover them. */
+function linesBefore(relationship: PRelationship, area: RectF): (readonly MapPoint[])[] {
+  const { relationships } = relationship.map;
+  const before = relationships.slice(0, relationships.indexOf(relationship));
+  const lines = before.filter(({ isVisible }) => isVisible).map((line) => line.getPolyLine());
+  return lines.filter((line) => isThrough(line, area));
+}
 
 function* placesBeside(
   relationship: PRelationship,
