@@ -6,6 +6,7 @@ import { RectF } from '../../../foundation/rect.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
+import type { TopicTie } from './tiePins.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
@@ -90,15 +91,33 @@ function labelsBefore(relationship: PRelationship): RectF[] {
     .map(({ label }) => RectF.around(...(label.area() as [Point])));
 }
 
+/** Whether nothing between the two boxes can lie in the area. */
+const isApart = (a: RectF, b: RectF, area: RectF) =>
+  (a.right < area.left && b.right < area.left) ||
+  (a.left > area.right && b.left > area.right) ||
+  (a.bottom < area.top && b.bottom < area.top) ||
+  (a.top > area.bottom && b.top > area.bottom);
+
 /** The lines from topics to their parents, as boxes around their stretches. */
 const tiesIn = ({ topics }: PMapDocument, area: RectF): RectF[][] =>
-  topics.flatMap(({ pTarent, box, isVisible }) => {
-    if (!pTarent || !isVisible) return [];
-    if (!RectF.around(pTarent.box.center, box.center).isIntersecting(area)) return [];
-    const { tie } = box;
-    const path = tie && tiePath(tie.shape, tie, 1);
-    return path ? [path.boxesAlong(STRETCHES)] : [];
+  topics.flatMap((topic) => {
+    const { pTarent, box } = topic;
+    // Hundreds of labels may ask for the lines of thousands of topics.
+    if (!pTarent || isApart(pTarent.box.rect, box.rect, area) || !topic.isVisible) return [];
+    const parts = box.tie ? stretchesOf(box.tie).filter((part) => part.isIntersecting(area)) : [];
+    return parts.length > 0 ? [parts] : [];
   });
+
+/** A line stays the same as long as its topics stay, and several labels may be near. */
+const stretches = new WeakMap<TopicTie, RectF[]>();
+
+function stretchesOf(tie: TopicTie): RectF[] {
+  const known = stretches.get(tie);
+  if (known) return known;
+  const made = tiePath(tie.shape, tie, 1)?.boxesAlong(STRETCHES) ?? [];
+  stretches.set(tie, made);
+  return made;
+}
 
 function* placesBeside(
   relationship: PRelationship,
