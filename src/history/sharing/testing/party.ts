@@ -213,7 +213,7 @@ export class Party {
   /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
   reopen(saving: Guest): Party {
     saving.comeBack();
-    saving.letGo();
+    for (const guest of this.guests) guest.letGo();
     saving.shared.settle();
     saving.comeBack();
     const next = new Party(storedRecord(saving.opened.map));

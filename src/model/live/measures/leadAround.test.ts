@@ -23,10 +23,10 @@ test.each([
   ['right beside each other', 'a', 'b', 1],
   ['on the inner side where subtopics stand on the outer one', 'A', 'C', -1],
 ])('a line in one column is led around %s', (_, from, to, side) => {
-  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
-  for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
-  const [start, end] = [topic(from), topic(to)];
   for (const relationshipShape of LED) {
+    const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
+    for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
+    const [start, end] = [topic(from), topic(to)];
     const line = new PRelationship(map, start, end, {
       guid: GuidD.create(),
       relationshipShape,
