@@ -60,8 +60,8 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
 const BESIDE = 16;
 
 /**
- * The shortest way on which something in an area gets clear of what covers it there; none where it has no room, or is
- * clear already and within the free part of the window.
+ * The shortest way on which something in an area gets clear of what covers it there, be it by the edge of the free part of
+ * the window. None where it has no room, nor when it is out of sight: then people have gone elsewhere.
  */
 export function offsetBeside(
   item: RectF,
@@ -70,7 +70,8 @@ export function offsetBeside(
   free: RectF,
 ): Point {
   const around = cover.grownBy(BESIDE);
-  if (!item.isIntersecting(around) && offsetInto(item, free).length === 0) return new Point();
+  const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
+  if (!isCut && !item.isIntersecting(around)) return new Point();
   // One that is too wide for the area itself can still go above or below, and one too high to a side.
   const sides = [
     [left, top, around.left, bottom, around.left - left >= item.width],
