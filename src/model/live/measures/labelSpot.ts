@@ -7,6 +7,7 @@ import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
 import type { RelationshipLabel } from './relationshipLabel.ts';
+import type { TopicTie } from './tiePins.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
@@ -73,15 +74,19 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
     !texts.some(
       (text) => isThrough(ring, text.grownBy(distance)) || isPointInPolygon(ring, text.getCenter()),
     );
+  if (label.hasRoomOnLine) {
+    let overTie: LabelSpot | null | undefined;
+    for (const spot of spotsOnLine(label)) {
+      const ring = label.area(spot);
+      if (!isFree(ring, NEAR.onLine)) continue;
+      const ties = tiesIn(relationship.map, RectF.around(...(ring as [Point])));
+      if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
+      if (overTie === undefined) overTie = spot;
+    }
+    if (overTie !== undefined) return overTie;
+  }
   const around = aroundLabel(relationship, line);
   const tiesNear = tiesIn(relationship.map, around);
-  if (label.hasRoomOnLine) {
-    const free = spotsOnLine(label).filter((spot) => isFree(label.area(spot), NEAR.onLine));
-    const isClear = (spot: LabelSpot | null) =>
-      !tiesNear.some((tie) => tie.some((part) => isThrough(label.area(spot), part)));
-    const [first] = free;
-    if (first !== undefined) return free.find(isClear) ?? first;
-  }
   const lines = linesBefore(relationship, around);
   let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
   let least = Number.POSITIVE_INFINITY;
@@ -106,15 +111,36 @@ const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
     [false, true].map((isTurned) => (along !== 0 || isTurned ? { along, isTurned } : null)),
   );
 
+/** Whether nothing between the two boxes can lie in the area. */
+const isApart = (a: RectF, b: RectF, area: RectF) =>
+  (a.right < area.left && b.right < area.left) ||
+  (a.left > area.right && b.left > area.right) ||
+  (a.bottom < area.top && b.bottom < area.top) ||
+  (a.top > area.bottom && b.top > area.bottom);
+
 /** The lines from topics to their parents, as boxes around their stretches. */
-const tiesIn = ({ topics }: PMapDocument, area: RectF): RectF[][] =>
-  topics.flatMap(({ pTarent, box, isVisible }) => {
-    if (!pTarent || !isVisible) return [];
-    if (!RectF.around(pTarent.box.center, box.center).isIntersecting(area)) return [];
-    const { tie } = box;
-    const path = tie && tiePath(tie.shape, tie, 1);
-    return path ? [path.boxesAlong(STRETCHES)] : [];
-  });
+function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
+  const ties: RectF[][] = [];
+  // Hundreds of labels may ask for the lines of thousands of topics.
+  for (const topic of topics) {
+    const { pTarent, box } = topic;
+    if (!pTarent || isApart(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
+    const parts = box.tie ? stretchesOf(box.tie).filter((part) => part.isIntersecting(area)) : [];
+    if (parts.length > 0) ties.push(parts);
+  }
+  return ties;
+}
+
+/** A line stays the same as long as its topics stay, and several labels may be near. */
+const stretches = new WeakMap<TopicTie, RectF[]>();
+
+function stretchesOf(tie: TopicTie): RectF[] {
+  const known = stretches.get(tie);
+  if (known) return known;
+  const made = tiePath(tie.shape, tie, 1)?.boxesAlong(STRETCHES) ?? [];
+  stretches.set(tie, made);
+  return made;
+}
 
 /** The relationships that are drawn before this one: its label can cover them. */
 function linesBefore(relationship: PRelationship, area: RectF): (readonly MapPoint[])[] {
