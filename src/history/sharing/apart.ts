@@ -10,9 +10,8 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { boxOf } from '../../model/live/room/boxOf.ts';
-import { lineBetween } from '../../model/live/room/lineBetween.ts';
 import { makeRoom } from '../../model/live/room/makeRoom.ts';
-import { Change, marginOf, Space, spaceOfBranch } from '../../model/live/room/space.ts';
+import { wayOffOthers } from '../../model/live/room/wayOffOthers.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
@@ -109,21 +108,9 @@ const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
 /** To the nearest clear place above or below, so that nothing else has to move. Gives all that have moved. */
 function goAside(topic: PTopic): readonly PTopic[] {
   const branch = branchWithCallouts(topic);
-  const standing = new Set(topic.map.topics.filter(({ isVisible }) => isVisible));
-  for (const each of branch) standing.delete(each);
-  const others = Array.from(standing, spaceOfTopic);
-  const space = spaceOfBranch(topic);
-  const [up, down] = [space.wayOut(others, 'up'), space.wayOut(others, 'down')];
-  moveTo(topic, topic.box.center.plus(up.length < down.length ? up : down), PMoveTypeEnum.withCallouts);
+  const way = wayOffOthers(branch, ['up', 'down']);
+  moveTo(topic, topic.box.center.plus(way), PMoveTypeEnum.withCallouts);
   return branch;
-}
-
-function spaceOfTopic(topic: PTopic): Space {
-  const { pTarent: host, isNormalTopic } = topic;
-  const box = boxOf(topic);
-  const space = new Space(box, Change.none, marginOf(topic));
-  if (host && isNormalTopic) space.add(lineBetween(host, boxOf(host), box));
-  return space;
 }
 
 /** A topic that both sides have changed may be in the way of everything. */

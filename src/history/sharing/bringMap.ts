@@ -5,7 +5,7 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
-import { type IMapItem, isAlive, isBoundary, isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -102,10 +102,14 @@ export class MapBringer {
   }
 
   /**
-   * `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. An undo also puts
-   * siblings where they were before, although they hang on the same topic: then they are `reordered`.
+   * `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. `lists` are those of
+   * siblings that have changed: an undo also puts them where they were before, although they hang on the same topic.
    */
-  bring(changed: Iterable<Thing>, moved: readonly PTopic[] = [], reordered = false): void {
+  bring(
+    changed: Iterable<Thing>,
+    moved: readonly PTopic[] = [],
+    lists: ReadonlySet<unknown> = new Set(),
+  ): void {
     this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
@@ -118,7 +122,7 @@ export class MapBringer {
       const views = readStored(viewPresentationSchema, value.text);
       if (views) this.map.viewPresentations[0]?.take(views);
     }
-    const arrived = this.#letItemsComeAndGo(news, reordered);
+    const arrived = this.#letItemsComeAndGo(news, lists);
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
@@ -157,7 +161,7 @@ export class MapBringer {
     for (const line of this.map.relationships) {
       roundHandles(line, (property) => isUntouched(line.guID, String(property)));
     }
-    this.#siblings.settle();
+    this.#siblings.settleAll();
   }
 
   /** Into the libraries, from which topics take them, and which are stored. */
@@ -172,7 +176,7 @@ export class MapBringer {
   }
 
   /** Gives the items that were not there before. */
-  #letItemsComeAndGo(news: News, reordered: boolean): GuidD[] {
+  #letItemsComeAndGo(news: News, lists: ReadonlySet<unknown>): GuidD[] {
     const { map } = this;
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
@@ -198,8 +202,11 @@ export class MapBringer {
     this.#hangings.settle([]);
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
-    const isReordered = reordered || news.of(ASPECT.subtopics).length > 0;
-    if (isReordered || items.length > 0 || map.notes?.lists.size) this.#siblings.settle();
+    const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
+    // Others may know another age of an item that was here already.
+    const aged = items.flatMap(({ id }) => listsWith(this.find(id)));
+    const changed = new Set<unknown>([...lists, ...reordered, ...aged, ...(map.notes?.lists.keys() ?? [])]);
+    if (changed.size > 0) this.#siblings.settle(changed);
     return arrived;
   }
 
@@ -249,4 +256,15 @@ export class MapBringer {
       if (topic) showIcons(topic, value.text);
     }
   }
+}
+
+/** The lists in which an item stands among others of its kind. */
+function listsWith(item: IMapItem | null): unknown[] {
+  if (isTopic(item)) {
+    const { map, parent } = item;
+    return [map.topics, map.floats, parent?.callouts, isTopic(parent) && parent.children];
+  }
+  if (isBoundary(item)) return [item.map.boundaries, ...item.parents.map(({ boundaries }) => boundaries)];
+  if (!isRelationship(item)) return [];
+  return [item.map, item.ref1, item.ref2].map((owner) => owner?.relationships);
 }

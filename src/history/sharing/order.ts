@@ -3,11 +3,13 @@
  * another one. It is the order that they have when the map is opened the next time, whoever has saved it.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { isMapItem } from '../../model/live/walks.ts';
 import type { Beginning } from './beginning.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, idsText, type SharedValues, type Thing } from './values.ts';
 
 interface Listed {
   readonly guID: GuidD;
@@ -22,18 +24,18 @@ export class SiblingsByAge {
     private readonly beginning: Beginning,
   ) {}
 
-  /** After items have come, or topics hang elsewhere. */
-  settle(): void {
+  /** After items have come, or topics hang elsewhere: these lists may be in another order than everybody's. */
+  settle(lists: Iterable<unknown>): void {
+    for (const list of lists) if (isOfMapItems(list)) this.#sort(list, this.#orderIn(list));
+  }
+
+  settleAll(): void {
     const { topics, floats, relationships, boundaries } = this.map;
-    for (const list of [topics, floats, relationships, boundaries]) this.#sort(list);
+    this.settle([topics, floats, relationships, boundaries]);
     for (const item of [...topics, ...relationships, ...boundaries]) {
-      this.#sort(item.callouts);
-      this.#sort(item.relationships);
+      this.settle([item.callouts, item.relationships]);
     }
-    for (const topic of topics) {
-      this.#sort(topic.children, this.#orderOf({ id: topic.guID, aspect: ASPECT.subtopics }));
-      this.#sort(topic.boundaries);
-    }
+    for (const topic of topics) this.settle([topic.children, topic.boundaries]);
   }
 
   /** In the libraries. */
@@ -52,12 +54,20 @@ export class SiblingsByAge {
   }
 
   /** Of these lists, the subtopics that stand in another order than others would give them. */
-  untold(changed: ReadonlySet<unknown>): Draft[] {
-    return this.map.topics.flatMap(({ guID: id, children }) => {
-      const thing = { id, aspect: ASPECT.subtopics };
-      if (!changed.has(children) || isSorted(children, this.#orderOf(thing))) return [];
-      return [{ ...thing, content: { text: children.map(({ guID }) => guID).join(',') } }];
-    });
+  untold(changed: Iterable<unknown>): Draft[] {
+    const told: Draft[] = [];
+    for (const list of changed) {
+      const id = isOfMapItems(list) && parentOfAll(list)?.guID;
+      if (!id || isSorted(list, this.#orderIn(list))) continue;
+      const text = idsText(list);
+      told.push({ id, aspect: ASPECT.subtopics, content: { text } });
+    }
+    return told;
+  }
+
+  #orderIn(list: readonly MapItem[]): Order {
+    const parent = parentOfAll(list);
+    return parent ? this.#orderOf({ id: parent.guID, aspect: ASPECT.subtopics }) : this.#byAge;
   }
 
   /** As somebody has put them; later ones follow. */
@@ -96,3 +106,13 @@ export class SiblingsByAge {
 
 const isSorted = (list: readonly Listed[], order: Order) =>
   list.every((item, place) => place === 0 || order(list[place - 1] ?? item, item) <= 0);
+
+/** An empty list is in order, whatever it is for. */
+const isOfMapItems = (list: unknown): list is MapItem[] => Array.isArray(list) && isMapItem(list[0]);
+
+/** The topic whose subtopics these are; nothing for other lists. */
+function parentOfAll(list: readonly MapItem[]): PTopic | undefined {
+  const [first] = list;
+  const parent = isTopic(first) ? first.parent : null;
+  return isTopic(parent) && parent.children === list && isAlive(parent) ? parent : undefined;
+}

@@ -119,7 +119,7 @@ export class SharedMap implements SharingChannel {
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
-      lists.size > 0,
+      lists,
     );
     // Where one's own items stood, others may have put theirs since.
     if (isWayBack)
@@ -330,11 +330,11 @@ export class SharedMap implements SharingChannel {
     things: readonly Thing[],
     kind: number,
     moved?: readonly PTopic[],
-    reordered?: boolean,
+    lists?: ReadonlySet<unknown>,
   ): ReadonlySet<GuidD> {
     const { journal } = this.map;
     return journal.during(kind, 'others', () => {
-      this.#bringer.bring(things, moved, reordered);
+      this.#bringer.bring(things, moved, lists);
       return journal.open ? placedBy(journal.open) : new Set();
     });
   }

@@ -5,14 +5,14 @@ import { pageClock } from '../../foundation/timers.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { topicsFromBottom } from '../../model/live/walks.ts';
 import { isAboutViews } from '../../model/properties/edits.ts';
+import { baselineOf } from '../../view2d/baseline.ts';
 import { FrameLoop, pageFrames } from '../liveliness/frameLoop.ts';
 import type { Chain } from '../replays/chain.ts';
 import { Backdrop } from './backdrop.ts';
 import { START } from './cameras/camera.ts';
 import { flyThrough } from './flight.ts';
-import { baselineOf } from './letters/baseline.ts';
 import { Typesetter } from './letters/typesetter.ts';
-import { turnLetters } from './objects/letters.ts';
+import { showLetters } from './objects/letters.ts';
 import { buildScene, disposeScene, lightsAt } from './objects/scene.ts';
 import { nextSky } from './objects/sky.ts';
 import { describeMap } from './scene/describe.ts';
@@ -67,7 +67,7 @@ export class Stage {
       frames: pageFrames,
       clock: pageClock,
       draw: () => {
-        turnLetters(this.#scene, this.camera);
+        showLetters(this.#scene, this.camera);
         (parts.flags().isStereo ? this.#stereo : this.#renderer).render(this.#scene, this.camera);
       },
       report: parts.report,

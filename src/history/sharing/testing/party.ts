@@ -101,7 +101,7 @@ export class Guest {
     return {
       onAnswer: () => {
         onAnswer();
-        for (const [key, text] of asked) if (this.unsent.get(key) === text) this.unsent.delete(key);
+        for (const [key, value] of asked) if (this.unsent.get(key) === value) this.unsent.delete(key);
       },
     };
   }

@@ -1,112 +1,132 @@
 import {
-  BufferGeometry,
   type Camera,
   Color,
-  ExtrudeGeometry,
-  Float32BufferAttribute,
+  DynamicDrawUsage,
+  Frustum,
   Group,
   InstancedMesh,
+  type Material,
   Matrix4,
   MeshLambertMaterial,
   type Object3D,
-  ShapePath,
+  Sphere,
+  type Vector3,
 } from 'three';
-import type { Glyph } from '../letters/typesetter.ts';
 import { BAND, RELIEF } from '../scene/depths.ts';
 import type { Letter, Side } from '../scene/description.ts';
+import { type Figure, figureOf } from './figures.ts';
 
 /** Between the front and the back of the map. */
 const MIDDLE = BAND.z;
-/** For each curve of a letter. */
-const CURVE_SEGMENTS = 2;
 
-/** Letters have depth, so those for the other side would be seen too, mirrored: only one side is shown at a time. */
+/** From how far the sides of a letter are thinner than a pixel, and from how many times its size its curves look round. */
+const FAR = { ofSides: 4000, ofCurves: 100 };
+/** How far a letter reaches from where its pen starts, in sizes of its font. */
+const REACH = 1.5;
+
+/** What the camera sees. */
+interface Sight {
+  readonly side: Side;
+  readonly eye: Vector3;
+  readonly frustum: Frustum;
+}
+
+/** All letters of one figure. A large map has far too many to draw those too that nobody sees. */
 class Lettering extends Group {
-  constructor(readonly seenFrom: Side) {
+  readonly #letters: Readonly<Record<Side, readonly Letter[]>>;
+  readonly #near: InstancedMesh;
+  readonly #far: InstancedMesh;
+
+  constructor(letters: readonly Letter[], figure: Figure, material: Material) {
     super();
+    const [front, behind] = (['front', 'behind'] as const).map((side) =>
+      letters.filter(({ seenFrom }) => seenFrom === side),
+    );
+    this.#letters = { front: front ?? [], behind: behind ?? [] };
+    const most = Math.max(this.#letters.front.length, this.#letters.behind.length);
+    this.#near = new InstancedMesh(figure.near, material, most);
+    this.#far = new InstancedMesh(figure.far, material, most);
+    for (const mesh of [this.#near, this.#far]) {
+      mesh.instanceMatrix.setUsage(DynamicDrawUsage);
+      // Only what is in sight is ever placed.
+      mesh.frustumCulled = false;
+      mesh.count = 0;
+      this.add(mesh);
+    }
+  }
+
+  show({ side, eye, frustum }: Sight): void {
+    this.#near.count = this.#far.count = 0;
+    for (const letter of this.#letters[side]) {
+      const { x, y, z, size } = letter;
+      sphere.center.set(x, y, z);
+      sphere.radius = REACH * size;
+      if (!frustum.intersectsSphere(sphere)) continue;
+      const isFar = eye.distanceTo(sphere.center) > Math.max(FAR.ofSides, FAR.ofCurves * size);
+      place(letter, isFar ? this.#far : this.#near);
+    }
+    for (const mesh of [this.#near, this.#far]) {
+      mesh.visible = mesh.count > 0;
+      for (const values of [mesh.instanceMatrix, mesh.instanceColor]) {
+        if (!values) continue;
+        values.clearUpdateRanges();
+        values.addUpdateRange(0, mesh.count * values.itemSize);
+        values.needsUpdate = true;
+      }
+    }
   }
 }
 
-/** Shows the letters that can be read from where the camera is. */
-export function turnLetters(scene: Object3D, { position }: Camera): void {
-  const side: Side = position.z < MIDDLE ? 'behind' : 'front';
-  for (const object of scene.children) {
-    if (object instanceof Lettering) object.visible = object.seenFrom === side;
-  }
+const sphere = new Sphere();
+const matrix = new Matrix4();
+
+function place({ seenFrom, x, y, z, size, paint }: Letter, mesh: InstancedMesh): void {
+  const turned = seenFrom === 'front' ? 1 : -1;
+  mesh.setMatrixAt(mesh.count, matrix.makeScale(turned * size, size, turned * RELIEF).setPosition(x, y, z));
+  mesh.setColorAt(mesh.count, colorOf(paint.color));
+  mesh.count++;
+}
+
+const colors = new Map<string, Color>();
+
+function colorOf(name: string): Color {
+  const color = colors.get(name) ?? new Color(name);
+  colors.set(name, color);
+  return color;
+}
+
+/**
+ * Shows the letters that are in sight, those far away in a simpler form. They have depth, so those for the other side
+ * would be seen too, mirrored: only one side is shown at a time.
+ */
+export function showLetters(scene: Object3D, camera: Camera): void {
+  camera.updateMatrixWorld();
+  const view = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
+  const sight: Sight = {
+    side: camera.position.z < MIDDLE ? 'behind' : 'front',
+    eye: camera.position,
+    frustum: new Frustum().setFromProjectionMatrix(view),
+  };
+  for (const object of scene.children) if (object instanceof Lettering) object.show(sight);
 }
 
 /** Each figure is made once, and placed wherever it is needed. */
 export function lettersOf(letters: readonly Letter[]): Object3D[] {
-  const figures = new Map<string, BufferGeometry>();
-  const sides = { front: new Lettering('front'), behind: new Lettering('behind') };
-  const places = new Map<string, Letter[]>();
+  const figures = new Map<string, Figure>();
+  const kinds = new Map<string, Letter[]>();
   for (const letter of letters) {
-    const key = `${letter.seenFrom} ${letter.glyph.id} ${letter.paint.alpha}`;
-    const known = places.get(key);
+    const key = `${letter.glyph.id} ${letter.paint.alpha}`;
+    const known = kinds.get(key);
     if (known) known.push(letter);
-    else places.set(key, [letter]);
+    else kinds.set(key, [letter]);
   }
-  for (const [first, ...others] of places.values()) {
-    if (!first) continue;
-    const { glyph, seenFrom } = first;
-    const figure = figures.get(glyph.id) ?? geometryOf(glyph);
+  return [...kinds.values()].flatMap((alike) => {
+    const [first] = alike;
+    if (!first) return [];
+    const { glyph, paint } = first;
+    const figure = figures.get(glyph.id) ?? figureOf(glyph);
     figures.set(glyph.id, figure);
-    sides[seenFrom].add(placed(figure, [first, ...others]));
-  }
-  return Object.values(sides);
-}
-
-function placed(figure: BufferGeometry, letters: [Letter, ...Letter[]]): InstancedMesh {
-  const [{ paint, seenFrom }] = letters;
-  const isClear = paint.alpha < 1;
-  const material = new MeshLambertMaterial({ opacity: paint.alpha, transparent: isClear });
-  const mesh = new InstancedMesh(figure, material, letters.length);
-  const turned = seenFrom === 'front' ? 1 : -1;
-  const matrix = new Matrix4();
-  const color = new Color();
-  letters.forEach(({ x, y, z, size, paint }, i) => {
-    mesh.setMatrixAt(i, matrix.makeScale(turned * size, size, turned * RELIEF).setPosition(x, y, z));
-    mesh.setColorAt(i, color.set(paint.color));
+    const material = new MeshLambertMaterial({ opacity: paint.alpha, transparent: paint.alpha < 1 });
+    return [new Lettering(alike, figure, material)];
   });
-  return mesh;
-}
-
-/** Of a font of size 1, and 1 deep. */
-function geometryOf({ commands, unitsPerEm }: Glyph): BufferGeometry {
-  const path = new ShapePath();
-  for (const command of commands) {
-    switch (command.type) {
-      case 'M':
-        path.moveTo(command.x, command.y);
-        break;
-      case 'L':
-        path.lineTo(command.x, command.y);
-        break;
-      case 'Q':
-        path.quadraticCurveTo(command.x1, command.y1, command.x, command.y);
-        break;
-      case 'C':
-        path.bezierCurveTo(command.x1, command.y1, command.x2, command.y2, command.x, command.y);
-    }
-  }
-  const geometry = new ExtrudeGeometry(path.toShapes(), {
-    depth: 1,
-    steps: 1,
-    bevelEnabled: false,
-    curveSegments: CURVE_SEGMENTS,
-  });
-  return withoutBack(geometry).scale(1 / unitsPerEm, 1 / unitsPerEm, 1);
-}
-
-/** Nobody ever sees it, and a large map has millions of its triangles. */
-function withoutBack(geometry: BufferGeometry): BufferGeometry {
-  const { position, normal } = geometry.attributes;
-  const seen = new BufferGeometry();
-  if (!position || !normal) return seen;
-  const kept = Array.from({ length: position.count }, (_, i) => i).filter((i) => normal.getZ(i) > -0.5);
-  for (const [name, { array }] of Object.entries({ position, normal })) {
-    const numbers = kept.flatMap((i) => [...array.subarray(3 * i, 3 * i + 3)]);
-    seen.setAttribute(name, new Float32BufferAttribute(numbers, 3));
-  }
-  return seen;
 }

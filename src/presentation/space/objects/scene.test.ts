@@ -1,15 +1,30 @@
-import { Box3, type Scene } from 'three';
+import { Box3, InstancedMesh, PerspectiveCamera } from 'three';
 import { expect, it } from 'vitest';
+import { Point } from '../../../foundation/point.ts';
 import { PBoundary } from '../../../model/live/items/boundary.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import { EBoundaryShape, ETopicShape } from '../../../model/properties/enums.ts';
+import type { SceneDescription } from '../scene/description.ts';
 import { describeTestMap } from '../testing/describeTestMap.ts';
+import { showLetters } from './letters.ts';
 import { buildScene } from './scene.ts';
 
-/** The space that everything fills. */
-function spaceOf(scene: Scene): Box3 {
+/** Looks at the middle of the map from the front, or from behind. */
+function cameraAt(z: number): PerspectiveCamera {
+  const camera = new PerspectiveCamera(45, 1, 5, 1_000_000);
+  camera.position.z = z;
+  camera.lookAt(0, 0, 0);
+  return camera;
+}
+
+/** The space that everything fills, seen from both sides. */
+function spaceOf(description: SceneDescription): Box3 {
   const box = new Box3();
-  for (const object of scene.children) box.union(new Box3().setFromObject(object));
+  for (const z of [800, -800]) {
+    const scene = buildScene(description);
+    showLetters(scene, cameraAt(z));
+    for (const object of scene.children) box.union(new Box3().setFromObject(object));
+  }
   return box;
 }
 
@@ -20,7 +35,7 @@ it.each(SHAPES)('builds a topic of shape %i as large as on the map', async (shap
   const { box } = topic('C');
   topic('C').shape.setValue(shape);
   topic('C').fillColor.setValue('0xff0000ff');
-  const { min, max } = spaceOf(buildScene(await describeTestMap(map)));
+  const { min, max } = spaceOf(await describeTestMap(map));
   // The line swells a little further than on the map, and a dot is wider than its topic's edge.
   const { left, right, top, bottom } = box.rect.grownBy(8);
   expect(min.x).toBeGreaterThan(left);
@@ -36,6 +51,28 @@ const BOUNDARIES = Object.values(EBoundaryShape).filter((shape) => typeof shape 
 it.each(BOUNDARIES)('builds a boundary of shape %i behind its topics', async (shape) => {
   const { map, topic } = openTestMap('C\n  A');
   new PBoundary(map, [topic('A')]).boundaryShape.setValue(shape);
-  const { min } = spaceOf(buildScene(await describeTestMap(map)));
+  const { min } = spaceOf(await describeTestMap(map));
   expect(min.z).toBe(-36);
+});
+
+it('draws only the letters in sight, and far ones with few triangles', async () => {
+  const { map, topic } = openTestMap('C\n  A');
+  topic('C').text.setValue('Oooo');
+  topic('A').text.setValue('Oooo');
+  topic('A').box.setCenter(new Point(5000, 0));
+  const scene = buildScene(await describeTestMap(map));
+  const drawnFrom = (z: number) => {
+    showLetters(scene, cameraAt(z));
+    let [letters, triangles] = [0, 0];
+    scene.traverse((object) => {
+      if (!(object instanceof InstancedMesh) || !object.visible) return;
+      const { index, attributes } = object.geometry;
+      letters += object.count;
+      triangles += (object.count * (index ?? attributes.position)?.count) / 3;
+    });
+    return { letters, each: triangles / letters };
+  };
+  const [near, far] = [drawnFrom(800), drawnFrom(-20_000)];
+  expect([near.letters, far.letters]).toEqual([4, 8]);
+  expect(far.each).toBeLessThan(near.each / 4);
 });

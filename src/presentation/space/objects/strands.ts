@@ -1,4 +1,5 @@
 /** Gives lines a body: a round tube, or a flat band. */
+import type { Vector3Like } from 'three';
 import type { Corner, Strand } from '../scene/description.ts';
 import type { Triangles } from './triangles.ts';
 
@@ -63,14 +64,14 @@ function stationsOf(corners: readonly Corner[]): Station[] {
 }
 
 export function trianglesOf(strand: Strand): Triangles {
-  const positions: number[] = [];
-  const normals: number[] = [];
   const rim = rimOf(strand);
   const stations = stationsOf(strand.corners);
-  const put = ({ x, y, across }: Station, point: RimPoint) => {
-    positions.push(x + across.x * point.across, y + across.y * point.across, strand.z + point.up);
-    normals.push(across.x * point.lookAcross, across.y * point.lookAcross, point.lookUp);
-  };
+  const corners = new CornerList(rim.length * (6 * (stations.length - 1) + 3 * 2));
+  const put = ({ x, y, across }: Station, point: RimPoint) =>
+    corners.add(
+      { x: x + across.x * point.across, y: y + across.y * point.across, z: strand.z + point.up },
+      { x: across.x * point.lookAcross, y: across.y * point.lookAcross, z: point.lookUp },
+    );
   stations.forEach((to, i) => {
     const from = stations[i - 1];
     if (!from) return;
@@ -83,25 +84,47 @@ export function trianglesOf(strand: Strand): Triangles {
       put(from, b);
     }
   });
-  closeEnds(strand, stations, rim, positions, normals);
-  return { positions: new Float32Array(positions), normals: new Float32Array(normals) };
+  closeEnds(strand, stations, rim, corners);
+  return corners;
+}
+
+/** Its length is known from the start: a large map has a million of them. */
+class CornerList implements Triangles {
+  readonly positions: Float32Array;
+  readonly normals: Float32Array;
+  #at = 0;
+
+  constructor(count: number) {
+    this.positions = new Float32Array(3 * count);
+    this.normals = new Float32Array(3 * count);
+  }
+
+  add(place: Vector3Like, look: Vector3Like): void {
+    const { positions, normals } = this;
+    const at = this.#at;
+    positions[at] = place.x;
+    positions[at + 1] = place.y;
+    positions[at + 2] = place.z;
+    normals[at] = look.x;
+    normals[at + 1] = look.y;
+    normals[at + 2] = look.z;
+    this.#at += 3;
+  }
 }
 
 function closeEnds(
   { z }: Strand,
   stations: readonly Station[],
   rim: readonly [RimPoint, RimPoint][],
-  positions: number[],
-  normals: number[],
+  corners: CornerList,
 ): void {
   const [first, last] = [stations[0], stations.at(-1)];
   if (!first || !last) return;
   for (const { x, y, across } of [first, last]) {
     const way = across === last.across ? 1 : -1;
-    const put = ({ across: aside, up }: Pick<RimPoint, 'across' | 'up'>) => {
-      positions.push(x + across.x * aside, y + across.y * aside, z + up);
-      normals.push(-across.y * way, across.x * way, 0);
-    };
+    const look = { x: -across.y * way, y: across.x * way, z: 0 };
+    const put = ({ across: aside, up }: Pick<RimPoint, 'across' | 'up'>) =>
+      corners.add({ x: x + across.x * aside, y: y + across.y * aside, z: z + up }, look);
     for (const [a, b] of rim) {
       put({ across: 0, up: 0 });
       put(way > 0 ? b : a);
