@@ -93,6 +93,15 @@ test('people see what the others do and who does it, and take back only their ow
   await ben.waitForURL('**/UserSpace/Index');
   const dora = await join(key, 'Dora');
   await expectAll([ada, cara, dora], ['B', 'C', 'by Cara']);
+
+  // Whoever is left alone needs no telling of what is changed.
+  const told = (page: Page) => page.getByRole('treeitem', { name: 'last changed by' }).count();
+  await write(dora, 'B', 'by Dora');
+  await expect.poll(() => told(dora)).toBe(1);
+  await Promise.all([ada.close(), cara.close()]);
+  await expect.poll(() => call(dora, 'getCollaborators')).toBeNull();
+  await write(dora, 'C', 'alone');
+  await expect.poll(() => told(dora)).toBe(0);
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {
