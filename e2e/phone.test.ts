@@ -36,3 +36,21 @@ test('the tools of a phone cover no part of the map, neither of a new one nor af
   await call(page, 'viewReset');
   expect(await distance()).toBeGreaterThan(0);
 });
+
+test('a topic that grows stays in sight of a phone, by its text and while a panel changes it', async () => {
+  const { page } = product;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await openNewMap(page, 'Party');
+  const tools = await page.locator('#menu').boundingBox();
+  const isInSight = async () => {
+    const { x, w } = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');
+    return x > (tools ? tools.x + tools.width : Number.NaN) && x + w < 390;
+  };
+  await page.keyboard.type('Grandma turns eighty in June');
+  await page.keyboard.press('Enter');
+  expect(await isInSight()).toBe(true);
+  await page.click('#icon_font');
+  await page.selectOption('#combobox_font_size', '24');
+  expect(await isInSight()).toBe(true);
+});

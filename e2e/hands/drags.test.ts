@@ -53,6 +53,16 @@ test('a topic that is dropped on another one hangs there after a tap on the ring
   expect(await map.parentOf('F')).toBeUndefined();
 });
 
+test('what tells of the rings does not cover them near the upper edge', async () => {
+  const map = await MapOnPage.open(product.page, OUTLINE);
+  const { width = 0 } = product.page.viewportSize() ?? {};
+  const target = new Point(width / 2, 130);
+  await map.drag(await map.placeOf('B'), target);
+  await map.drag(await map.placeOf('F'), target);
+  const note = await product.page.locator('#next_step').boundingBox();
+  expect(note?.y).toBeGreaterThan(target.y + 60);
+});
+
 test('a drag that is broken off stays where it got to, and the next press finds an idle editor', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, OUTLINE);

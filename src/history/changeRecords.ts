@@ -1,7 +1,8 @@
 /**
  * Change records: one `TRMain` for each edit, with what it did to single items. They are the entries of the undo
- * history and the messages between people who share a map, so names, numbers and the order of members are fixed.
- * A member that a received record lacks stays absent, and is left out again when the record is sent on.
+ * history. Their JSON text is a format for programs outside: names, numbers and the order of members are fixed, and a
+ * member that a text lacks stays absent when the record is written again. The editor's own pages share values instead
+ * (`sharing`).
  */
 import { GuidD } from '../foundation/guid.ts';
 import type { MapPoint, Point } from '../foundation/point.ts';

@@ -1,6 +1,7 @@
 /**
  * Change records don't tell where among its siblings an item stood, and an item that comes back goes last. So the
- * history remembers, beside the records, the places that its own edits took items from.
+ * history remembers, beside the records, the places that its own edits took items from. Of moved subtopics it also
+ * remembers where they went: their order follows their heights, which a record doesn't tell either.
  */
 import { GuidD } from '../foundation/guid.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';

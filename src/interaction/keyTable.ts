@@ -1,7 +1,7 @@
 /**
- * What the keys do while the map rests. To add a key, add a row; a new command also stands in `machine/keyCommands.ts`.
- * Menus and tips show the first keys of a command. Keys that are held down for something, as to steer a flight, reach
- * the states as events instead.
+ * What the keys do while the map rests. To add a key, add a row; a new command also stands in `machine/keyCommands.ts`,
+ * and in the page's list of keys. Menus and tips show the first keys of a command. Keys that are held down for something,
+ * as to steer a flight, reach the states as events instead.
  */
 import type { KeyName } from './input/keyNames.ts';
 

@@ -6,6 +6,7 @@
 import type { PictureGroup } from '../model/live/pictures/library.ts';
 import type { ArgumentKind } from '../shell/commands/arguments.ts';
 import type { ENTRY_POINTS, EntryPointName } from '../shell/commands/entryPoints.ts';
+import type { Queries } from '../shell/commands/queries.ts';
 import type {
   BackgroundState,
   FontState,
@@ -73,24 +74,11 @@ interface NoAnswer {
   readonly ok: 0 | -1;
 }
 
-/** A place in page pixels. */
-interface BoxAnswer {
-  readonly ok: 1;
-  readonly x: number;
-  readonly y: number;
-  readonly w: number;
-  readonly h: number;
-}
+type Answer<N extends keyof Queries> = { readonly ok: 1 } & NonNullable<ReturnType<Queries[N]>>;
 
 export interface Backend extends Plain {
   /** Asks or does by name what has no entry point of its own. `ok` is 1 when there was an answer. */
-  function(name: 'getSelectedItemGeometry', value: ''): BoxAnswer | NoAnswer;
-  function(name: 'showSelectedItemBeside', value: string): { readonly ok: 1 } | NoAnswer;
-  function(name: 'getSelectedTopicText', value: ''): { readonly ok: 1; readonly text: string } | NoAnswer;
-  function(
-    name: 'getSelectedTopicIDs',
-    value: '',
-  ): { readonly ok: 1; readonly ids: readonly string[] } | NoAnswer;
+  function<N extends keyof Queries>(name: N, value: string): Answer<N> | NoAnswer;
 }
 
 // The global scope is an outer edge: the core promises that each name stands there, with these types.

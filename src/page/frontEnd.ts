@@ -21,6 +21,7 @@ import { askYesOrNo } from './overlays/question.ts';
 import { showLink } from './overlays/shareDialog.ts';
 import { noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
+import { selectedBox } from './panels/place.ts';
 import { buildParts, type Parts } from './parts.ts';
 import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
@@ -44,6 +45,9 @@ const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
 
 /** What the page does at each event; nothing where it has no use for one. */
 type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
+
+/** What belongs to such a step on the map reaches so far around the selected item, in pixels. */
+const AROUND_ITEM = 80;
 
 /** An error is read before the page leaves. */
 const READING = 5000;
@@ -129,7 +133,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     },
     doHandIn: () => parts?.panels.write(),
     onNextStep(step) {
-      byId('next_step').textContent = step ? NEXT_STEPS[step] : '';
+      const note = byId('next_step');
+      note.classList.remove('low');
+      note.textContent = step ? NEXT_STEPS[step] : '';
+      const { bottom } = note.getBoundingClientRect();
+      note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
     },
     onSpoken: speak,
     onTourStep: followTour,

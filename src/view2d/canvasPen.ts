@@ -4,6 +4,7 @@ import type { RectF } from '../foundation/rect.ts';
 import { isRightToLeft } from '../foundation/textDirection.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
+import { baselineOf } from './baseline.ts';
 import { heightOf, withStandIn } from './fontStack.ts';
 import { type Pen, PenShorthands } from './pen.ts';
 import { isReadable } from './pictureStore.ts';
@@ -81,7 +82,8 @@ export class CanvasPen extends PenShorthands implements Pen {
     this.#alpha = this.#strength = context.globalAlpha = 1;
     this.#align = context.textAlign = 'left';
     this.#direction = context.direction = 'ltr';
-    this.#baseline = context.textBaseline = 'top';
+    this.#baseline = 'top';
+    context.textBaseline = 'alphabetic';
     context.lineJoin = 'miter';
     this.#cap = this.#usedCap = context.lineCap = 'butt';
     context.setLineDash([]);
@@ -272,7 +274,10 @@ export class CanvasPen extends PenShorthands implements Pen {
     // The canvas would turn these round for texts that run from the right.
     const side = SIDES[align] ?? align;
     if (side !== this.#align) this.context.textAlign = this.#align = side;
-    if (baseline !== this.#baseline) this.context.textBaseline = this.#baseline = baseline;
+    if (baseline === this.#baseline) return;
+    // Browsers see the top of a text in different places.
+    this.context.textBaseline = baseline === 'top' ? 'alphabetic' : baseline;
+    this.#baseline = baseline;
   }
 
   fillText(text: string, x: number, y: number, color: string, font: string): void {
@@ -288,7 +293,7 @@ export class CanvasPen extends PenShorthands implements Pen {
     const direction = isRightToLeft(text) ? 'rtl' : 'ltr';
     if (direction !== this.#direction) this.context.direction = this.#direction = direction;
     this.#useFill(color);
-    this.context.fillText(text, x, y);
+    this.context.fillText(text, x, this.#baseline === 'top' ? y + baselineOf(font) : y);
   }
 
   /** From so far away a line of text is a thin bar, which costs a fraction of its letters. */

@@ -81,7 +81,7 @@ async function openView(ratio: number) {
 
 test.each([0, 4, 5])(
   'what is drawn in parts looks as if it were drawn as a whole: seed %i',
-  { timeout: 300_000, retry: 0 },
+  { timeout: 300_000 },
   async (seed) => {
     const picture = await somePicture();
     // Texts stay inside their topics.

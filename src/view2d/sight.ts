@@ -59,19 +59,29 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
 /** Between something on the page and what must not cover it, in page pixels. */
 const BESIDE = 16;
 
-/** The shortest way on which something in an area gets clear of what covers it there; none where it has no room. */
-export function offsetBeside(item: RectF, { left, top, right, bottom }: RectF, cover: RectF): Point {
+/**
+ * The shortest way on which something in an area gets clear of what covers it there, be it by the edge of the free part of
+ * the window. None where it has no room, nor when it is out of sight: then people have gone elsewhere.
+ */
+export function offsetBeside(
+  item: RectF,
+  { left, top, right, bottom }: RectF,
+  cover: RectF,
+  free: RectF,
+): Point {
   const around = cover.grownBy(BESIDE);
-  if (!item.isIntersecting(around)) return new Point();
+  const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
+  if (!isCut && !item.isIntersecting(around)) return new Point();
+  // One that is too wide for the area itself can still go above or below, and one too high to a side.
   const sides = [
-    [left, top, around.left, bottom],
-    [around.right, top, right, bottom],
-    [left, top, right, around.top],
-    [left, around.bottom, right, bottom],
+    [left, top, around.left, bottom, around.left - left >= item.width],
+    [around.right, top, right, bottom, right - around.right >= item.width],
+    [left, top, right, around.top, around.top - top >= item.height],
+    [left, around.bottom, right, bottom, bottom - around.bottom >= item.height],
   ] as const;
   let shortest: Point | undefined;
-  for (const [x1, y1, x2, y2] of sides) {
-    if (x2 - x1 < item.width || y2 - y1 < item.height) continue;
+  for (const [x1, y1, x2, y2, hasRoom] of sides) {
+    if (!hasRoom) continue;
     const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
     if (!shortest || way.length < shortest.length) shortest = way;
   }

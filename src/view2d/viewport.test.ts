@@ -210,16 +210,24 @@ describe('Viewport', () => {
 
   it('comes out from under what covers it on the page, on the shortest way', () => {
     const { view, frames } = open();
-    const area = new RectF(0, 0, 100, 20);
-    const shownAt = (...cover: [number, number, number, number]) => {
+    type Cover = [number, number, number, number];
+    const bringBeside = (area: RectF, cover: Cover) => {
       view.bringBeside(area, new RectF(...cover));
       frames.run(300);
       return view.transform(area.LT).toString();
     };
+    const shownAt = (...cover: Cover) => bringBeside(new RectF(0, 0, 100, 20), cover);
     expect(shownAt(100, 0, 300, 700)).toBe('500,350');
     expect(shownAt(100, 200, 500, 400)).toBe('616,350');
     // There is no room at all.
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
+    // It is wider than what the tools leave free, but has room below.
+    expect(bringBeside(new RectF(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
+    // An edge covers as well; but what is out of sight stays there.
+    view.panMap(new Point(-134, 0));
+    expect(shownAt(100, 200, 500, 400)).toBe('84,164');
+    view.panMap(new Point(-200, 0));
+    expect(shownAt(100, 200, 500, 400)).toBe('-116,164');
   });
 
   it('goes as far with two quick steps as with two slow ones', () => {

@@ -236,9 +236,9 @@ export class Viewport implements MapScreen {
     return this.#onMap(place, view).minus(area.LT);
   }
 
-  /** Moves the view until a place is seen beside what covers it on the page. */
+  /** Moves the view until a place is seen beside what covers the page there. */
   bringBeside(area: RectF, cover: RectF): void {
-    this.#glideBy(area.LT, offsetBeside(this.#seen(area), this.#sight, cover));
+    this.#glideBy(area.LT, offsetBeside(this.#seen(area), this.#sight, cover, this.#free));
   }
 
   /** Where a place on the map stands on the page when the view has come to rest. */

@@ -82,9 +82,6 @@ function paint(kind: 'fill' | 'stroke', color: string): string {
 // The colours of the branches in the order in which a new map hands them out.
 const branchColors = Array.from({ length: 3 }, () => OVColor.getRainbowColor());
 
-const standsOnLine = (shape: number | undefined) =>
-  shape === ETopicShape.underlineShape || shape === ETopicShape.lineShape;
-
 type Look = StoredMapStyle['topicStyles'][number];
 
 /** A topic of the small map, measured and placed. */
@@ -156,17 +153,19 @@ function arrange(root: Topic): Size {
   return new Size(right - COLUMN_GAP, stack(root, 0));
 }
 
+const standsOnLine = ({ shape }: TopicOutline) => shape.tiesMeet === 'bottomCorners';
+
 /** Where the tie to a child starts, and where the one from the parent ends. */
-function pinOut({ look, level, outline, center }: Topic, child: Point): Point {
+function pinOut({ level, outline, center }: Topic, child: Point): Point {
   const { width, height } = outline.size;
-  if (standsOnLine(look.shape)) return new Point(center.x + width / 2, center.y + height / 2);
+  if (standsOnLine(outline)) return new Point(center.x + width / 2, center.y + height / 2);
   if (level > 0) return new Point(center.x + width / 2, center.y);
   return outline.getClosestPoint(center, Math.atan2(child.y - center.y, child.x - center.x));
 }
 
-function pinIn({ look, outline, center }: Topic): Point {
+function pinIn({ outline, center }: Topic): Point {
   const { width, height } = outline.size;
-  return new Point(center.x - width / 2, center.y + (standsOnLine(look.shape) ? height / 2 : 0));
+  return new Point(center.x - width / 2, center.y + (standsOnLine(outline) ? height / 2 : 0));
 }
 
 function tieTo(parent: Topic, child: Topic): string {

@@ -3,24 +3,32 @@
  * learns of it makes room, as the end of every edit does.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import type { Point } from '../../foundation/point.ts';
 import { moveTo } from '../../model/live/commands/moveBranch.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { boxOf } from '../../model/live/room/boxOf.ts';
-import { lineBetween } from '../../model/live/room/lineBetween.ts';
 import { makeRoom } from '../../model/live/room/makeRoom.ts';
-import { Change, marginOf, Space, spaceOfBranch } from '../../model/live/room/space.ts';
+import { wayOffOthers } from '../../model/live/room/wayOffOthers.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
+import type { Property } from '../../model/properties/property.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
   new Set(Array.from(topics, ({ guID }) => guID));
 
+/** Its picture may come later, and the topic grows then. */
+const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
+
 /** The topics that a change has placed, enlarged or brought to light. */
-export const placedBy = ({ created, boxes, revealed }: Changes): ReadonlySet<GuidD> =>
-  idsOf([...created, ...boxes.keys(), ...revealed].filter(isTopic));
+export function placedBy({ created, boxes, revealed, cells }: Changes): ReadonlySet<GuidD> {
+  const pictured = [...cells.keys()].filter(isImage).map(({ owner }) => owner);
+  const items = [...created, ...boxes.keys(), ...revealed, ...pictured];
+  return idsOf(items.filter((item) => item instanceof IMapItem).filter(isTopic));
+}
 
 /** What was placed here and may be unknown to the others. */
 export class Untold {
@@ -35,11 +43,17 @@ export class Untold {
     for (const id of placed) this.#placed.set(id, placed);
   }
 
-  /** To be called before everything is exchanged with the others; the result after it. */
-  ask(): () => void {
+  /**
+   * To be called before everything is exchanged with the others; the result after it. What is hidden then is not
+   * forgotten: nobody makes room for it before it shows.
+   */
+  ask(map: PMapDocument): () => void {
     const asked = [...this.#placed];
     return () => {
-      for (const [id, placed] of asked) if (this.#placed.get(id) === placed) this.#placed.delete(id);
+      for (const [id, placed] of asked) {
+        const isHidden = map.getTopicByUID(id)?.isVisible === false;
+        if (!isHidden && this.#placed.get(id) === placed) this.#placed.delete(id);
+      }
     };
   }
 }
@@ -52,42 +66,51 @@ export interface Sides {
 
 /** Parts what the two sides have put on each other. What is in somebody's hand, or was put there by it, stays. */
 export function partSides(map: PMapDocument, sides: Sides, isGiven: (topic: PTopic) => boolean): Set<PTopic> {
-  const moved = new Set<PTopic>();
+  const pairs = coveringPairs(map, sides);
   const yielding = new Map<PTopic, undefined>();
-  for (const pair of coveringPairs(map, sides)) {
-    const [first, second] = pair.filter((topic) => !isGiven(topic));
-    if (!first) continue;
-    const branch = new Set(branchWithCallouts(first));
-    if (second || pair.every((topic) => branch.has(topic))) {
-      yielding.set(first, undefined);
-      if (second) yielding.set(second, undefined);
-    } else {
-      goAside(first, branch);
-      for (const topic of branch) moved.add(topic);
-    }
+  for (const pair of pairs) {
+    const free = pair.filter((topic) => !isGiven(topic));
+    if (free.length === 2 || isOneBranch(pair)) for (const topic of free) yielding.set(topic, undefined);
   }
-  if (yielding.size === 0) return moved;
-  for (const [topic, way] of makeRoom(map, yielding)) {
-    topic.box.setPosition(topic.box.position.plus(way));
-    moved.add(topic);
+  const moves = yielding.size > 0 ? makeRoom(map, yielding) : new Map<PTopic, Point>();
+  const moved = new Set(moves.keys());
+  const ids = idsOf(moved);
+  const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
+  const accepted = new Set(coveringPairs(map, reach).map(nameOf));
+  for (const pair of pairs) accepted.delete(nameOf(pair));
+  for (const [topic, way] of moves) topic.box.setPosition(topic.box.position.plus(way));
+
+  // Others would have to move with a given place, and branches on two sides of a topic make no room for each other.
+  for (const pair of coveringPairs(map, reach)) {
+    if (accepted.has(nameOf(pair)) || !isCovering(...pair)) continue;
+    const topic = pair.find((each) => !isGiven(each) && canLeave(each, pair));
+    if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
 }
 
-/** To the nearest clear place above or below, so that nothing else has to move. */
-function goAside(topic: PTopic, branch: ReadonlySet<PTopic>): void {
-  const others = topic.map.topics.filter((other) => other.isVisible && !branch.has(other)).map(spaceOfTopic);
-  const space = spaceOfBranch(topic);
-  const [up, down] = [space.wayOut(others, 'up'), space.wayOut(others, 'down')];
-  moveTo(topic, topic.box.center.plus(up.length < down.length ? up : down), PMoveTypeEnum.withCallouts);
-}
+const nameOf = (pair: readonly PTopic[]) =>
+  pair
+    .map(({ guID }) => guID)
+    .sort()
+    .join(' ');
 
-function spaceOfTopic(topic: PTopic): Space {
-  const { pTarent: host, isNormalTopic } = topic;
-  const box = boxOf(topic);
-  const space = new Space(box, Change.none, marginOf(topic));
-  if (host && isNormalTopic) space.add(lineBetween(host, boxOf(host), box));
-  return space;
+/** It takes along what hangs on it. */
+const canLeave = (topic: PTopic, pair: readonly PTopic[]) => {
+  const branch = branchWithCallouts(topic);
+  return !pair.every((each) => branch.includes(each));
+};
+
+const isOneBranch = (pair: readonly PTopic[]) => !pair.every((topic) => canLeave(topic, pair));
+
+const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
+
+/** To the nearest clear place above or below, so that nothing else has to move. Gives all that have moved. */
+function goAside(topic: PTopic): readonly PTopic[] {
+  const branch = branchWithCallouts(topic);
+  const way = wayOffOthers(branch, ['up', 'down']);
+  moveTo(topic, topic.box.center.plus(way), PMoveTypeEnum.withCallouts);
+  return branch;
 }
 
 /** A topic that both sides have changed may be in the way of everything. */
@@ -98,14 +121,14 @@ function coveringPairs({ topics }: PMapDocument, { mine, theirs }: Sides): [PTop
   const isConcerned = ({ guID }: PTopic) => mine.has(guID) || theirs.has(guID);
   const concerned = visible.some((topic) => isApart(topic)) ? visible : visible.filter(isConcerned);
   const pairs: [PTopic, PTopic][] = [];
+  const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
   /** Those that reach down to the next one. */
-  let above: PTopic[] = [];
-  for (const topic of concerned.toSorted((a, b) => a.box.rect.top - b.box.rect.top)) {
-    const { rect } = topic.box;
-    above = above.filter((other) => other.box.rect.bottom >= rect.top);
-    const covering = above.filter((other) => other.box.rect.isIntersecting(rect) && isApart(other, topic));
-    pairs.push(...covering.map((other): [PTopic, PTopic] => [other, topic]));
-    above.push(topic);
+  let above: typeof boxed = [];
+  for (const next of boxed.toSorted((a, b) => a.box.top - b.box.top)) {
+    above = above.filter(({ box }) => box.bottom >= next.box.top);
+    for (const { topic, box } of above)
+      if (box.isIntersecting(next.box) && isApart(topic, next.topic)) pairs.push([topic, next.topic]);
+    above.push(next);
   }
   return pairs;
 }

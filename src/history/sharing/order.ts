@@ -9,7 +9,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import type { Beginning } from './beginning.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, idsText, type SharedValues, type Thing } from './values.ts';
 
 interface Listed {
   readonly guID: GuidD;
@@ -59,7 +59,7 @@ export class SiblingsByAge {
     for (const list of changed) {
       const id = isOfMapItems(list) && parentOfAll(list)?.guID;
       if (!id || isSorted(list, this.#orderIn(list))) continue;
-      const text = list.map(({ guID }) => guID).join(',');
+      const text = idsText(list);
       told.push({ id, aspect: ASPECT.subtopics, content: { text } });
     }
     return told;

@@ -61,8 +61,10 @@ test.each(seeds)(
         const put = new Set(coveringOn(author.opened.map));
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
-        for (const turn of turns.slice(0, alone)) takeTurn(author.opened, turn, new Draw(turn.seed));
-        for (const pair of coveringOn(author.opened.map)) put.add(pair);
+        for (const turn of turns.slice(0, alone)) {
+          takeTurn(author.opened, turn, new Draw(turn.seed));
+          for (const pair of coveringOn(author.opened.map)) put.add(pair);
+        }
         let party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();
         for (const turn of turns.slice(alone)) {

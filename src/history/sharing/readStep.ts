@@ -27,7 +27,7 @@ import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from 
 import { cellByNumber } from '../propertyCells.ts';
 import { placeText } from './places.ts';
 import { iconsText } from './showIcons.ts';
-import { ASPECT, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
+import { ASPECT, idsText, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
 
 /** One's own steps since the last time, as the journal and the history tell them. */
 export interface Steps {
@@ -60,8 +60,6 @@ const POSITION_METHODS: ReadonlySet<number> = new Set([
   Methods.method_Switch_Topic_Position,
   Methods.method_SwitchBack_Topic_Position,
 ]);
-
-const idsOf = (items: readonly { guID: GuidD }[]) => items.map(({ guID }) => guID).join(',');
 
 /** A topic whose parent has gone still belongs there. */
 const isForsaken = (topic: PTopic, before: unknown) =>
@@ -100,7 +98,7 @@ class Drafts {
   }
 
   enclosed({ guID, parents }: PBoundary): void {
-    this.#put(guID, ASPECT.enclosed, { text: idsOf(parents) });
+    this.#put(guID, ASPECT.enclosed, { text: idsText(parents) });
   }
 
   property(property: PCustomProperty): void {
@@ -160,7 +158,7 @@ class Drafts {
     if (part) this.#put(MAP_ID, String(number), { text: part(map) });
     else if (number === Properties.property_Change_CustomProperty_index && item instanceof PCustomProperty) {
       const { topic, customProperties } = item.container;
-      this.#put(topic.guID, ASPECT.properties, { text: idsOf(customProperties) });
+      this.#put(topic.guID, ASPECT.properties, { text: idsText(customProperties) });
     } else if (item) {
       const cell = cellByNumber(item, number);
       if (cell) this.cell(cell);

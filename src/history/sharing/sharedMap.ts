@@ -233,7 +233,7 @@ export class SharedMap implements SharingChannel {
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
   ask(): () => void {
-    const forget = this.#untold.ask();
+    const forget = this.#untold.ask(this.map);
     // What waits here was done without knowing of it.
     return () => {
       if (this.#arrived.length === 0) forget();
@@ -271,10 +271,16 @@ export class SharedMap implements SharingChannel {
     const again = new Map<string, string>();
     const replaced = new Map<string, Replaced>();
     const things: Thing[] = [];
+    /** They may have arrived before they went aside. */
+    const inTheWay: GuidD[] = [];
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
       const value = readValue(text);
-      if (!thing || !value || this.#isChangedSince(thing, value, written)) continue;
+      if (!thing || !value) continue;
+      if (this.#isChangedSince(thing, value, written)) {
+        if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) inTheWay.push(thing.id);
+        continue;
+      }
       if (before !== undefined) replaced.set(key, before);
       const repeated = { ...value, page: this.others.page, time: this.#values.nextTime(this.others.now()) };
       this.#values.put(thing, repeated);
@@ -283,7 +289,7 @@ export class SharedMap implements SharingChannel {
     }
     if (again.size > 0) this.others.send(again, replaced);
     // On a page that has just opened, nothing was measured before it grew.
-    const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0)]);
+    const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0), ...inTheWay]);
     this.#untold.note(brought);
     // Whoever wrote this knew nothing of what the map holds by now.
     this.#part({ mine: brought, theirs: brought });

@@ -1,8 +1,9 @@
 import { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { loadTopicIcon } from '../../model/live/pictures/topicPictures.ts';
+import { idsText } from './values.ts';
 
-export const iconsText = ({ icons }: PTopic): string => icons.map(({ guID }) => guID).join(',');
+export const iconsText = ({ icons }: PTopic): string => idsText(icons);
 
 /** Gives a topic these icons, which the map's library has. */
 export function showIcons(topic: PTopic, text = ''): void {

@@ -72,6 +72,10 @@ export const ASPECT = {
   views: 'views',
 } as const;
 
+/** How the values tell a whole list. */
+export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
+  items.map(({ guID }) => guID).join(',');
+
 /** The map itself goes by the empty identifier. */
 export const MAP_ID = GuidD.empty;
 

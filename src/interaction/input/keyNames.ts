@@ -40,9 +40,14 @@ const isLetter = (key: string): key is Letter => /^[a-z]$/.test(key);
 /** What input methods and accents that wait for their letter call every key. */
 const COMPOSING: ReadonlySet<string> = new Set(['Process', 'Dead']);
 
+/** Some browsers on Linux have no word for Tab with Shift held; its place on the keyboard tells. */
+export const keyOf = ({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>): string =>
+  key === 'Unidentified' ? code : key;
+
 /** Undefined for keys that mean nothing to the map. */
 export function keyName(event: KeyboardEvent): KeyName | undefined {
-  const { key, code } = event;
+  const { code } = event;
+  const key = keyOf(event);
   if (isNamed(key)) return NAMED_KEYS[key];
   if (event.isComposing) return undefined;
   const isPrintable = [...key].length === 1 || COMPOSING.has(key);

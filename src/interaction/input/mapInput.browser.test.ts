@@ -148,6 +148,12 @@ describe('keys', () => {
     await typist.up('Control');
   });
 
+  it('knows Tab with Shift where the browser has no word for it', () => {
+    const tab = { key: 'Unidentified', code: 'Tab', shiftKey: true };
+    for (const type of ['keydown', 'keyup']) window.dispatchEvent(new KeyboardEvent(type, tab));
+    expect(names()).toContain('addCallout');
+  });
+
   it('lets go of all keys when the window is left', async () => {
     await typist.down('Control');
     await typist.down('Enter');

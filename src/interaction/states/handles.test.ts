@@ -81,6 +81,21 @@ describe('a control point of a relationship', () => {
     expect(steps).toEqual([[3001]]);
   });
 
+  it('can be dragged also where a topic would show its quick menu', () => {
+    const { map, machina, topic, viewport, press, gesture, hover, isPressed } = open();
+    const corner = viewport.transform(topic('B').getQMenuPoint(true)).plus(new Point(10, -5));
+    machina.setState(new IdleState());
+    hover(corner.x, corner.y);
+    expect(map.overlays.quickMenu).not.toBeNull();
+    press();
+    for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, corner.x, corner.y);
+    machina.setState(new IdleState());
+    selectOnly(map, map.relationships[0] ?? null);
+    hover(corner.x, corner.y);
+    gesture('touch', corner.x, corner.y);
+    expect(isPressed()).toBe(true);
+  });
+
   it('moves by keys: with the other one to a bow, and the one at the end alone to an S', () => {
     const { map, machina, stack, type, steps, comeToRest, distanceTo } = open();
     machina.setState(new IdleState());

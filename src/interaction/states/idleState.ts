@@ -197,7 +197,9 @@ export class IdleState extends IdleBaseState {
     const { mapVC } = this;
     mapVC.hitTestAlternateMenu(args.center);
     if (!this.#quickAction) {
-      this.#menuItem = mapVC.maybeQuickMenuByHover(args.center, this.#menuItem);
+      // The menu would cover the handle of a relationship, which could then never be dragged.
+      if (mapVC.getIntersectedRelationshipCP(args.center)) this.#hideQuickMenu();
+      else this.#menuItem = mapVC.maybeQuickMenuByHover(args.center, this.#menuItem);
       if (this.#menuItem) this.#hideTieMenu();
     }
     const isOnMenu = this.#quickAction || this.#menuItem !== null;

@@ -121,6 +121,42 @@ it('turns a branch round on the other side of its parent, as part of the same un
   expect(Math.max(...ways)).toBeLessThan(0.001);
 });
 
+describe('a topic that leaves its place in a column', () => {
+  const names = ['a', 'b', 'c', 'd', 'e'];
+  const openColumn = () => {
+    const opened = open('C\n  T\n    a\n    b\n    c\n    d\n    e\nF');
+    const { topic, centerOf } = opened;
+    topic('T').box.setCenter(new Point(200, 0));
+    topic('F').box.setCenter(FREE);
+    for (const [place, name] of names.entries()) topic(name).box.setCenter(new Point(350, 40 * place - 80));
+    const column = () =>
+      topic('T').children.map(({ text, box }) => [text.getValue(), Math.round(box.center.y)].join(' '));
+    return { ...opened, column, places: () => names.map((name) => String(centerOf(name))) };
+  };
+
+  it('finds room between the siblings on which it is dropped', () => {
+    const { press, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
+    const before = places();
+    press('e');
+    drop(centerOf('a').plus(new Point(5, 18)));
+    expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
+    expect(steps).toEqual([[195]]);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+
+  it('leaves no gap there when it gets another parent', () => {
+    const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
+    const before = places();
+    keys.shift = true;
+    press('b');
+    drop(centerOf('F'));
+    expect(column()).toEqual(['a -60', 'c -20', 'd 20', 'e 60']);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+});
+
 describe('a topic that is dropped on another one', () => {
   it('waits for a tap on the rings', () => {
     for (const [distance, kind] of [

@@ -1,4 +1,5 @@
 import { followHeights } from '../../model/live/commands/followHeights.ts';
+import { joinColumn } from '../../model/live/commands/joinColumn.ts';
 import { type DragTopicValues, turnWithHand } from '../../model/live/commands/moveBranch.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
@@ -21,6 +22,7 @@ export abstract class TopicMoveState extends MovingState {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
       turnWithHand(step, values);
       followHeights([topic]);
+      joinColumn(step, topic, oldPoint);
     });
   }
 

@@ -16,8 +16,7 @@ export class UserInputMenuState extends AState {
   /** The press that ended the text is still under way. */
   #isPressed = false;
 
-  /** Nobody has named it yet. */
-  readonly #isNew: boolean;
+  readonly #before: string;
 
   /** The old text is all selected, and the first letter replaces it, unless it is only to be corrected. */
   constructor(
@@ -25,7 +24,7 @@ export class UserInputMenuState extends AState {
     private readonly caret: 'all' | 'atEnd' = 'all',
   ) {
     super();
-    this.#isNew = textOf(item).isAutomatic();
+    this.#before = textOf(item).getValue();
   }
 
   override onEntry(): void {
@@ -52,8 +51,9 @@ export class UserInputMenuState extends AState {
     // What is being pressed must not glide away.
     if (this.#isPressed) return;
     this.mapVC.panMapBackFromText(this.item.getRefCenter());
-    // With its first text it has grown.
-    if (this.#isNew && isTopic(this.item)) this.mapVC.bringIntoSight(this.item);
+    // With another text it may have grown.
+    const isChanged = textOf(this.item).getValue() !== this.#before;
+    if (isChanged && isTopic(this.item)) this.mapVC.bringIntoSight(this.item);
   }
 
   override holds(item?: IMapItem): boolean {

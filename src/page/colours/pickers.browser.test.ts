@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
@@ -86,4 +86,17 @@ test('on a phone the picker covers neither its row nor the edge of the window, a
   const { top = 0, bottom = 0 } = picker()?.getBoundingClientRect() ?? {};
   expect(bottom <= row.top || top >= row.bottom).toBe(true);
   expect([top >= 0, bottom <= 500]).toEqual([true, true]);
+});
+
+test('the keyboard of the screen does not cover the field that it types into', async () => {
+  await page.viewport(360, 740);
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  await click('topic_fill_color', 'button');
+  const field = picker()?.querySelector('input');
+  field?.focus();
+  const keyboard = vi.spyOn(visualViewport as VisualViewport, 'height', 'get').mockReturnValue(400);
+  visualViewport?.dispatchEvent(new Event('resize'));
+  expect(field?.getBoundingClientRect().bottom).toBeLessThan(400);
+  keyboard.mockRestore();
 });

@@ -60,6 +60,8 @@ export class ColourPickers {
       },
       true,
     );
+    // The keyboard of the screen comes and goes.
+    visualViewport?.addEventListener('resize', () => this.place());
   }
 
   /** Shows a colour of the core's; six or eight hex digits, and none stands for white. */
@@ -77,7 +79,10 @@ export class ColourPickers {
 
   /** Puts the open picker beside its button, which may have moved. */
   place(): void {
-    if (this.open) moveBeside(this.open.panel, this.open.trigger);
+    if (!this.open) return;
+    const { panel, trigger } = this.open;
+    moveBeside(panel, trigger);
+    if (panel.contains(document.activeElement)) document.activeElement?.scrollIntoView({ block: 'nearest' });
   }
 
   /** Closes the open picker, if there is one, and lets the map react again. */

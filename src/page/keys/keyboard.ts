@@ -3,7 +3,7 @@
  * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
-import { keyName } from '../../interaction/input/keyNames.ts';
+import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
 import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
@@ -67,11 +67,11 @@ export function shareKeyboard({
     'keydown',
     (event) => {
       const panel = isMapAlone ? null : openPanel();
-      if (!panel || isHere(event) || !(isArrow(event.key) || event.key === 'Tab' || event.key === 'Escape'))
-        return;
+      const key = keyOf(event);
+      if (!panel || isHere(event) || !(isArrow(key) || key === 'Tab' || key === 'Escape')) return;
       event.preventDefault();
       event.stopImmediatePropagation();
-      if (event.key === 'Escape') closePanel();
+      if (key === 'Escape') closePanel();
       else enter(panel);
     },
     true,
@@ -145,6 +145,6 @@ function stayOnMap(isHere: (event: Event) => boolean): void {
   const stay = (event: Event) => event.preventDefault();
   document.addEventListener('keydown', (event) => {
     // Put on the window only now, this listener comes after the map's, which leaves prevented keys alone.
-    if (event.key === 'Tab' && !isHere(event)) window.addEventListener('keydown', stay, { once: true });
+    if (keyOf(event) === 'Tab' && !isHere(event)) window.addEventListener('keydown', stay, { once: true });
   });
 }

@@ -99,6 +99,8 @@ export class Panels {
   refresh(): void {
     const openers = [this.main, this.list].map((open) => open?.opener?.id ?? '');
     if (openers.some((opener) => this.prepare[opener]?.() === false)) this.closeAll();
+    // What was changed may have grown until it is covered.
+    this.place();
   }
 
   /** Opens what this control opens, as if it had been pressed; it may be hidden, but not taken away. */

@@ -63,6 +63,7 @@ test.each([
   expect(orvella).toMatchObject({ global_The3DStereo: true, global_The3DAugmented: true });
   expect(orvella.core.toggleFullScreen).toHaveBeenCalledOnce();
   expect(isOpen('menu_presentation_3d')).toBe(false);
+  expect(document.getElementById('next_step')?.textContent).toContain('Tap');
   expect(document.querySelector('#overlay-constraintFrame') !== null).toBe(answer === 'denied');
   frontEnd.show3Dmenus(false);
 });

@@ -36,6 +36,8 @@ const BY_KEYS =
   'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging. End leads back.';
 const BY_TOUCH = 'Drag to look around, and spread two fingers to come nearer.';
 const BY_TOUCH_AND_OUT = `${BY_TOUCH} The arrow leads back.`;
+/** No button stands in front of the scene in a headset. */
+const OUT_OF_HEADSET = 'Tap the screen for the arrow that leads back.';
 const UNMOVED = ['Your browser does not tell how the device is turned.', BY_TOUCH];
 
 /** Long enough to read it twice. */
@@ -60,7 +62,7 @@ async function enterHeadset({ device, warn }: Page, isAugmented: boolean): Promi
   const isSteered = await mayFollowDevice();
   enter(look, isSteered ? 'motion' : 'fly');
   show('menu_presentation_3d', false);
-  tellHowToSteer('');
+  tellHowToSteer(OUT_OF_HEADSET);
   if (!document.fullscreenElement) shared().core?.toggleFullScreen?.();
   if (!isSteered) warn(UNMOVED);
 }
@@ -110,7 +112,8 @@ let bringBack: (() => void) | undefined;
 /** The core goes into 3D or comes back, or somebody asks for the bar that is hidden in full screen. */
 export function show3Dmenus(isIn3D: boolean): void {
   if (isIn3D) {
-    if (!bringBack) tellHowToSteer(matchMedia('(pointer: coarse)').matches ? BY_TOUCH_AND_OUT : BY_KEYS);
+    const how = matchMedia('(pointer: coarse)').matches ? BY_TOUCH_AND_OUT : BY_KEYS;
+    tellHowToSteer(bringBack ? '' : how);
     bringBack ??= rememberBars();
     showBar('menu_presentation_3d');
     return;

@@ -1,4 +1,5 @@
 import { isComposing } from '../../foundation/composing.ts';
+import { keyOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
@@ -109,7 +110,7 @@ export class TextBox {
       event.preventDefault();
       return;
     }
-    const key = event.shiftKey ? `Shift+${event.key}` : event.key;
+    const key = event.shiftKey ? `Shift+${keyOf(event)}` : keyOf(event);
     const follow = ENDINGS[key];
     // The browser would paste.
     if (follow || key === 'Shift+Insert') event.preventDefault();

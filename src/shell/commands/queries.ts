@@ -55,7 +55,7 @@ function finish({ mapVC, machina }: Guide, item: IMapItem | null, isNewTopic: bo
   mapVC.setQuickMenuPos(null);
 }
 
-const QUERIES: Readonly<Record<string, Query>> = {
+const QUERIES = {
   getSelectedItemGeometry({ lastSelected }, _value, { mapVC }) {
     return isMapItem(lastSelected) ? rectOf(itemOnPage(mapVC, lastSelected)) : null;
   },
@@ -143,7 +143,9 @@ const QUERIES: Readonly<Record<string, Query>> = {
       floatingId: topic.guID,
     };
   },
-};
+} satisfies Readonly<Record<string, Query>>;
+
+export type Queries = typeof QUERIES;
 
 /** What queries answer in place of an item that is not there. */
 const MISSING: Readonly<Record<string, object>> = {
@@ -155,7 +157,8 @@ const MISSING: Readonly<Record<string, object>> = {
 
 /** `ok` is 1 when it was done, 0 when the map had no answer, and -1 without a map or for an unknown name. */
 export function answerQuery(map: PMapDocument | null, guide: () => Guide, name = '', value = ''): object {
-  const query = Object.hasOwn(QUERIES, name) ? QUERIES[name] : undefined;
+  const queries: Readonly<Record<string, Query>> = QUERIES;
+  const query = Object.hasOwn(queries, name) ? queries[name] : undefined;
   if (!query || !map) return { name, value, ok: -1 };
   const answer = query(map, value, guide());
   return { name, value, ok: answer ? 1 : 0, ...(answer ?? MISSING[name]) };

@@ -101,7 +101,7 @@ export class Guest {
     return {
       onAnswer: () => {
         onAnswer();
-        for (const [key, text] of asked) if (this.unsent.get(key) === text) this.unsent.delete(key);
+        for (const [key, value] of asked) if (this.unsent.get(key) === value) this.unsent.delete(key);
       },
     };
   }
@@ -213,7 +213,7 @@ export class Party {
   /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
   reopen(saving: Guest): Party {
     saving.comeBack();
-    saving.letGo();
+    for (const guest of this.guests) guest.letGo();
     saving.shared.settle();
     saving.comeBack();
     const next = new Party(storedRecord(saving.opened.map));

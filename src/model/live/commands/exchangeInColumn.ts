@@ -1,12 +1,17 @@
-/** Two branches of a column change places. The column keeps its gaps and its middle, however large they are. */
+/**
+ * Two branches of a column change places. What was tidy stays so, and what a hand has set wider or nearer, too; the
+ * middle of the column stays where it is.
+ */
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
 import { boxOf } from '../room/boxOf.ts';
+import { heightBelow } from '../room/column.ts';
 import { lineBetween } from '../room/lineBetween.ts';
+import { marginOf } from '../room/space.ts';
 import { branchWithCallouts } from '../walks.ts';
 
-/** Between topics that stood nearer, or on each other, and between branches that reached into each other; in map units. */
-const GAP = { least: 12, most: 24 };
+/** What stands nearer than typed topics by more than this lay on each other, in map units: it is parted as if typed. */
+const TIGHTEST = 8;
 
 interface Branch {
   readonly topic: PTopic;
@@ -19,19 +24,19 @@ interface Branch {
   way: number;
 }
 
-/** How far the lower branch could go up before it meets the upper one. */
-type Measure = (upper: Branch, lower: Branch) => number;
-
-const betweenAreas: Measure = (upper, lower) => lower.area.top - upper.area.bottom;
-
-/** Short topics may stand beside what hangs on their neighbours: there only counts what would really meet. */
-function betweenBoxes(upper: Branch, lower: Branch): number {
-  let gap = lower.box.top - upper.box.bottom;
+/** How much further apart two branches stand than if they had been typed; less than nothing when they stand nearer. */
+function spareBetween(upper: Branch, lower: Branch): number {
+  const { box, topic } = lower;
+  const typed = topic.pTarent ? heightBelow(topic.pTarent, upper.box, box.height) : box.getCenter().y;
+  const room = Math.max(marginOf(upper.topic), marginOf(topic));
+  let spare = box.getCenter().y - typed;
+  if (lower.area.top - upper.area.bottom - room >= spare) return spare;
+  // Short topics may stand beside what hangs on their neighbours: there only counts what would really meet.
   for (const a of upper.boxes) {
     for (const b of lower.boxes)
-      if (a.left < b.right && b.left < a.right) gap = Math.min(gap, b.top - a.bottom);
+      if (a.left < b.right && b.left < a.right) spare = Math.min(spare, b.top - a.bottom - room);
   }
-  return gap;
+  return spare;
 }
 
 /** Gives the new order from top to bottom, and how far down each branch has to go, in whole units. */
@@ -42,14 +47,14 @@ export function exchangeInColumn(column: readonly PTopic[], place: number): Map<
   const [upper, lower] = [branches.slice(place, place + 1), branches.slice(place + 1, place + 2)];
   const below = branches.slice(place + 2);
   const places = [
-    [lower, roomBetween(above, upper)],
-    [upper, roomBetween([...above, ...upper], lower)],
-    [below, roomBetween([...above, ...upper, ...lower], below)],
+    [lower, spareAt(above, upper)],
+    [upper, spareAt([...above, ...upper], lower)],
+    [below, spareAt([...above, ...upper, ...lower], below)],
   ] as const;
 
   const standing = [...above];
-  for (const [next, { measure, gap }] of places) {
-    const way = gap - least(measure, standing, next);
+  for (const [next, spare] of places) {
+    const way = spare - leastSpare(standing, next);
     // The first one finds its place with the whole column.
     if (standing.length > 0) for (const branch of next) branch.way += way;
     standing.push(...next);
@@ -58,22 +63,15 @@ export function exchangeInColumn(column: readonly PTopic[], place: number): Map<
   return new Map(standing.map(({ topic, way }) => [topic, Math.round(way + back)]));
 }
 
-interface Room {
-  readonly measure: Measure;
-  readonly gap: number;
+function spareAt(above: readonly Branch[], below: readonly Branch[]): number {
+  const spare = leastSpare(above, below);
+  return spare < -TIGHTEST ? 0 : spare;
 }
 
-function roomBetween(above: readonly Branch[], below: readonly Branch[]): Room {
-  const gap = least(betweenAreas, above, below);
-  if (gap >= 0) return { measure: betweenAreas, gap };
-  const near = least(betweenBoxes, above, below);
-  return { measure: betweenBoxes, gap: Math.max(GAP.least, Math.min(near, GAP.most)) };
-}
-
-function least(measure: Measure, above: readonly Branch[], below: readonly Branch[]): number {
+function leastSpare(above: readonly Branch[], below: readonly Branch[]): number {
   let found = Number.POSITIVE_INFINITY;
   for (const upper of above)
-    for (const lower of below) found = Math.min(found, measure(upper, lower) + lower.way - upper.way);
+    for (const lower of below) found = Math.min(found, spareBetween(upper, lower) + lower.way - upper.way);
   return found;
 }
 

@@ -1,27 +1,29 @@
 import { expect, it } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import type { PTopic } from '../items/topic.ts';
 import { selectionAdd, selectOnly } from '../selection.ts';
 import { coveredTopics } from '../testing/tidiness.ts';
 import { changeCollapseTopic } from './collapse.ts';
 import { createTopicByUser } from './createTopics.ts';
 import { passSiblings } from './passSiblings.ts';
 
+function add(parent: PTopic, text: string): PTopic {
+  selectOnly(parent.map, parent);
+  const made = createTopicByUser(parent.map, 2);
+  if (!made) throw new Error('No topic was made');
+  made.text.setValue(text);
+  return made;
+}
+
 /** A column that was typed. The second topic is a large branch, and the others too long to stand beside what is below it. */
 function open() {
   const opened = openWithHistory('C\n  T');
   const { map, topic } = opened;
-  const add = (text: string, parent = topic('T')) => {
-    selectOnly(map, parent);
-    const made = createTopicByUser(map, 2);
-    if (!made) throw new Error('No topic was made');
-    made.text.setValue(text);
-    return made;
-  };
   const topics = new Map(
-    ['a long one', 'b', 'c long one', 'd long one'].map((text) => [text.charAt(0), add(text)]),
+    ['a long one', 'b', 'c long one', 'd long one'].map((text) => [text.charAt(0), add(topic('T'), text)]),
   );
-  for (const name of ['1', '2', '3', '4', '5']) add(name, topics.get('b'));
+  for (const name of ['1', '2', '3', '4', '5']) add(topics.get('b') ?? topic('T'), name);
   const order = () =>
     topic('T')
       .children.map(({ text }) => text.getValue().charAt(0))
@@ -64,6 +66,21 @@ it.each([
   stack.redo();
   comeToRest();
   expect(order()).toBe(after);
+});
+
+it('short topics stand as evenly as typed ones, whoever passes them', () => {
+  const { map, topic } = openWithHistory('C\n  T');
+  const T = topic('T');
+  const [a = T, , , d = T] = ['a', 'b', 'c', 'd'].map((text) => add(T, text));
+  for (const text of ['1', '2', '3']) add(a, text);
+  for (const text of ['4', '5']) add(d, text);
+  selectOnly(map, d);
+  for (let press = 0; press < 3; press++) {
+    passSiblings(map, 'up');
+    const heights = T.children.map(({ box }) => box.center.y);
+    const steps = heights.slice(1).map((height, place) => height - (heights[place] ?? 0));
+    expect(Math.min(...steps), String(steps)).toBeGreaterThan(38);
+  }
 });
 
 it('on the way back everything stands where it did', () => {

@@ -10,7 +10,7 @@ import { setUserValues, userValues } from '../../properties/property.ts';
 import type { DRelationship } from '../../records/lineRecords.ts';
 import type { IBalloonable, IConnectable } from '../item.ts';
 import type { PMapDocument } from '../map.ts';
-import { aroundLabel, findSpot, isSameSpot } from '../measures/labelSpot.ts';
+import { aroundLabel, boxesAlong, findSpot, isSameSpot } from '../measures/labelSpot.ts';
 import { RelationshipGeometry } from '../measures/relationshipGeometry.ts';
 import { RelationshipLabel } from '../measures/relationshipLabel.ts';
 import { removeFrom, unregister } from './lists.ts';
@@ -22,6 +22,8 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   readonly label = new RelationshipLabel(this);
   /** For which line and text the label's spot was found. */
   private labelSeen: readonly unknown[] | undefined;
+  /** Where the label stands there; none without a text. */
+  labelBoxes: readonly RectF[] = [];
 
   /** A new relationship, or one from its record; the ends are told apart from it. */
   constructor(
@@ -108,9 +110,11 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     if (isSame && !changed.some((box) => around?.isIntersecting(box))) return;
     this.labelSeen = seen;
     const spot = around ? findSpot(this, textsNear(around)) : null;
-    if (isSameSpot(spot, this.labelSpot)) return;
-    this.noteLead();
-    this.labelSpot = spot;
+    if (!isSameSpot(spot, this.labelSpot)) {
+      this.noteLead();
+      this.labelSpot = spot;
+    }
+    this.labelBoxes = around ? boxesAlong(this) : [];
   }
 
   /** Whether a point lies on the line or its label. */

@@ -2,12 +2,16 @@ import { expect, test } from 'vitest';
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
+import { RectF } from '../../../foundation/rect.ts';
+import { hitTie } from '../../../foundation/ties.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
 import { edit } from '../edit.ts';
 import type { PRelationship } from '../items/relationship.ts';
+import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
 const write = (line: PRelationship, text: string) =>
@@ -16,20 +20,18 @@ const write = (line: PRelationship, text: string) =>
 /** The texts that the label lies on. */
 function covered({ map, label }: PRelationship): string[] {
   const ring = label.area();
-  const isCovered = ({
-    left,
-    top,
-    right,
-    bottom,
-  }: {
-    left: number;
-    top: number;
-    right: number;
-    bottom: number;
-  }) => isPointInPolygon(ring, new Point((left + right) / 2, (top + bottom) / 2));
   return map.topics
-    .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isCovered(box.rect))
+    .filter(({ box }) => isThrough(ring, box.rect.shrunkBy(1)) || isPointInPolygon(ring, box.center))
     .map(({ text }) => text.getValue());
+}
+
+function liesOnTie({ map, label }: PRelationship): boolean {
+  const ring = label.area();
+  const { left, top, right, bottom } = RectF.around(...(ring as [Point]));
+  const points: Point[] = [];
+  for (let x = left; x < right; x += 2) for (let y = top; y < bottom; y += 2) points.push(new Point(x, y));
+  const inside = points.filter((point) => isPointInPolygon(ring, point));
+  return map.topics.some(({ box: { tie } }) => inside.some((at) => tie && hitTie(tie.shape, tie, at, 1)));
 }
 
 test('a label without room on its line stands straight beside it', () => {
@@ -40,6 +42,40 @@ test('a label without room on its line stands straight beside it', () => {
   expect(line.labelSpot?.beside).toBeDefined();
   expect(line.label.line().angle).toBe(0);
   expect(covered(line)).toEqual([]);
+});
+
+test('a label stands beside the lines to topics, however they bend', () => {
+  const { map, topic } = openTestMap('M\n  A\n    a\n  B\n    b');
+  const [A, B] = [topic('A').box, topic('B').box];
+  for (const [name, text] of [
+    ['M', 'Moving house'],
+    ['A', 'Movers'],
+    ['B', 'Party'],
+  ] as const) {
+    changeText(topic(name), text);
+  }
+  topic('M').box.setCenter(new Point());
+  topic('a').box.setCenter(new Point(-300, 125));
+  topic('b').box.setCenter(new Point(-300, 185));
+  A.setCenter(new Point(-158 - A.size.width / 2, 125));
+  B.setCenter(new Point(-137 - B.size.width / 2, 185));
+  const line = createRelation(map, topic('A'), topic('B'));
+  if (!line) throw new Error('No relationship');
+  write(line, 'thank all of them');
+  expect(liesOnTie(line)).toBe(false);
+});
+
+test('a label slides along its line off one that it crosses', () => {
+  const { map, topic } = openTestMap('M\n  A\nX\nY');
+  topic('X').box.setCenter(new Point(-300, 0));
+  topic('Y').box.setCenter(new Point(300, 0));
+  const line = createRelation(map, topic('X'), topic('Y'));
+  if (!line) throw new Error('No relationship');
+  const { x, y } = line.getPoint50();
+  topic('M').box.setCenter(new Point(x - 30, y - 150));
+  topic('A').box.setCenter(new Point(x + 30, y + 150));
+  write(line, 'who pays?');
+  expect([line.labelSpot?.beside, liesOnTie(line)]).toEqual([undefined, false]);
 });
 
 test('a label gives way to a text that comes where it was, and goes back', () => {
@@ -60,4 +96,29 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
   topic('D').box.setCenter(new Point(450, 2000));
   changeText(topic('C'), 'one more');
   expect(line.labelSpot).toBeNull();
+});
+
+test('labels keep clear of each other, and take the room of one that is gone', () => {
+  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
+  const relate = (from: string, to: string, text: string) => {
+    const line = createRelation(map, topic(from), topic(to));
+    if (!line) throw new Error('No relationship');
+    write(line, text);
+    return line;
+  };
+  const first = relate('b', 'c', 'go together');
+  const others = [relate('a', 'd', 'buys them'), relate('d', 'a', 'gets them')];
+  const touches = (one: PRelationship, other: PRelationship) =>
+    one.labelBoxes.some((box) => other.labelBoxes.some((its) => its.shrunkBy(2).isIntersecting(box)));
+  for (const other of others) {
+    expect(touches(first, other)).toBe(false);
+    expect(isThrough(other.getPolyLine(), first.labelBoxes[0] ?? RectF.empty)).toBe(false);
+  }
+  const [one, two] = others as [PRelationship, PRelationship];
+  expect(touches(one, two)).toBe(false);
+
+  const place = String(one.getPolyLine());
+  selectOnly(map, first);
+  deleteSelected(map);
+  expect(String(one.getPolyLine())).not.toBe(place);
 });

@@ -1,10 +1,13 @@
-/** Where the label of a relationship stands so that it covers no text. */
+/** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
+import type { RelationshipLabel } from './relationshipLabel.ts';
+import type { TopicTie } from './tiePins.ts';
 
 /** Without any of these a label stands on the middle of its line. */
 export interface LabelSpot {
@@ -33,8 +36,10 @@ const SIDES = [
   [1, 0],
   [-1, 0],
 ] as const;
-/** How much further from its line a label stands rather than over the line to a topic, in map units. */
-const OVER_TIE = 40;
+/** How much further from its line a label stands rather than over another one, in map units. */
+const OVER = { tie: 40, relationship: 15 };
+/** Of a line to a topic, each as straight as a label is exact. */
+const STRETCHES = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
 const NEAR = { onLine: -1, beside: 3 };
 
@@ -42,6 +47,23 @@ const NEAR = { onLine: -1, beside: 3 };
 export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
   const { width, height } = label.measure();
   return RectF.around(...(line as [Point])).grownBy(width + height + Math.max(...GAPS));
+}
+
+/**
+ * The boxes that a label takes, one after the other: in a single one around a slanted text, much would count that is free.
+ */
+export function boxesAlong({ label }: PRelationship): RectF[] {
+  const { width, height } = label.measure();
+  const ring = label.area();
+  const half = Math.floor(ring.length / 2);
+  // The second half of the ring leads back along the other side of the text.
+  const middle = ring
+    .slice(0, half)
+    .map((point, i) => point.plus(ring[2 * half - 1 - i] ?? point).dividedBy(2));
+  const count = Math.ceil(width / height);
+  return Array.from({ length: count }, (_, i) =>
+    RectF.around(pointAlong(middle, (i + 0.5) / count)).grownBy(height / 2),
+  );
 }
 
 /** Nothing where the label can stand on the middle of its line. */
@@ -53,24 +75,29 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
       (text) => isThrough(ring, text.grownBy(distance)) || isPointInPolygon(ring, text.getCenter()),
     );
   if (label.hasRoomOnLine) {
-    for (const along of label.isCurved ? ALONG : [0]) {
-      for (const isTurned of [false, true]) {
-        const spot = along !== 0 || isTurned ? { along, isTurned } : null;
-        if (isFree(label.area(spot), NEAR.onLine)) return spot;
-      }
+    let overTie: LabelSpot | null | undefined;
+    for (const spot of spotsOnLine(label)) {
+      const ring = label.area(spot);
+      if (!isFree(ring, NEAR.onLine)) continue;
+      const ties = tiesIn(relationship.map, RectF.around(...(ring as [Point])));
+      if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
+      if (overTie === undefined) overTie = spot;
     }
+    if (overTie !== undefined) return overTie;
   }
-  const taken = labelsBefore(relationship);
-  const ties = tiesIn(relationship.map, aroundLabel(relationship, line));
+  const around = aroundLabel(relationship, line);
+  const tiesNear = tiesIn(relationship.map, around);
+  const lines = linesBefore(relationship, around);
   let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
     const box = RectF.around(...(area as [Point]));
     if (!isFree(area, NEAR.beside) || isThrough(line, box)) continue;
-    if (taken.some((other) => other.isIntersecting(box))) continue;
-    const crossed = ties.filter((tie) => isThrough(tie, box)).length;
-    const cost = gap + crossed * OVER_TIE;
+    const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
+    const crossed =
+      OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
+    const cost = gap + crossed;
     if (cost >= least) continue;
     best = crossed > 0 ? { beside, hasGround: true } : { beside };
     least = cost;
@@ -78,22 +105,50 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
   return best;
 }
 
-/** The boxes around the labels that have found their spots already. */
-function labelsBefore(relationship: PRelationship): RectF[] {
-  const { relationships } = relationship.map;
-  return relationships
-    .slice(0, relationships.indexOf(relationship))
-    .filter(({ isVisible, hasText }) => isVisible && hasText)
-    .map(({ label }) => RectF.around(...(label.area() as [Point])));
+/** The middle of the line comes first, and is nothing special. */
+const spotsOnLine = ({ isCurved }: RelationshipLabel): (LabelSpot | null)[] =>
+  (isCurved ? ALONG : [0]).flatMap((along) =>
+    [false, true].map((isTurned) => (along !== 0 || isTurned ? { along, isTurned } : null)),
+  );
+
+/** Whether nothing between the two boxes can lie in the area. */
+const isApart = (a: RectF, b: RectF, area: RectF) =>
+  (a.right < area.left && b.right < area.left) ||
+  (a.left > area.right && b.left > area.right) ||
+  (a.bottom < area.top && b.bottom < area.top) ||
+  (a.top > area.bottom && b.top > area.bottom);
+
+/** The lines from topics to their parents, as boxes around their stretches. */
+function tiesIn({ topics }: PMapDocument, area: RectF): RectF[][] {
+  const ties: RectF[][] = [];
+  // Hundreds of labels may ask for the lines of thousands of topics.
+  for (const topic of topics) {
+    const { pTarent, box } = topic;
+    if (!pTarent || isApart(pTarent.box.rect, box.rect, area) || !topic.isVisible) continue;
+    const parts = box.tie ? stretchesOf(box.tie).filter((part) => part.isIntersecting(area)) : [];
+    if (parts.length > 0) ties.push(parts);
+  }
+  return ties;
 }
 
-/** The lines from topics to their parents, taken as straight. */
-const tiesIn = ({ topics }: PMapDocument, area: RectF): [MapPoint, MapPoint][] =>
-  topics.flatMap(({ pTarent, box, isVisible }) => {
-    if (!pTarent || !isVisible) return [];
-    const tie: [MapPoint, MapPoint] = [pTarent.box.center, box.center];
-    return RectF.around(...tie).isIntersecting(area) ? [tie] : [];
-  });
+/** A line stays the same as long as its topics stay, and several labels may be near. */
+const stretches = new WeakMap<TopicTie, RectF[]>();
+
+function stretchesOf(tie: TopicTie): RectF[] {
+  const known = stretches.get(tie);
+  if (known) return known;
+  const made = tiePath(tie.shape, tie, 1)?.boxesAlong(STRETCHES) ?? [];
+  stretches.set(tie, made);
+  return made;
+}
+
+/** The relationships that are drawn before this one: its label can cover them. */
+function linesBefore(relationship: PRelationship, area: RectF): (readonly MapPoint[])[] {
+  const { relationships } = relationship.map;
+  const before = relationships.slice(0, relationships.indexOf(relationship));
+  const lines = before.filter(({ isVisible }) => isVisible).map((line) => line.getPolyLine());
+  return lines.filter((line) => isThrough(line, area));
+}
 
 function* placesBeside(
   relationship: PRelationship,

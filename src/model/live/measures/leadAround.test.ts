@@ -23,10 +23,10 @@ test.each([
   ['right beside each other', 'a', 'b', 1],
   ['on the inner side where subtopics stand on the outer one', 'A', 'C', -1],
 ])('a line in one column is led around %s', (_, from, to, side) => {
-  const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
-  for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
-  const [start, end] = [topic(from), topic(to)];
   for (const relationshipShape of LED) {
+    const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n  B\n  C');
+    for (const name of ['b', 'B']) topic(name).text.setValue('a longer text');
+    const [start, end] = [topic(from), topic(to)];
     const line = new PRelationship(map, start, end, {
       guid: GuidD.create(),
       relationshipShape,
@@ -39,6 +39,25 @@ test.each([
     }
     expect(Math.sign(line.getPoint50().x - start.box.center.x)).toBe(side);
   }
+});
+
+test('a line runs between a topic and its subtopic, as near as that may stand', () => {
+  const { map, topic } = openTestMap('M\n  A\n    above\n    a\n    b\n  B');
+  const { rect } = topic('A').box;
+  for (const [name, x, y] of [
+    ['above', rect.right + 30, -60],
+    ['a', rect.right + 30, -20],
+    ['b', rect.right + 30, 20],
+    ['B', rect.left - 400, -130],
+  ] as const) {
+    const { box } = topic(name);
+    box.setPosition(new Point(x, rect.getCenter().y + y - box.size.height / 2));
+  }
+  topic('M').box.setCenter(new Point(0, 1000));
+  const line = createRelation(map, topic('a'), topic('B'));
+  leadRelationships(map);
+  // Otherwise it goes all the way round.
+  expect(line?.way?.from).toBe(Math.PI);
 });
 
 /** A long text below the straight way from the one end to the other. */

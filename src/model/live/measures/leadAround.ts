@@ -107,7 +107,7 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
 /** Where a line can leave both ends, the tidiest first: the sooner a good way is found, the fewer others are tried. */
 function openSides({ ref1, ref2 }: Ends, texts: readonly RectF[]) {
   const isOpen = (point: MapPoint, side: number) =>
-    countThrough([point, pointAhead(point, side, OUT[0])], texts, CLEAR) === 0;
+    countThrough([point, pointAhead(point, side, OUT[0] - CLEAR)], texts, CLEAR) === 0;
   const sidesOfEnd = SIDES.filter((side) => isOpen(ref2.getRef2Point(side), side));
   return SIDES.filter((side) => isOpen(ref1.getRef1Point(side), side))
     .flatMap((from) =>

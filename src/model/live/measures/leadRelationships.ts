@@ -1,11 +1,11 @@
 import type { RectF } from '../../../foundation/rect.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
+import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { boxOf } from '../room/boxOf.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
-import type { RelationshipGeometry } from './relationshipGeometry.ts';
 
 /**
  * The boxes of all texts, as the lines of a map were led around them last. To look for a way takes about a millisecond,
@@ -13,6 +13,8 @@ import type { RelationshipGeometry } from './relationshipGeometry.ts';
  */
 class Texts {
   readonly #boxes = new Map<PTopic, RectF>();
+  /** The labels of the lines, too: others give way to them. */
+  readonly #labels = new Map<PRelationship, readonly RectF[]>();
 
   /** Where these texts have come, gone, moved or changed their size since they were given last. */
   takeChanges(topics: Iterable<PTopic>): RectF[] {
@@ -29,8 +31,24 @@ class Texts {
     return changes;
   }
 
+  /** The same for the label of a line. */
+  takeLabel(line: PRelationship): readonly RectF[] {
+    const [before = [], now] = [this.#labels.get(line), line.labelBoxes];
+    if (String(before) === String(now)) return [];
+    this.#labels.set(line, now);
+    return [...before, ...now];
+  }
+
+  /** And for those of all lines that are not there any more. */
+  takeGone(present: readonly PRelationship[]): RectF[] {
+    const lines = new Set(present);
+    const gone = [...this.#labels].filter(([line]) => !lines.has(line));
+    for (const [line] of gone) this.#labels.delete(line);
+    return gone.flatMap(([, boxes]) => boxes);
+  }
+
   /** A line does not give way to its own callouts, which stand beside it. */
-  near(area: RectF, { callouts }: RelationshipGeometry): RectF[] {
+  near(area: RectF, { callouts }: PRelationship): RectF[] {
     const own = new Set(callouts.flatMap(branchWithCallouts));
     const found: RectF[] = [];
     // After a change of the whole map, hundreds of lines ask for thousands of texts.
@@ -53,16 +71,24 @@ export function leadRelationships(map: PMapDocument): void {
     const texts = known ?? new Texts();
     textsOf.set(map, texts);
     const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
+    changes.push(...texts.takeGone(lines));
+    /** Of the lines before. */
+    const labels: RectF[] = [];
     // Boundaries and other lines don't tell when they run elsewhere.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const line of lines) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      const textsNear = (area: RectF) => texts.near(area, line);
+      const textsNear = (area: RectF) => [
+        ...texts.near(area, line),
+        ...labels.filter((box) => box.isIntersecting(area)),
+      ];
       line.findWay(textsNear, changes);
       line.reCalc();
       line.findLabelSpot(textsNear, changes);
+      changes.push(...texts.takeLabel(line));
+      labels.push(...line.labelBoxes);
     }
   } else textsOf.delete(map);
   moved.clear();

@@ -11,7 +11,7 @@ import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { closeGaps } from './closeGaps.ts';
-import { middleOfColumn, STEP } from './column.ts';
+import { isRoot, middleOfColumn, STEP } from './column.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Past } from './past.ts';
@@ -253,12 +253,16 @@ class Arrangement {
     }
   }
 
-  /** What goes aside for another one keeps its step to it, so that columns stay even. */
+  /** What goes aside for another one keeps its step to it, or takes that of typed ones, so that columns stay even. */
   private keepStep(child: PTopic, last: PTopic): void {
+    if (child === last) return;
     const step = (at: (topic: PTopic) => RectF) => at(child).getCenter().y - at(last).getCenter().y;
     const former = step(this.past.boxOf);
     const now = step((topic) => this.branchOf(topic).first);
-    const missing = Math.floor(Math.min(Math.abs(former), STEP.sub) - Math.abs(now));
+    const isNew = this.past.isNew(child) || this.past.isNew(last);
+    const typed = child.pTarent && isRoot(child.pTarent) ? STEP.main : STEP.sub;
+    const even = isNew ? STEP.sub : Math.min(Math.abs(former), typed);
+    const missing = Math.floor(even - Math.abs(now));
     if (missing > 0) this.branchOf(child).moveBy(new Point(0, former < 0 ? -missing : missing));
   }
 

@@ -1,4 +1,4 @@
-import type { Point } from '../../../foundation/point.ts';
+import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { recordShift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
@@ -7,7 +7,7 @@ import type { PMapDocument } from '../map.ts';
 import type { Notes } from '../notes.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { boxOf, withComingImage } from './boxOf.ts';
+import { boxAt, boxOf, withComingImage } from './boxOf.ts';
 import { isAsLarge, makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
@@ -16,6 +16,8 @@ export class Room {
   readonly #needing = new Map<PTopic, RectF | undefined>();
   /** Where subtopics stood that have left their parent, to no other place or to another one. */
   readonly #left = new Map<PTopic, RectF[]>();
+  /** Where topics stood that a hand had taken before it gave them another parent. */
+  readonly #taken = new Map<PTopic, RectF>();
   readonly #held = new Set<MapItem>();
   #isTogether = false;
   /** What is noted for all that is done together. */
@@ -26,6 +28,11 @@ export class Room {
   /** Somebody has said where the new topic is to be: it stays there, and moves nothing else. */
   hold(topic: PTopic): void {
     this.#held.add(topic);
+  }
+
+  /** A hand has taken the topic away from there, before any edit could note it. */
+  takenFrom(topic: PTopic, center: MapPoint): void {
+    this.#taken.set(topic, boxAt(topic, center));
   }
 
   /** Somebody who does not know the whole map has given these topics their places: they count as new there. */
@@ -92,7 +99,7 @@ export class Room {
     for (const [topic, parent] of notes?.parents ?? []) {
       const isDetached = !topic.parent && isAlive(topic);
       if (!parent || !isTopic(parent) || parent === topic.parent || isDetached) continue;
-      const box = notes?.boxes.get(topic)?.area;
+      const box = this.#taken.get(topic) ?? notes?.boxes.get(topic)?.area;
       if (!box || !notes?.lists.get(parent.children)?.includes(topic)) continue;
       const boxes = this.#left.get(parent) ?? [];
       boxes.push(box);
@@ -105,6 +112,7 @@ export class Room {
     const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
     this.#needing.clear();
     this.#left.clear();
+    this.#taken.clear();
     this.#held.clear();
     return changed.size + left.size > 0 ? makeRoom(this.map, changed, left) : new Map();
   }

@@ -1,18 +1,31 @@
 import { Point } from '../../../foundation/point.ts';
 import type { PTopic } from '../items/topic.ts';
 import { boxOf } from './boxOf.ts';
-import { Change, marginOf, Space } from './space.ts';
+import { lineBetween } from './lineBetween.ts';
+import { Change, type Direction, marginOf, Space, spaceOf } from './space.ts';
 
-/** The shortest way on which topics that were laid on others get to a free place, as one piece. */
-export function wayOffOthers(laid: readonly PTopic[]): Point {
-  const [first, ...more] = laid.filter(({ isVisible }) => isVisible);
+/** The shortest way on which topics that lie on others get to a free place, as one piece. The topmost one comes first. */
+export function wayOffOthers(
+  laid: readonly PTopic[],
+  directions: readonly Direction[] = ['down', 'up', 'right', 'left'],
+): Point {
+  const shown = laid.filter(({ isVisible }) => isVisible);
+  const [first] = shown;
   if (!first) return new Point();
-  const piece = new Space(boxOf(first), Change.changed, marginOf(first));
-  for (const topic of more) piece.add(boxOf(topic));
+  const piece = spaceOf(first, shown, boxOf);
   const isLaid = new Set(laid);
   const others = first.map.topics
     .filter((topic) => topic.isVisible && !isLaid.has(topic))
-    .map((topic) => new Space(boxOf(topic)));
-  const ways = (['down', 'up', 'right', 'left'] as const).map((to) => piece.wayOut(others, to));
+    .map((topic) => spaceWithLine(topic, isLaid));
+  const ways = directions.map((to) => piece.wayOut(others, to));
   return ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest));
+}
+
+/** With the line to its parent, unless that one moves. */
+function spaceWithLine(topic: PTopic, moving: ReadonlySet<PTopic>): Space {
+  const { pTarent: host, isNormalTopic } = topic;
+  const box = boxOf(topic);
+  const space = new Space(box, Change.none, marginOf(topic));
+  if (host && isNormalTopic && !moving.has(host)) space.add(lineBetween(host, boxOf(host), box));
+  return space;
 }

@@ -9,6 +9,7 @@ import {
 } from 'three';
 import { isRightToLeft } from '../../../foundation/textDirection.ts';
 import type { Picture } from '../../../model/live/ports.ts';
+import { baselineOf } from '../../../view2d/baseline.ts';
 import { withStandIn } from '../../../view2d/fontStack.ts';
 import { isReadable } from '../../../view2d/pictureStore.ts';
 import type { Card, Flat, Label } from '../scene/description.ts';
@@ -78,13 +79,13 @@ function write({ text, font, paint, width, height }: Label): HTMLCanvasElement {
   if (!context) return canvas;
   context.scale(canvas.width / width, canvas.height / height);
   context.font = withStandIn(font);
-  context.textBaseline = 'top';
   context.textAlign = 'left';
   context.direction = isRightToLeft(text) ? 'rtl' : 'ltr';
   context.fillStyle = context.strokeStyle = paint.color;
-  context.fillText(text, 0, 0);
+  const baseline = baselineOf(font);
+  context.fillText(text, 0, baseline);
   // As dark as letters with depth.
   context.lineWidth = BOLDER;
-  context.strokeText(text, 0, 0);
+  context.strokeText(text, 0, baseline);
   return canvas;
 }

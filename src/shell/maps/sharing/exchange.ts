@@ -135,7 +135,7 @@ export class Exchange {
     const isDone = (this.isOpen && (await this.#ask())) || (await this.#askByCalls());
     if (!isDone) return false;
     onAnswer();
-    for (const [key, text] of written) if (this.#unsent.get(key) === text) this.#unsent.delete(key);
+    for (const [key, value] of written) if (this.#unsent.get(key) === value) this.#unsent.delete(key);
     if (written.size > 0) this.parts.onUnsent();
     return true;
   }
