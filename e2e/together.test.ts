@@ -94,14 +94,20 @@ test('people see what the others do and who does it, and take back only their ow
   const dora = await join(key, 'Dora');
   await expectAll([ada, cara, dora], ['B', 'C', 'by Cara']);
 
-  // Whoever is left alone needs no telling of what is changed.
-  const told = (page: Page) => page.getByRole('treeitem', { name: 'last changed by' }).count();
-  await write(dora, 'B', 'by Dora');
-  await expect.poll(() => told(dora)).toBe(1);
+  // Topics tell who has changed them, but whoever is left alone knows that.
+  const wordsOf = async (name: string) => {
+    await select(dora, 'C');
+    await select(dora, name);
+    return dora.locator('#spoken').textContent();
+  };
+  await write(ada, 'C', 'Plan');
+  await expectAll([ada, cara, dora], ['B', 'Plan', 'by Cara']);
+  await write(dora, 'B', 'together');
+  await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Dora: text$/);
   await Promise.all([ada.close(), cara.close()]);
   await expect.poll(() => call(dora, 'getCollaborators')).toBeNull();
-  await write(dora, 'C', 'alone');
-  await expect.poll(() => told(dora)).toBe(0);
+  await write(dora, 'A', 'alone');
+  await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {
