@@ -11,8 +11,8 @@ import { getWebFont, pointsOf } from './webFont.ts';
 
 /** Room after each character of a label along a curve, in sizes of its font. */
 const LETTER_SPACE = 0.15;
-/** The cosine of the sharpest turn from one letter to the next that can be read. */
-const CALM = 0.9;
+/** The cosine of the largest turn between the letters of a text that is still read at a glance. */
+const CALM = 0.5;
 
 interface Measures {
   readonly font: string;
@@ -80,11 +80,12 @@ export class RelationshipLabel {
     return shape === ERelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
   }
 
-  /** Whether the text is no longer than its line, and no curve bends so much that its letters turn away from each other. */
+  /** Whether the text is no longer than its line, and does not curl round a tight bend. */
   get hasRoomOnLine(): boolean {
     if (!this.isCurved) return lengthOf(this.relationship.getPolyLine()) >= this.measure().width;
     const { length, angles, width } = this.curve(null);
-    return length >= width && angles.every((angle, i) => Math.cos(angle - (angles[i - 1] ?? angle)) > CALM);
+    const [first = 0] = angles;
+    return length >= width && angles.every((angle) => Math.cos(angle - first) > CALM);
   }
 
   /** Where the text stands. Of a label along a curve only alignment and baseline count, for each character. */
