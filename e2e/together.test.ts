@@ -93,6 +93,21 @@ test('people see what the others do and who does it, and take back only their ow
   await ben.waitForURL('**/UserSpace/Index');
   const dora = await join(key, 'Dora');
   await expectAll([ada, cara, dora], ['B', 'C', 'by Cara']);
+
+  // Topics tell who has changed them, but whoever is left alone knows that.
+  const wordsOf = async (name: string) => {
+    await select(dora, 'C');
+    await select(dora, name);
+    return dora.locator('#spoken').textContent();
+  };
+  await write(ada, 'C', 'Plan');
+  await expectAll([ada, cara, dora], ['B', 'Plan', 'by Cara']);
+  await write(dora, 'B', 'together');
+  await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Dora: text$/);
+  await Promise.all([ada.close(), cara.close()]);
+  await expect.poll(() => call(dora, 'getCollaborators')).toBeNull();
+  await write(dora, 'A', 'alone');
+  await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {

@@ -2,7 +2,7 @@
 import type { TRMain } from './changeRecords.ts';
 
 export interface SharingChannel {
-  /** Others are in the map, or have changed it since it was saved: items show who changed them. */
+  /** Others are in the map: items show who changed them. */
   readonly isOngoing: boolean;
   /** One record, or a group that belongs together. */
   send(edit: TRMain | readonly TRMain[]): void;

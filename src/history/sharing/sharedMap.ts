@@ -32,7 +32,7 @@ export interface Others {
   readonly page: string;
   /** The page only follows the others: nothing of it is told. */
   readonly readOnly: boolean;
-  /** Others are in the map, or have changed it since it was saved last. */
+  /** Others are in the map. */
   readonly isOngoing: boolean;
   /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;

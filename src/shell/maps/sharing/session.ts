@@ -93,8 +93,9 @@ export class SharingSession {
       page,
       readOnly: parts.readOnly,
       now: () => Date.now() + this.#ahead,
+      /** Whoever is alone knows who changes what. */
       get isOngoing() {
-        return session.isOngoing;
+        return session.#others.length > 0;
       },
       send: (values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>) =>
         this.#write(values, replaced),
