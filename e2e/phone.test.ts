@@ -1,5 +1,6 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap } from './testing/editor.ts';
+import { call, openNewMap, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -53,4 +54,17 @@ test('a topic that grows stays in sight of a phone, by its text and while a pane
   await page.click('#icon_font');
   await page.selectOption('#combobox_font_size', '24');
   expect(await isInSight()).toBe(true);
+});
+
+test('a map opens whole, with what has been made of it since it was saved', async () => {
+  const { page, context } = product;
+  await openNewMap(page, 'Party');
+  for (let i = 0; i < 12; i++) await call(page, 'addTopic');
+  const another = await context.newPage();
+  await another.setViewportSize({ width: 700, height: 500 });
+  await another.goto(page.url());
+  await ready(another);
+  const width = async (on: Page) =>
+    (await call<{ w: number }>(on, 'function', 'getCentralTopicGeometry', '')).w;
+  expect(await width(another)).toBeLessThan(0.9 * (await width(page)));
 });

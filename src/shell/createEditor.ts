@@ -234,6 +234,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       sharing,
       handover,
       page: window,
+      showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),
     }),
   };

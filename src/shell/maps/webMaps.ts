@@ -44,6 +44,8 @@ interface WebMapsParts {
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Handover;
+  /** Gives the open map the view with which maps open. */
+  showWhole(): void;
   /** A new map is stored, and free for the guided tour. */
   maybeBeginQuickTour(): void;
 }
@@ -172,6 +174,8 @@ export class WebMaps {
     const session = await sharing.begin(controller.activeMap);
     sharing.enter(session, record._room_);
     if (earlier && unsent) session.repeatFrom(earlier, unsent);
+    // Most of the map may have come only now.
+    this.parts.showWhole();
     return true;
   }
 
