@@ -6,6 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
 import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
@@ -129,10 +130,13 @@ export class SharedMap implements SharingChannel {
       });
   }
 
-  /** Topics of which something is as others have left it. */
+  /** Topics of which something is as others have left it, also those that they have brought to light. */
   #keptTopics(): ReadonlySet<GuidD> {
     const isKept = ({ guID }: PTopic) => this.#values.aspectsOf(guID).some((thing) => this.#isKept(thing));
-    return idsOf(this.map.topics.filter(isKept));
+    const isUnfolded = ({ guID: id, collapsed }: PTopic) =>
+      !collapsed.getValue() && this.#isKept({ id, aspect: String(collapsed.field.id) });
+    const { topics } = this.map;
+    return idsOf([...topics.filter(isKept), ...topics.filter(isUnfolded).flatMap(branchWithCallouts)]);
   }
 
   /** Nobody can undo this, and everybody gets it. */
@@ -228,7 +232,17 @@ export class SharedMap implements SharingChannel {
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
+    this.#untold.note(this.#forsaken(theirs));
     this.#part({ mine: this.#untold.ids, theirs });
+  }
+
+  /** Who has deleted what others were just hanging topics on has to find room for these: they float now, and are larger. */
+  #forsaken(placed: ReadonlySet<GuidD>): ReadonlySet<GuidD> {
+    const isForsaken = (id: GuidD) => {
+      const host = this.#values.get({ id: this.#bringer.hostOf(id), aspect: ASPECT.is });
+      return host?.text === undefined && host?.page === this.others.page;
+    };
+    return new Set([...placed].filter(isForsaken));
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
@@ -273,12 +287,14 @@ export class SharedMap implements SharingChannel {
     const things: Thing[] = [];
     /** They may have arrived before they went aside. */
     const inTheWay: GuidD[] = [];
+    const arrived = new Map<GuidD, SharedValue>();
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
       const value = readValue(text);
       if (!thing || !value) continue;
       if (this.#isChangedSince(thing, value, written)) {
         if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) inTheWay.push(thing.id);
+        if (this.#values.get(thing)?.time === value.time) arrived.set(thing.id, value);
         continue;
       }
       if (before !== undefined) replaced.set(key, before);
@@ -290,9 +306,21 @@ export class SharedMap implements SharingChannel {
     if (again.size > 0) this.others.send(again, replaced);
     // On a page that has just opened, nothing was measured before it grew.
     const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0), ...inTheWay]);
-    this.#untold.note(brought);
+    const mine = new Set([...brought, ...arrived.keys()]);
+    this.#untold.note(mine);
     // Whoever wrote this knew nothing of what the map holds by now.
-    this.#part({ mine: brought, theirs: brought });
+    this.#part({ mine, theirs: new Set([...brought, ...this.#changedAfter([...arrived.values()])]) });
+  }
+
+  /** Topics that others have changed without being seen by the one who wrote these values. */
+  #changedAfter(written: readonly SharedValue[]): ReadonlySet<GuidD> {
+    const since = Math.min(...written.map(({ time }) => time));
+    const pages = new Set(written.map(({ page }) => page));
+    const isLater = (thing: Thing) => {
+      const value = this.#values.get(thing);
+      return value !== undefined && value.time > since && !pages.has(value.page);
+    };
+    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isLater)));
   }
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
