@@ -63,6 +63,8 @@ export class SharedMap implements SharingChannel {
   readonly #untold = new Untold();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
+  /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
+  readonly #touched = new Set<GuidD>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -126,17 +128,17 @@ export class SharedMap implements SharingChannel {
     if (isWayBack)
       this.#part({
         mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
-        theirs: this.#keptTopics(),
+        theirs: this.#topicsOfOthers(),
       });
   }
 
-  /** Topics of which something is as others have left it, also those that they have brought to light. */
-  #keptTopics(): ReadonlySet<GuidD> {
-    const isKept = ({ guID }: PTopic) => this.#values.aspectsOf(guID).some((thing) => this.#isKept(thing));
+  /** Topics that others have changed, that have gone aside for them, or that they have brought to light. */
+  #topicsOfOthers(): ReadonlySet<GuidD> {
+    const isTouched = ({ guID }: PTopic) => this.#touched.has(guID) || this.#aside.has(guID);
     const isUnfolded = ({ guID: id, collapsed }: PTopic) =>
       !collapsed.getValue() && this.#isKept({ id, aspect: String(collapsed.field.id) });
     const { topics } = this.map;
-    return idsOf([...topics.filter(isKept), ...topics.filter(isUnfolded).flatMap(branchWithCallouts)]);
+    return idsOf([...topics.filter(isTouched), ...topics.filter(isUnfolded).flatMap(branchWithCallouts)]);
   }
 
   /** Nobody can undo this, and everybody gets it. */
@@ -212,8 +214,9 @@ export class SharedMap implements SharingChannel {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
+      this.#touched.add(thing.id);
       // Two pages have made room at the same time, each for other topics: one looks again.
-      const isMoved = thing.aspect === ASPECT.at && this.#values.get(thing)?.kind === GONE_ASIDE;
+      const isMoved = thing.aspect === ASPECT.at && !isAboutPlaces(this.#values.get(thing)?.kind ?? 0);
       if (isMoved && this.#aside.has(thing.id)) this.#untold.note(new Set([thing.id]));
     }
     this.showArrived();
