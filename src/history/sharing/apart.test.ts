@@ -192,3 +192,16 @@ test('a topic that two bring back is the same for everybody, also in a room that
   next.settle();
   expectTidy(next, 2);
 });
+
+test('what others have hung on a deleted topic finds room also when the deletion comes late', () => {
+  const party = new Party(styledMap(1));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  select(ada.opened.map, 'A2');
+  deleteSelected(ada.opened.map);
+  createSubtopic(createSubtopic(ben.opened.topic('A2')));
+  const { length } = ben.opened.map.topics;
+  const next = party.reopen(ben);
+  next.settle();
+  expectTidy(next, length - 2);
+});
