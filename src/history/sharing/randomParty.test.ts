@@ -89,10 +89,14 @@ test.each(seeds)(
           if (happening === 3) guest.isUnheard = true;
           if (happening === 4) party.reload(guest);
           if (happening === 5 && draw.below(3) === 0) party = party.reopen(guest);
+          if (happening === 6) guest.inHand = guest.inHand ? undefined : draw.oneOf(guest.opened.map.topics);
           if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
             party.handOn([guest.comeBack()], guest);
         }
-        for (const guest of party.guests) guest.letGo();
+        for (const guest of party.guests) {
+          guest.inHand = undefined;
+          guest.letGo();
+        }
         for (const { shared } of party.guests) shared.settle();
         party.settle();
         party.join();

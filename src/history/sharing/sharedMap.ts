@@ -158,8 +158,11 @@ export class SharedMap implements SharingChannel {
 
   /** Somebody has put the topic there by hand, or works on it here. */
   #isGiven(topic: PTopic): boolean {
-    const place = this.#values.get({ id: topic.guID, aspect: ASPECT.at });
-    return isAboutPlaces(place?.kind ?? GONE_ASIDE) || this.hand.holds(topic);
+    return this.#isByHand(topic.guID) || this.hand.holds(topic);
+  }
+
+  #isByHand(id: GuidD): boolean {
+    return isAboutPlaces(this.#values.get({ id, aspect: ASPECT.at })?.kind ?? GONE_ASIDE);
   }
 
   /** What somebody else has changed since one's own step stays theirs, and what has gone aside for others stays there. */
@@ -215,9 +218,6 @@ export class SharedMap implements SharingChannel {
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#touched.add(thing.id);
-      // Two pages have made room at the same time, each for other topics: one looks again.
-      const isMoved = thing.aspect === ASPECT.at && !isAboutPlaces(this.#values.get(thing)?.kind ?? 0);
-      if (isMoved && this.#aside.has(thing.id)) this.#untold.note(new Set([thing.id]));
     }
     this.showArrived();
   }
@@ -235,17 +235,20 @@ export class SharedMap implements SharingChannel {
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
-    this.#untold.note(this.#forsaken(theirs));
+    this.#untold.note(this.#leftToMe(theirs));
     this.#part({ mine: this.#untold.ids, theirs });
   }
 
-  /** Who has deleted what others were just hanging topics on has to find room for these: they float now, and are larger. */
-  #forsaken(placed: ReadonlySet<GuidD>): ReadonlySet<GuidD> {
+  /** Of what others have just placed, the topics for which this page has to find room. */
+  #leftToMe(placed: ReadonlySet<GuidD>): ReadonlySet<GuidD> {
+    // What others were just hanging on a topic that was deleted here floats now, and is larger.
     const isForsaken = (id: GuidD) => {
       const host = this.#values.get({ id: this.#bringer.hostOf(id), aspect: ASPECT.is });
       return host?.text === undefined && host?.page === this.others.page;
     };
-    return new Set([...placed].filter(isForsaken));
+    // Others have changed it without knowing that it has gone aside.
+    const isAside = (id: GuidD) => this.#aside.has(id) && !this.#isByHand(id);
+    return new Set([...placed].filter((id) => isForsaken(id) || isAside(id)));
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
