@@ -220,7 +220,7 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = new Party(storedRecord(saving.opened.map));
-    for (const { unsent } of this.guests) next.join().shared.repeat(unsent);
+    for (const { opened, unsent } of this.guests) next.join().shared.repeatFrom(opened.map, unsent);
     return next;
   }
 
