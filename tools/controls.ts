@@ -7,15 +7,18 @@ import { CONTROLS, type Control } from '../src/page/toolbar/controls.ts';
 const NEEDS_NO_ICON = /class="(row opens|button main)"/;
 
 /**
- * Compares the table of the page's controls with its markup and icons: each row needs an element and nearly each an
- * icon, and each button without a name of its own a row.
+ * Compares the table of the page's controls with its markup and icons: each row needs an element, unless it is one of
+ * the formats of files, and nearly each an icon; each button without a name of its own needs a row.
  */
 export function checkControls(): string[] {
   const markup = readFileSync('src/page/editor.html', 'utf8');
   const elements = new Map([...markup.matchAll(/<[^>]*\bid="([^"]+)"[^>]*>/g)].map(([tag, id]) => [id, tag]));
-  const rows = Object.keys(CONTROLS);
+  const controls = Object.entries<Control>(CONTROLS);
   const icons = { ...FIGURES, ...TOOL_OUTLINES };
-  const withoutIcon = Object.entries<Control>(CONTROLS)
+  const withoutElement = controls
+    .filter(([id, { imports, exports }]) => !(imports || exports || elements.has(id)))
+    .map(([id]) => id);
+  const withoutIcon = controls
     .filter(([id, { icon = id }]) => !(icon in icons || NEEDS_NO_ICON.test(elements.get(id) ?? '')))
     .map(([id]) => id);
   const nameless = [...markup.matchAll(/<button\b([^>]*)><\/button>/g)]
@@ -23,12 +26,8 @@ export function checkControls(): string[] {
     .filter((attributes) => !attributes.includes('aria-label='))
     .map((attributes) => /\bid="([^"]+)"/.exec(attributes)?.[1] ?? attributes);
   return [
-    ...rows
-      .filter((id) => !elements.has(id))
-      .map((id) => `The control "${id}" has no element in editor.html`),
+    ...withoutElement.map((id) => `The control "${id}" has no element in editor.html`),
     ...withoutIcon.map((id) => `The control "${id}" has no icon in toolOutlines.ts, nor names another one's`),
-    ...nameless
-      .filter((id) => !rows.includes(id))
-      .map((id) => `The button "${id}" has no row in controls.ts`),
+    ...nameless.filter((id) => !(id in CONTROLS)).map((id) => `The button "${id}" has no row in controls.ts`),
   ];
 }
