@@ -50,7 +50,7 @@ export class UserInputMenuState extends AState {
     else changeTopicText(this.item, this.#text, this.machina.parts);
     // What is being pressed must not glide away.
     if (this.#isPressed) return;
-    this.mapVC.panMapBackFromText(this.item.getRefCenter());
+    this.mapVC.panMapBack(this.item.getRefCenter());
     // With another text it may have grown.
     const isChanged = textOf(this.item).getValue() !== this.#before;
     if (isChanged && isTopic(this.item)) this.mapVC.bringIntoSight(this.item);
