@@ -56,6 +56,19 @@ test('a topic that grows stays in sight of a phone, by its text and while a pane
   expect(await isInSight()).toBe(true);
 });
 
+test('the map moves aside for a panel, and comes back when a tap beside it closes it', async () => {
+  const { page } = product;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await openNewMap(page, 'Party');
+  const top = async () => (await call<{ y: number }>(page, 'function', 'getCentralTopicGeometry', '')).y;
+  const before = await top();
+  await page.click('#icon_font');
+  await expect.poll(top).not.toBe(before);
+  await page.mouse.click(300, 750);
+  await expect.poll(top).toBe(before);
+});
+
 test('a map opens whole, with what has been made of it since it was saved', async () => {
   const { page, context } = product;
   await openNewMap(page, 'Party');

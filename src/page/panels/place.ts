@@ -81,3 +81,8 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
 export function showItemBeside({ offsetLeft, offsetTop, offsetWidth, offsetHeight }: HTMLElement): void {
   backend.function('showSelectedItemBeside', [offsetLeft, offsetTop, offsetWidth, offsetHeight].join());
 }
+
+/** The panel has closed. */
+export function moveMapBack(): void {
+  backend.function('moveMapBack', '');
+}
