@@ -249,7 +249,7 @@ test('topics sway by time around where they are, until somebody has enough', () 
   machina.quit();
   expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
   expect(view.blurCanvas).toBe(false);
-  for (const wayOut of ['kb_home_down', 'kb_esc_down']) {
+  for (const wayOut of ['kb_home_down', 'kb_esc_down'] as const) {
     modes.oscillateEnter();
     frames.run(100, 5);
     expect(place().equals(home)).toBe(false);
