@@ -261,9 +261,13 @@ test('topics sway by time around where they are, until somebody has enough', () 
   machina.quit();
   expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
   expect(view.blurCanvas).toBe(false);
-  modes.oscillateEnter();
-  key('kb_home_down');
-  expect(place().equals(home)).toBe(true);
+  for (const wayOut of ['kb_home_down', 'kb_esc_down'] as const) {
+    modes.oscillateEnter();
+    frames.run(100, 5);
+    expect(place().equals(home)).toBe(false);
+    key(wayOut);
+    expect(place().equals(home)).toBe(true);
+  }
 });
 
 test('people who want less motion see the same as cuts', () => {
