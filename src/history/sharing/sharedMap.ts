@@ -187,14 +187,16 @@ export class SharedMap implements SharingChannel {
 
   #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
     const written = new Map<string, string>();
+    const things: Thing[] = [];
     for (const draft of drafts) {
       const before = this.#values.get(draft);
       if (before && isSame(before, draft)) continue;
       const value = this.#sign(draft, kind);
       this.#values.put(draft, value);
       written.set(keyOf(draft), textOfValue(value));
+      things.push(draft);
     }
-    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes));
+    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes, things));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
