@@ -22,7 +22,8 @@ function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
   const button = element?.matches('button') ? element : element?.querySelector('button');
   if (!button) return;
   button.dataset.icon = icon ?? id;
-  const keys = key ?? keysFor(keysOf ?? String(does));
+  const command = keysOf ?? (typeof does === 'string' ? does : undefined);
+  const keys = key ?? (command && keysFor(command));
   if (keys) button.dataset.keys = `(${keys})`;
   if (button.matches('.tool')) button.ariaLabel = name;
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
