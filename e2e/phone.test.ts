@@ -72,9 +72,15 @@ test('the map moves aside for a panel, and comes back when a tap beside it close
   await openNewMap(page, 'Party');
   const top = async () => (await call<{ y: number }>(page, 'function', 'getCentralTopicGeometry', '')).y;
   const before = await top();
-  await page.click('#icon_font');
+  await page.click('#icon_topic_shapes');
   await expect.poll(top).not.toBe(before);
-  await page.mouse.click(300, 750);
+  await page.getByRole('button', { name: 'Fill Color' }).click();
+  const bottom = (await top()) + 60;
+  for (const panel of await page.locator('#topic_shapes_panel, .colour-panel').all()) {
+    const { y, height } = (await panel.boundingBox()) ?? { y: Number.NaN, height: 0 };
+    expect(bottom < y || (await top()) > y + height).toBe(true);
+  }
+  await page.mouse.click(100, 790);
   await expect.poll(top).toBe(before);
 });
 
