@@ -174,11 +174,14 @@ export class Panels {
 
   /** Puts what is open beside its opener, which may have moved. */
   place(): void {
+    const shown: HTMLElement[] = [];
     for (const open of [this.main, this.list]) {
       if (!open?.opener) continue;
-      moveBeside(byId(open.id), open.opener);
-      if (open.isForItems) showItemBeside(byId(open.id));
+      const panel = byId(open.id);
+      moveBeside(panel, open.opener);
+      if (open.isForItems) shown.push(panel);
     }
+    if (shown.length > 0) showItemBeside(...shown);
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
