@@ -76,7 +76,8 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
-    stepOut,
+    // In the text box, Escape gives the text up.
+    stepOut: () => !panels.isOpen('userInputHolder') && stepOut(),
     save() {
       panels.handIn();
       saveAndStay(page);

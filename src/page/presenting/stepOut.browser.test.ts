@@ -4,8 +4,8 @@ import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
 import { openPage } from '../testing/openPage.ts';
 
-test('Escape leads out one step at a time, after an open panel', async () => {
-  const { core } = openPage();
+test('Escape leads out one step at a time, after an open panel or text', async () => {
+  const { core, frontEnd } = openPage();
   const pressEscape = async () => {
     core.calls.length = 0;
     await userEvent.keyboard('{Escape}');
@@ -18,6 +18,8 @@ test('Escape leads out one step at a time, after an open panel', async () => {
   expect(isOpen('speech_panel')).toBe(false);
   expect(await pressEscape()).toBe('focusLensLeave');
   await click('icon_2d_presentation');
+  frontEnd.triggerUserInputMenu(0, 0, 'matrix(1,0,0,1,0,0)', 'Design', true);
+  expect(await pressEscape()).toBe('machinaQuit,submitText Design');
   await click('icon_play_presentation_2d');
   expect(await pressEscape()).toBe('presentationStop');
   expect(await pressEscape()).toBe('presentationLeave');
