@@ -18,7 +18,6 @@ import { loadOrder } from '../../model/records/loadOrder.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
-import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
@@ -27,6 +26,7 @@ import { SiblingsByAge } from './order.ts';
 import { placeTopic } from './places.ts';
 import { Presence } from './presence.ts';
 import type { Draft } from './readStep.ts';
+import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
 import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
@@ -67,6 +67,7 @@ export type IsInHand = (item: IMapItem) => boolean;
 
 export class MapBringer {
   readonly beginning: Beginning;
+  readonly views: RecordedViews;
   readonly #hangings: Hangings;
   readonly #presence: Presence;
   readonly #siblings: SiblingsByAge;
@@ -79,6 +80,7 @@ export class MapBringer {
     private readonly isInHand: IsInHand = () => false,
   ) {
     this.beginning = new Beginning(map);
+    this.views = new RecordedViews(map, values);
     this.#hangings = new Hangings(map, values, this.beginning);
     this.#presence = new Presence(map, values, this.beginning, this.#hangings);
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
@@ -123,10 +125,7 @@ export class MapBringer {
 
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
-    for (const { value } of news.of(ASPECT.views)) {
-      const views = readStored(viewPresentationSchema, value.text);
-      if (views) this.map.viewPresentations[0]?.take(views);
-    }
+    if (news.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
     const arrived = this.#letItemsComeAndGo(news, lists);
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));

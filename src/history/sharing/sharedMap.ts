@@ -103,13 +103,14 @@ export class SharedMap implements SharingChannel {
     this.#records = [];
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
+    drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     // Recorded views come and go beside those of others.
-    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.views && this.#isKept(draft);
+    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.view && this.#isKept(draft);
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));
@@ -186,14 +187,16 @@ export class SharedMap implements SharingChannel {
 
   #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
     const written = new Map<string, string>();
+    const things: Thing[] = [];
     for (const draft of drafts) {
       const before = this.#values.get(draft);
       if (before && isSame(before, draft)) continue;
       const value = this.#sign(draft, kind);
       this.#values.put(draft, value);
       written.set(keyOf(draft), textOfValue(value));
+      things.push(draft);
     }
-    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes));
+    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes, things));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
@@ -346,11 +349,12 @@ export class SharedMap implements SharingChannel {
     if (items.length > 0) this.repeat(new Map(items));
   }
 
-  #isChangedSince(thing: Thing, { time }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+  #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
     const known = this.#values.get(thing);
     // Of the same time is the very same value, which has arrived after all.
     if (known) return known.time >= time;
     // Nobody has touched it in this room, but the map may have been stored since.
+    if (thing.aspect === ASPECT.view) return this.#bringer.views.isStored(text);
     const item = this.#bringer.find(thing.id);
     if (!item) return false;
     const before = written.get(keyOf(thing))?.replaced;
@@ -398,8 +402,8 @@ export class SharedMap implements SharingChannel {
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
-/** Items and pictures stand in the order in which they were made. */
-const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image]);
+/** Items, pictures and recorded views stand in the order in which they were made. */
+const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));

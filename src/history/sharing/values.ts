@@ -69,6 +69,9 @@ export const ASPECT = {
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
+  /** A recorded slide or camera view, or nothing once it is removed. */
+  view: 'view',
+  /** All of them at once: only pages of an earlier version write this. */
   views: 'views',
 } as const;
 
