@@ -12,11 +12,14 @@ import { ASPECT, readValue } from './values.ts';
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
+/** Places are stored as whole numbers, so boxes that stood beside each other may come to overlap by less than one. */
+const HALF_A_UNIT = 0.5;
+
 /** Pairs of topics of which one covers the other, or will when its picture comes. */
 function coveringOn({ topics }: PMapDocument): string[] {
   const shown = topics
     .filter(({ isVisible }) => isVisible)
-    .map((topic) => ({ guID: topic.guID, box: boxOf(topic) }));
+    .map((topic) => ({ guID: topic.guID, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
   return shown.flatMap((topic) =>
     shown
       .filter(({ guID, box }) => guID < topic.guID && box.isIntersecting(topic.box))
