@@ -1,5 +1,4 @@
 import type { MatrixF } from '../foundation/matrix.ts';
-import { area } from '../foundation/polyline.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { Clock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
@@ -146,9 +145,9 @@ export class ItemsLayer {
       drawPart(surfaces[0], whole, { picture, view });
     } else {
       const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
-      const around = area(changed.flatMap(({ allPoints }) => allPoints));
-      const near = around && picture.excerpt(areaOf(around, view));
-      if (near) for (const part of changed) drawPart(surface, part, { picture: near, view });
+      for (const part of changed) {
+        drawPart(surface, part, { picture: picture.excerpt(areaOf(part, view)), view });
+      }
     }
     this.#shown = { picture, view };
   }
