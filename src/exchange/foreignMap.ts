@@ -69,9 +69,12 @@ export function fillMap(
     for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
     placeTopics(map, foreign);
     // Their ways depend on what stands between their ends, which is everything as long as all topics are in one place.
-    for (const { from, to, label, formats } of foreign.relationships ?? []) {
-      context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
-    }
+    const addRelationships = () => {
+      for (const { from, to, label, formats } of foreign.relationships ?? [])
+        context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
+    };
+    // All in one step: after each, every line of the map is led around the texts anew.
+    group(map, addRelationships, TRMainNameEnum.method_Create_Relation);
   });
 }
 

@@ -59,6 +59,12 @@ class Texts {
   }
 }
 
+/**
+ * So many boxes are looked at after one change. Hundreds of lines through hundreds of texts have no free way; the last ones
+ * run as if nothing were there.
+ */
+const MOST_LOOKED_AT = 100_000;
+
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
@@ -74,16 +80,19 @@ export function leadRelationships(map: PMapDocument): void {
     changes.push(...texts.takeGone(lines));
     /** Of the lines before. */
     const labels: RectF[] = [];
+    let lookedAt = 0;
     // Boundaries and other lines don't tell when they run elsewhere.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const line of lines) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      const textsNear = (area: RectF) => [
-        ...texts.near(area, line),
-        ...labels.filter((box) => box.isIntersecting(area)),
-      ];
+      const textsNear = (area: RectF) => {
+        if (lookedAt > MOST_LOOKED_AT) return [];
+        const near = [...texts.near(area, line), ...labels.filter((box) => box.isIntersecting(area))];
+        lookedAt += near.length;
+        return near;
+      };
       line.findWay(textsNear, changes);
       line.reCalc();
       line.findLabelSpot(textsNear, changes);
