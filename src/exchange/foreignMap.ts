@@ -7,6 +7,7 @@ import { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { EImageType, ETopicType } from '../model/properties/enums.ts';
+import { checkAmount } from './amounts.ts';
 import { placeTopics } from './importedPlaces.ts';
 import { asNote, ImportingContext, onlyLink } from './importingContext.ts';
 import type { FormatValues } from './itemFormats.ts';
@@ -57,6 +58,7 @@ export function fillMap(
   foreign: ForeignMap,
   begin: (context: ImportingContext) => void = () => {},
 ): void {
+  checkAmount(foreign.topics);
   group(map, () => {
     const context = new ImportingContext(map);
     begin(context);
