@@ -56,6 +56,7 @@ test.each([
   ['text alone', { text: 'x\ny' }, true, 2],
   ['a web page with its text', { text: 'x', html: '<meta charset="utf-8"><p>x<br>' }, true, 1],
   ['a web page without text', { text: '', html: '<p>x</p>' }, false, 0],
+  ['a web page full of marks', { text: 'x', html: '<!--StartFragment-->'.repeat(50_000) }, true, 1],
   ['nothing', {}, false, 0],
 ])('%s from another program', (_, content, answer, count) => {
   const { map, topic, onPasteFromClipboard } = open();

@@ -106,8 +106,14 @@ function pasteLines(map: PMapDocument, text: string): boolean {
   return text !== '';
 }
 
+const MARKS = { start: '<!--StartFragment-->', end: '<!--EndFragment-->' };
+
 /** Browsers and systems put their own marks around what they hand on. */
 function contentOf(html: string): string {
-  const fragment = /<!--StartFragment-->(.*?)<!--EndFragment-->/s.exec(html)?.[1] ?? html;
+  const start = html.indexOf(MARKS.start);
+  const end = html.indexOf(MARKS.end, start);
+  const fragment = start < 0 || end < 0 ? html : html.slice(start + MARKS.start.length, end);
+  // Pages may be long, and slow to read as XML.
+  if (!fragment.includes('clipboardData')) return '';
   return fragment.slice(Math.max(0, fragment.search(/<\?xml|<ovm:clipboardData/)));
 }
