@@ -129,17 +129,19 @@ export class SharedMap implements SharingChannel {
     if (isWayBack)
       this.#part({
         mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
-        theirs: this.#topicsOfOthers(),
+        theirs: this.#changedByOthers(),
       });
   }
 
-  /** Topics that others have changed, that have gone aside for them, or that they have brought to light. */
-  #topicsOfOthers(): ReadonlySet<GuidD> {
-    const isTouched = ({ guID }: PTopic) => this.#touched.has(guID) || this.#aside.has(guID);
-    const isUnfolded = ({ guID: id, collapsed }: PTopic) =>
-      !collapsed.getValue() && this.#isKept({ id, aspect: String(collapsed.field.id) });
-    const { topics } = this.map;
-    return idsOf([...topics.filter(isTouched), ...topics.filter(isUnfolded).flatMap(branchWithCallouts)]);
+  /** What others have changed or brought to light, and what has gone aside for them. */
+  #changedByOthers(): ReadonlySet<GuidD> {
+    const unfolded = this.map.topics.filter(
+      ({ guID: id, collapsed }) =>
+        this.#touched.has(id) &&
+        !collapsed.getValue() &&
+        this.#isKept({ id, aspect: String(collapsed.field.id) }),
+    );
+    return new Set([...this.#touched, ...this.#aside, ...idsOf(unfolded.flatMap(branchWithCallouts))]);
   }
 
   /** Nobody can undo this, and everybody gets it. */
@@ -296,6 +298,7 @@ export class SharedMap implements SharingChannel {
     const things: Thing[] = [];
     /** They may have arrived before they went aside. */
     const inTheWay: GuidD[] = [];
+    /** The page closed before it knew of that, and of what others did in the meantime. */
     const arrived = new Map<GuidD, SharedValue>();
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
