@@ -11,7 +11,7 @@ import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
@@ -145,11 +145,11 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  #part(sides: Sides): void {
+  #part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
     const { map, others } = this;
     if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const moved = map.journal.during(GONE_ASIDE, 'others', () =>
-      partSides(map, sides, (topic) => this.#isGiven(topic)),
+      partSides(map, sides, { isGiven: (topic) => this.#isGiven(topic), ...(isMine && { isMine }) }),
     );
     if (moved.size === 0) return;
     const places = readPlaces(map, moved);
@@ -241,7 +241,22 @@ export class SharedMap implements SharingChannel {
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#part({ mine: this.#untold.ids, theirs });
+    const { ids } = this.#untold;
+    this.#part({ mine: new Set([...ids, ...this.#aside]), theirs }, (pair) => {
+      const page = this.#pageThatParts(pair);
+      if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
+      return page === this.others.page || !this.others.whoIs(page);
+    });
+  }
+
+  /**
+   * Two pages may send two topics aside at the same time, to the same place. If both looked again, they could answer each
+   * other for ever. So one of them does, and it must not depend on who was last: each may think so of itself.
+   */
+  #pageThatParts(pair: Pair): string | undefined {
+    const ids = pair.map(({ guID }) => guID).sort();
+    const [first, second] = ids.map((id) => this.#values.get({ id, aspect: ASPECT.at }));
+    return first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE ? first.page : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
