@@ -368,6 +368,8 @@ export class SharedMap implements SharingChannel {
   }
 
   #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+    // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
+    if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
     const known = this.#values.get(thing);
     // Of the same time is the very same value, which has arrived after all.
     if (known) return known.time >= time;
