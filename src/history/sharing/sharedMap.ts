@@ -11,7 +11,7 @@ import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
@@ -129,25 +129,27 @@ export class SharedMap implements SharingChannel {
     if (isWayBack)
       this.#part({
         mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
-        theirs: this.#topicsOfOthers(),
+        theirs: this.#changedByOthers(),
       });
   }
 
-  /** Topics that others have changed, that have gone aside for them, or that they have brought to light. */
-  #topicsOfOthers(): ReadonlySet<GuidD> {
-    const isTouched = ({ guID }: PTopic) => this.#touched.has(guID) || this.#aside.has(guID);
-    const isUnfolded = ({ guID: id, collapsed }: PTopic) =>
-      !collapsed.getValue() && this.#isKept({ id, aspect: String(collapsed.field.id) });
-    const { topics } = this.map;
-    return idsOf([...topics.filter(isTouched), ...topics.filter(isUnfolded).flatMap(branchWithCallouts)]);
+  /** What others have changed or brought to light, and what has gone aside for them. */
+  #changedByOthers(): ReadonlySet<GuidD> {
+    const unfolded = this.map.topics.filter(
+      ({ guID: id, collapsed }) =>
+        this.#touched.has(id) &&
+        !collapsed.getValue() &&
+        this.#isKept({ id, aspect: String(collapsed.field.id) }),
+    );
+    return new Set([...this.#touched, ...this.#aside, ...idsOf(unfolded.flatMap(branchWithCallouts))]);
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  #part(sides: Sides): void {
+  #part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
     const { map, others } = this;
     if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const moved = map.journal.during(GONE_ASIDE, 'others', () =>
-      partSides(map, sides, (topic) => this.#isGiven(topic)),
+      partSides(map, sides, { isGiven: (topic) => this.#isGiven(topic), ...(isMine && { isMine }) }),
     );
     if (moved.size === 0) return;
     const places = readPlaces(map, moved);
@@ -239,7 +241,22 @@ export class SharedMap implements SharingChannel {
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#part({ mine: this.#untold.ids, theirs });
+    const { ids } = this.#untold;
+    this.#part({ mine: new Set([...ids, ...this.#aside]), theirs }, (pair) => {
+      const page = this.#pageThatParts(pair);
+      if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
+      return page === this.others.page || !this.others.whoIs(page);
+    });
+  }
+
+  /**
+   * Two pages may send two topics aside at the same time, to the same place. If both looked again, they could answer each
+   * other for ever. So one of them does, and it must not depend on who was last: each may think so of itself.
+   */
+  #pageThatParts(pair: Pair): string | undefined {
+    const ids = pair.map(({ guID }) => guID).sort();
+    const [first, second] = ids.map((id) => this.#values.get({ id, aspect: ASPECT.at }));
+    return first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE ? first.page : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
@@ -296,6 +313,7 @@ export class SharedMap implements SharingChannel {
     const things: Thing[] = [];
     /** They may have arrived before they went aside. */
     const inTheWay: GuidD[] = [];
+    /** The page closed before it knew of that, and of what others did in the meantime. */
     const arrived = new Map<GuidD, SharedValue>();
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
@@ -350,6 +368,8 @@ export class SharedMap implements SharingChannel {
   }
 
   #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+    // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
+    if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
     const known = this.#values.get(thing);
     // Of the same time is the very same value, which has arrived after all.
     if (known) return known.time >= time;
