@@ -97,6 +97,11 @@ export class MapBringer {
     return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
   }
 
+  /** What a topic belongs on, whether or not that is there. */
+  hostOf(topic: GuidD): GuidD {
+    return this.#hangings.wishOf(topic).host;
+  }
+
   /** Whether everybody has this picture. */
   isKnown(picture: GuidD): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
@@ -179,7 +184,8 @@ export class MapBringer {
     const { map } = this;
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
-    for (const told of items) if (told.value.text === undefined) this.#remove(told);
+    const isOver = ({ id, value }: Told) => value.text === undefined || this.values.madeAnew.has(id);
+    for (const told of items) if (isOver(told)) this.#remove(told);
     const topics: PTopic[] = [];
     for (const { id, value } of items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0))) {
       if (value.text === undefined || this.find(id)) continue;
@@ -212,9 +218,12 @@ export class MapBringer {
   #remove(told: Told): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
-    if (!item) return;
-    if (this.isInHand(item)) this.#late.add(told);
-    else if (item instanceof PCustomProperty) item.delete();
+    if (item && this.isInHand(item)) {
+      this.#late.add(told);
+      return;
+    }
+    this.values.madeAnew.delete(told.id);
+    if (item instanceof PCustomProperty) item.delete();
     else if (isMapItem(item)) this.#presence.remove(item);
   }
 
