@@ -116,10 +116,15 @@ export class SharedMap implements SharingChannel {
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));
+    // Topics that have only got another size stand where everybody knows them to be.
+    const isPlaced = (draft: Draft) => {
+      const known = draft.aspect === ASPECT.at && this.#values.get(draft);
+      return known && isSame(known, draft);
+    };
+    const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
-    const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
     this.#bring(
       things,
