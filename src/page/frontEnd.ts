@@ -220,7 +220,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (document.activeElement === document.body) mapGetsKeys();
     },
     showConstraintWarning: warn,
-    askYesOrNo,
+    askYesOrNo(question) {
+      // A save that ends with a question has not stored the map.
+      page.endSaving(false);
+      return askYesOrNo(question);
+    },
 
     onSelectionChanged(selection) {
       closeEverything();

@@ -101,11 +101,11 @@ export class TopicBox extends TopicArea {
     return collapsed.getValue() ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
   }
 
-  /** Where the collapse sign is drawn; that of an open topic shows only while the user is near. */
+  /** Where the collapse sign is drawn; that of an open topic shows only while somebody who edits is near. */
   getCollapseRect(): RectF | null {
-    const { isSelected, isHovered } = this.topic;
-    const isShown = this.collapseSign !== PCollapseSignEnum.minus || isSelected || isHovered;
-    return isShown ? this.collapseArea() : null;
+    const { isSelected, isHovered, map } = this.topic;
+    const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
+    return isNear || this.collapseSign !== PCollapseSignEnum.minus ? this.collapseArea() : null;
   }
 
   private collapseArea(): RectF | null {
