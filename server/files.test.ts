@@ -33,10 +33,34 @@ test('a map file carries the map and its pictures to another service', async () 
   await other.stop();
 });
 
+const NESTED = `{"topics":[${'['.repeat(1e5)}${']'.repeat(1e5)}]}`;
+
+/** The list at the end of a zip names each entry; here it names the second one, the map, after a hundred times the first. */
+function overlapping(): Buffer {
+  const picture = `pictures/${id}.png`;
+  const zip = Buffer.from(
+    zipSync({ [picture]: Buffer.alloc(1e5, 1), 'map.json': Buffer.from('{"topics":[{}]}') }, { level: 0 }),
+  );
+  const end = zip.length - 22;
+  const list = zip.readUInt32LE(end + 16);
+  const first = zip.subarray(list, list + 46 + picture.length);
+  const tail = Buffer.from(zip.subarray(end));
+  tail.writeUInt16LE(102, 8);
+  tail.writeUInt16LE(102, 10);
+  return Buffer.concat([
+    zip.subarray(0, list),
+    ...Array.from({ length: 100 }, () => first),
+    zip.subarray(list, end),
+    tail,
+  ]);
+}
+
 test.each([
   ['no zip', Buffer.from('a text')],
   ['a zip without a map', Buffer.from(zipSync({ '../map.json': Buffer.from('{}') }))],
   ['a zip with another map.json', Buffer.from(zipSync({ 'map.json': Buffer.from('{"error":0}') }))],
+  ['a map nested beyond measure', Buffer.from(zipSync({ 'map.json': Buffer.from(NESTED) }))],
+  ['a zip whose entries are all the same bytes', overlapping()],
 ])('%s is refused', async (_what, file) => {
   const reply = await service.post('/Editor/OpenAsAnonymous?mapKey=x', {
     base64: file.toString('base64'),

@@ -43,13 +43,16 @@ function ignoreRefusal(error: unknown): void {
 
 function readZip(file: Uint8Array): Record<string, Uint8Array> {
   let total = 0;
+  let packed = 0;
   try {
     // Files are unpacked into the size that they declare, so a small file cannot fill the memory.
     return unzipSync(file, {
-      filter: ({ name, originalSize }) => {
+      filter: ({ name, size, originalSize }) => {
         const most = name === MAP ? MOST_MAP_BYTES : PICTURE.test(name) ? MOST_PICTURE_BYTES : 0;
         total += originalSize;
-        return originalSize <= most && total <= 2 * MOST_MAP_BYTES;
+        // Thousands of entries may name the same bytes, each to be unpacked anew.
+        packed += size;
+        return originalSize <= most && total <= 2 * MOST_MAP_BYTES && packed <= file.length;
       },
     });
   } catch {

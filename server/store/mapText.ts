@@ -42,6 +42,15 @@ export function readMapText(text: string, nameFor: (name: string) => string = (n
   return {
     name: String(map.name),
     thumb64: typeof drawn === 'string' ? drawn : '',
-    record: JSON.stringify(map),
+    record: textOf(map),
   };
+}
+
+/** What can be read may still be nested too deeply to be written. */
+function textOf(map: object): string {
+  try {
+    return JSON.stringify(map);
+  } catch {
+    throw new Refusal(400, 'This is no map.');
+  }
 }

@@ -5,6 +5,7 @@ import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
 import { layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { boxOf } from '../model/live/room/boxOf.ts';
 import { rootsOf } from '../model/live/walks.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 
@@ -15,6 +16,9 @@ const ROW_STEP = 60;
 const GAP_X = 50;
 /** Floating topics of which nothing tells where they stand come somewhere into a square of this size. */
 const FLOAT_RANGE = 1400;
+/** More would lie on each other there: they stand in rows, in their order. */
+const MOST_STREWN = 50;
+const ROW_GAP = 40;
 
 /** No map reaches further, in map units. */
 const FARTHEST = 1_000_000;
@@ -31,7 +35,28 @@ interface Floats {
 export function placeTopics(map: PMapDocument, { spreadsFloats }: Floats): void {
   for (const root of rootsOf(map)) for (const side of sidesOf(root)) placeMainTopics(root, side);
   layoutBalanceMain(map);
-  if (spreadsFloats) for (const topic of map.floats) moveTree(topic, randomPoint());
+  if (!spreadsFloats) return;
+  if (map.floats.length > MOST_STREWN) placeInRows(map);
+  else for (const topic of map.floats) moveTree(topic, randomPoint());
+}
+
+/** Below all that hangs on the central topic, as wide as high. */
+function placeInRows({ central, floats }: PMapDocument): void {
+  const areaOf = ({ box }: PTopic) => box.branchArea(boxOf);
+  const room = floats.reduce((sum, topic) => {
+    const { width, height } = areaOf(topic);
+    return sum + (width + ROW_GAP) * (height + ROW_GAP);
+  }, 0);
+  const side = Math.sqrt(room) / 2;
+  let corner = new Point(-side, ROW_GAP + (central ? areaOf(central).bottom : 0));
+  let bottom = corner.y;
+  for (const topic of floats) {
+    const { width, height, LT } = areaOf(topic);
+    if (corner.x + width > side && corner.x > -side) corner = new Point(-side, bottom + ROW_GAP);
+    moveTree(topic, topic.box.center.plus(corner.minus(LT)));
+    bottom = Math.max(bottom, corner.y + height);
+    corner = corner.plus(new Point(width + ROW_GAP, 0));
+  }
 }
 
 interface Side {

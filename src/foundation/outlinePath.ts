@@ -102,12 +102,14 @@ export class BBPath implements PathTarget {
     const start = this.close ? this.steps.findLast(({ kind }) => kind === MOVE) : undefined;
     const most = Math.ceil(MOST_PIECES / this.steps.length);
     let from: Step | undefined;
-    for (const step of start ? [...this.steps, { ...start, kind: LINE }] : this.steps) {
-      const points = from ? pointsAlong(from, step, scale, most) : [];
-      for (const { x, y } of points) path.lineTo(x, y);
-      if (points.length === 0) path.steps.push(step);
+    const cutStep = (step: Step) => {
+      const count = path.steps.length;
+      if (from) addPieces(path, from, step, scale, most);
+      if (path.steps.length === count) path.steps.push(step);
       from = step;
-    }
+    };
+    this.steps.forEach(cutStep);
+    if (start) cutStep({ ...start, kind: LINE });
     return path;
   }
 
@@ -158,39 +160,43 @@ export class BBPath implements PathTarget {
   }
 }
 
-/** The ends of the pieces of a step, so many at most; none for one that stays as it is. */
-function pointsAlong(from: Step, { kind, x, y, x1, y1, x2, y2 }: Step, scale: number, most: number): Point[] {
-  if (kind === CIRCLE) return pointsAround(x, y, x1, scale, most);
-  if (kind === MOVE) return [];
-  const [start, end, handle] = [new Point(from.x, from.y), new Point(x, y), new Point(x1, y1)];
-  if (kind === LINE) return pointsBetween(start, end, scale, most);
+/** Adds the pieces of a step, so many at most; none for one that stays as it is. A new look cuts thousands of paths. */
+function addPieces(path: BBPath, from: Step, step: Step, scale: number, most: number): void {
+  if (step.kind === CIRCLE) addCircle(path, step, scale, most);
+  else if (step.kind === LINE) addLine(path, from, step, scale, most);
+  else if (step.kind !== MOVE) addCurve(path, from, step, scale, most);
+}
+
+function addCurve(path: BBPath, from: Step, to: Step, scale: number, most: number): void {
+  const [start, end, handle] = [new Point(from.x, from.y), new Point(to.x, to.y), new Point(to.x1, to.y1)];
   const towards = (point: Point) => point.plus(handle.minus(point).times(2 / 3));
-  const [cp1, cp2] = kind === CUBIC ? [handle, new Point(x2, y2)] : [towards(start), towards(end)];
+  const cp1 = to.kind === CUBIC ? handle : towards(start);
+  const cp2 = to.kind === CUBIC ? new Point(to.x2, to.y2) : towards(end);
   const length = scale * (start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end));
-  if (length < SHORT) return [];
+  if (length < SHORT) return;
   const count = Math.min(most, Math.ceil(2 * Math.sqrt(length)));
-  return Array.from({ length: count }, (_, i) => pointOnCurve(start, cp1, cp2, end, (i + 1) / count));
+  for (let i = 1; i <= count; i++) {
+    const { x, y } = pointOnCurve(start, cp1, cp2, end, i / count);
+    path.lineTo(x, y);
+  }
 }
 
-/** None for level and upright lines, which look the same wherever they are cut off. */
-function pointsBetween({ x, y }: Point, end: Point, scale: number, most: number): Point[] {
-  const [dx, dy] = [end.x - x, end.y - y];
-  const pieces = Math.ceil((scale * Math.hypot(dx, dy)) / PIECE);
-  const count = dx === 0 || dy === 0 ? 0 : Math.min(most, pieces);
-  return Array.from({ length: count }, (_, i) => {
-    const part = (i + 1) / count;
-    return new Point(x + part * dx, y + part * dy);
-  });
+/** Level and upright lines look the same wherever they are cut off. */
+function addLine(path: BBPath, { x, y }: Step, to: Step, scale: number, most: number): void {
+  const [dx, dy] = [to.x - x, to.y - y];
+  if (dx === 0 || dy === 0) return;
+  const count = Math.min(most, Math.ceil((scale * Math.hypot(dx, dy)) / PIECE));
+  for (let i = 1; i <= count; i++) path.lineTo(x + (i / count) * dx, y + (i / count) * dy);
 }
 
-function pointsAround(x: number, y: number, radius: number, scale: number, most: number): Point[] {
+function addCircle(path: BBPath, { x, y, x1: radius }: Step, scale: number, most: number): void {
   const length = scale * 2 * Math.PI * radius;
-  if (length < SHORT) return [];
+  if (length < SHORT) return;
   const count = Math.min(most, 4 * Math.ceil(Math.sqrt(length)));
-  return Array.from({ length: count + 1 }, (_, i) => {
+  for (let i = 0; i <= count; i++) {
     const angle = (2 * Math.PI * i) / count;
-    return new Point(x + radius * Math.cos(angle), y + radius * Math.sin(angle));
-  });
+    path.lineTo(x + radius * Math.cos(angle), y + radius * Math.sin(angle));
+  }
 }
 
 /** An open path through the points. */

@@ -29,6 +29,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { Party } from './sharing/testing/party.ts';
+import { keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -198,27 +199,69 @@ test.each([true, false])(
   },
 );
 
+function record({ map, screen }: MapWithHistory, place: number): void {
+  screen.matrix.offsetX = place;
+  recMatrix(map);
+}
+
+const slides = ({ map }: MapWithHistory) =>
+  recordedMatrices(map)
+    .map(({ matrix }) => matrix.offsetX)
+    .join();
+
 test('removed slides can be had back, and what others have recorded meanwhile stays', () => {
   const { mine, theirs } = openShared(OUTLINE);
-  const record = ({ map, screen }: MapWithHistory, place: number) => {
-    screen.matrix.offsetX = place;
-    recMatrix(map);
-  };
-  const slides = () =>
-    [mine, theirs].map(({ map }) =>
-      recordedMatrices(map)
-        .map(({ matrix }) => matrix.offsetX)
-        .join(),
-    );
+  const seen = () => [mine, theirs].map(slides);
   for (const place of [1, 2, 2]) record(mine, place);
   clearMatrices(mine.map);
-  expect(slides()).toEqual(['', '']);
+  expect(seen()).toEqual(['', '']);
   record(theirs, 3);
   mine.stack.undo();
-  expect(slides()).toEqual(['1,2,2,3', '1,2,2,3']);
+  expect(seen()).toEqual(['1,2,2,3', '1,2,2,3']);
   mine.stack.undo();
-  expect(slides()).toEqual(['1,2,3', '1,2,3']);
+  expect(seen()).toEqual(['1,2,3', '1,2,3']);
   mine.stack.redo();
   mine.stack.redo();
-  expect(slides()).toEqual(['3', '3']);
+  expect(seen()).toEqual(['3', '3']);
+});
+
+test('slides that people record and remove while apart are all there, and come back once', () => {
+  const stored = openTestMap(mapOf(OUTLINE));
+  recMatrix(stored.map);
+  const party = new Party(getDB(stored.map));
+  const [ada, ben] = [party.join(), party.join()];
+  const apart = (work: () => void) => {
+    for (const guest of party.guests) guest.breakLine();
+    work();
+    party.settle();
+    // Whoever comes later sees the same.
+    return new Set([...party.guests, party.join()].map(({ opened }) => slides(opened)));
+  };
+  const recorded = apart(() => {
+    for (const place of [1, 2]) record(ada.opened, place);
+    for (const place of [1, 3]) record(ben.opened, place);
+  });
+  expect([...recorded].map((places) => places.split(',').sort().join())).toEqual(['0,1,1,2,3']);
+  expect(apart(() => [ada, ben].map(({ opened }) => clearMatrices(opened.map)))).toEqual(new Set(['']));
+  expect(apart(() => [ada, ben].map(({ opened }) => opened.stack.undo()))).toEqual(recorded);
+});
+
+test('slides that a page of an earlier version tells all at once stand beside later ones', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const { opened } = party.join();
+  record(opened, 2);
+  const earlier = openTestMap();
+  recMatrix(earlier.map);
+  const text = JSON.stringify(earlier.map.viewPresentations[0]?.getDB());
+  const value = textOfValue({ time: 1, page: 'earlier', kind: 0, text });
+  party.room.write(new Map([[keyOf({ id: MAP_ID, aspect: 'views' }), value]]));
+  party.settle();
+  expect(slides(opened)).toBe('0,2');
+  party.join();
+  clearMatrices(opened.map);
+  party.settle();
+  expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['', '']);
+  opened.stack.undo();
+  party.settle();
+  expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['0,2', '0,2']);
 });

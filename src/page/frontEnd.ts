@@ -44,6 +44,9 @@ const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   hangOrLay: 'Red ring: make it a subtopic. Green ring: put it beside.',
 };
 
+const stepFor = (step: NextStep, { isMobile }: Device) =>
+  isMobile && step === 'pictureSize' ? 'Drag an edge to change the size.' : NEXT_STEPS[step];
+
 /** What the page does at each event; nothing where it has no use for one. */
 type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
 
@@ -136,7 +139,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onNextStep(step) {
       const note = byId('next_step');
       note.classList.remove('low');
-      note.textContent = step ? NEXT_STEPS[step] : '';
+      note.textContent = step ? stepFor(step, device) : '';
       const { bottom } = note.getBoundingClientRect();
       note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
     },
@@ -219,7 +222,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (document.activeElement === document.body) mapGetsKeys();
     },
     showConstraintWarning: warn,
-    askYesOrNo,
+    askYesOrNo(question) {
+      // A save that ends with a question has not stored the map.
+      page.endSaving(false);
+      return askYesOrNo(question);
+    },
 
     onSelectionChanged(selection) {
       closeEverything();

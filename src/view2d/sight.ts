@@ -4,7 +4,7 @@ import { type PagePoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { resetedAt } from '../presentation/liveliness/viewMatrix.ts';
+import { extract, resetedAt, scaledAt } from '../presentation/liveliness/viewMatrix.ts';
 import type { Area } from './surface.ts';
 
 /** The box around what an area shows of the map through a matrix. */
@@ -33,6 +33,8 @@ export function matrixToFit(
 
 /** Texts of the usual size can just be read at this scale. */
 const READABLE = 0.6;
+/** At this one they can still be made out. */
+const SMALLEST = 0.5;
 
 /**
  * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and what
@@ -44,6 +46,24 @@ export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): 
   const first = map.central ?? map.floats[0];
   if (isSmall && fitting < READABLE && first) return resetedAt(area.getCenter(), first.box.center, READABLE);
   return resetedAt(area.getCenter(), rect.getCenter(), fitting);
+}
+
+/** Where a place on the map stands on the page. */
+export const seenThrough = (view: MatrixF, { LT, RT, RB, LB }: RectF): RectF =>
+  RectF.around(view.transform(LT), ...[RT, RB, LB].map((corner) => view.transform(corner)));
+
+/**
+ * The nearest view that shows an item in an area together with the one that it belongs to, if need be smaller. None where
+ * texts could hardly be read by then.
+ */
+export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: RectF): MatrixF | undefined {
+  const both = RectF.around(item.LT, ...item.allPoints, ...owner.allPoints);
+  const { width, height } = seenThrough(view, both);
+  const fitting = Math.min(1, area.width / width, area.height / height);
+  if (fitting < 1 && fitting * extract(view).scaleX < SMALLEST) return undefined;
+  const smaller = scaledAt(view, item.getCenter(), fitting);
+  const { x, y } = offsetInto(seenThrough(smaller, both), area);
+  return smaller.translate(x, y);
 }
 
 /** How far something on the page has to move to lie in an area. */

@@ -23,10 +23,10 @@ export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
 /** Its picture may come later, and the topic grows then. */
 const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
 
-/** The topics that a change has placed, enlarged or brought to light. */
-export function placedBy({ created, boxes, revealed, cells }: Changes): ReadonlySet<GuidD> {
+/** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
+export function placedBy({ created, boxes, parents, revealed, cells }: Changes): ReadonlySet<GuidD> {
   const pictured = [...cells.keys()].filter(isImage).map(({ owner }) => owner);
-  const items = [...created, ...boxes.keys(), ...revealed, ...pictured];
+  const items = [...created, ...boxes.keys(), ...parents.keys(), ...revealed, ...pictured];
   return idsOf(items.filter((item) => item instanceof IMapItem).filter(isTopic));
 }
 

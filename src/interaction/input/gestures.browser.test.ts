@@ -74,6 +74,19 @@ describe('Gestures', () => {
     expect(last('swipe')?.deltaTime).toBeLessThan(250);
   });
 
+  it('leaves nothing of a tap to what comes up under the finger', async () => {
+    const tool = document.createElement('button');
+    tool.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
+    const press = vi.fn();
+    tool.addEventListener('click', press);
+    surface.addEventListener('pointerup', () => surface.after(tool));
+    await fingers([100, 100]);
+    await fingers();
+    await pause(100);
+    tool.remove();
+    expect([names(), press.mock.calls.length]).toEqual(['touch tap release', 0]);
+  });
+
   it('pinches with two fingers, by the scale since both were down', async () => {
     await fingers([100, 100]);
     await fingers([100, 100], [200, 100]);

@@ -82,6 +82,10 @@ export class Gestures {
     window.addEventListener('blur', () => this.losePress());
     // A long press opens the browser's menu on some devices, which takes the press away.
     surface.addEventListener('contextmenu', (event) => event.preventDefault());
+    // The browser's click after a tap would hit a tool that the tap has brought up under the finger.
+    surface.addEventListener('touchend', (event) => {
+      if (event.cancelable) event.preventDefault();
+    });
   }
 
   /** Ends a press that is under way without a release. */

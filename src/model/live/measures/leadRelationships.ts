@@ -47,9 +47,8 @@ class Texts {
     return gone.flatMap(([, boxes]) => boxes);
   }
 
-  /** A line does not give way to its own callouts, which stand beside it. */
-  near(area: RectF, { callouts }: PRelationship): RectF[] {
-    const own = new Set(callouts.flatMap(branchWithCallouts));
+  near(area: RectF, except: readonly PTopic[] = []): RectF[] {
+    const own = new Set(except.flatMap(branchWithCallouts));
     const found: RectF[] = [];
     // After a change of the whole map, hundreds of lines ask for thousands of texts.
     this.#boxes.forEach((box, topic) => {
@@ -80,13 +79,11 @@ export function leadRelationships(map: PMapDocument): void {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      const textsNear = (area: RectF) => [
-        ...texts.near(area, line),
-        ...labels.filter((box) => box.isIntersecting(area)),
-      ];
-      line.findWay(textsNear, changes);
+      const labelsNear = (area: RectF) => labels.filter((box) => box.isIntersecting(area));
+      // A line does not give way to its own callouts, which stand beside it; its label does.
+      line.findWay((area) => [...texts.near(area, line.callouts), ...labelsNear(area)], changes);
       line.reCalc();
-      line.findLabelSpot(textsNear, changes);
+      line.findLabelSpot((area) => [...texts.near(area), ...labelsNear(area)], changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);
     }

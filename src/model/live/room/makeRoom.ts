@@ -12,10 +12,11 @@ import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { closeGaps } from './closeGaps.ts';
 import { isRoot, middleOfColumn, STEP } from './column.ts';
+import { Crowd } from './crowd.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Past } from './past.ts';
-import { Change, marginOf, Space } from './space.ts';
+import { Change, MARGIN, marginOf, Space } from './space.ts';
 
 /** How near callouts stand to the subtopics beside them, and how near a topic may grow to its own subtopics. */
 const APART = { callouts: 8, subtopics: 30 };
@@ -23,6 +24,9 @@ const APART = { callouts: 8, subtopics: 30 };
 /** Trees keep their column. Callouts of lines and boundaries also go aside, so that they stay near. */
 const ROUND_TREES = ['down', 'up'] as const;
 const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
+
+/** So many trees that lie on others look for the nearest free place. Of a heap of thousands the rest goes below all. */
+const MOST_SEEKERS = 100;
 
 /**
  * The topics that are new, have grown or come to light. Those that were there before have their former boxes, which are
@@ -228,7 +232,8 @@ class Arrangement {
     const height = (each: PTopic) => this.past.boxOf(each).getCenter().y;
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
-    const standing = [own];
+    const standing = { up: new Crowd(), down: new Crowd() };
+    standing.up.add(own);
     const siblings = new Map<Space, PTopic>();
     const [nearest = topic] = fromMiddle;
     const last = { up: nearest, down: nearest };
@@ -238,16 +243,20 @@ class Arrangement {
       const isTooNear = (other: Space) =>
         branch.crowds(other) &&
         (branch.isInTheWayOf(other) || this.hasComeNearer(child, siblings.get(other)));
-      if (standing.some(isTooNear)) {
+      // What lies wholly behind it, on the way from the middle, is in nobody's way.
+      const { top, bottom } = branch.around.grownBy(MARGIN.branch);
+      const isAhead = (area: RectF) => (direction === 'up' ? area.top < bottom : area.bottom > top);
+      const ahead = [...standing.up.where(isAhead), ...standing.down.where(isAhead)];
+      if (ahead.some(isTooNear)) {
         const from = branch.first.getCopy();
         from.height = this.past.boxOf(child).height;
-        branch.moveBy(branch.wayOut(standing, direction));
+        branch.moveBy(branch.wayOut(ahead, direction));
         this.keepStep(child, last[direction]);
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
-        standing.push(new Space(from, Change.changed));
+        standing[direction].add(new Space(from, Change.changed));
       }
-      standing.push(branch);
+      standing[direction].add(branch);
       siblings.set(branch, child);
       last[direction] = child;
     }
@@ -281,12 +290,38 @@ class Arrangement {
       topic.isCentral ? 0 : this.past.isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
     const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
     const trees = roots.map((root) => this.branchOf(root));
+    const standing = new Crowd();
+    const isCovered = (tree: Space) => {
+      const area = tree.around.grownBy(MARGIN.branch);
+      return standing.where((run) => area.isIntersecting(run)).some((other) => tree.isInTheWayOf(other));
+    };
+    let seekers = 0;
+    const heap: Space[] = [];
     for (const [index, tree] of trees.entries()) {
-      if (!trees.slice(0, index).some((other) => tree.isInTheWayOf(other))) continue;
-      const others = trees.filter((other) => other !== tree);
-      const ways = (roots[index]?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) => tree.wayOut(others, to));
-      tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
+      const mustMove = isCovered(tree);
+      if (mustMove && ++seekers > MOST_SEEKERS) {
+        heap.push(tree);
+        continue;
+      }
+      if (mustMove) {
+        const others = trees.filter((other) => other !== tree);
+        const ways = (roots[index]?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) =>
+          tree.wayOut(others, to),
+        );
+        tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
+      }
+      standing.add(tree);
     }
+    putBelow(heap, standing.bottom);
+  }
+}
+
+/** One below the other. */
+function putBelow(trees: readonly Space[], start: number): void {
+  let bottom = start;
+  for (const tree of trees) {
+    tree.moveBy(new Point(0, Math.ceil(bottom + MARGIN.branch - tree.around.top)));
+    bottom = tree.around.bottom;
   }
 }
 

@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
-import { branchWithCallouts } from '../walks.ts';
+import { branchWithCallouts, pushReversed } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 
@@ -34,7 +34,7 @@ export class Space {
   private readonly boxes: RectF[];
   private readonly parts: Space[] = [];
   /** The first box itself as long as there is no other: most topics have nothing below them. */
-  private around: RectF;
+  #around: RectF;
 
   /** A box that is given moves along, so whoever keeps it sees where it has gone. */
   constructor(
@@ -46,7 +46,12 @@ export class Space {
     private unopened?: Unopened,
   ) {
     this.boxes = [first];
-    this.around = unopened?.around ?? first;
+    this.#around = unopened?.around ?? first;
+  }
+
+  /** Everything in it stands within this. */
+  get around(): RectF {
+    return this.#around;
   }
 
   add(box: RectF): void {
@@ -55,8 +60,8 @@ export class Space {
   }
 
   private growTo(box: RectF): void {
-    if (this.around === this.first) this.around = this.first.getCopy();
-    this.around.union(box);
+    if (this.#around === this.first) this.#around = this.first.getCopy();
+    this.#around.union(box);
   }
 
   /** The other one is part of this one from now on, and moves along. */
@@ -127,25 +132,45 @@ export class Space {
 
   /** The way to the next place in that direction that is clear of all the others, in whole units. */
   wayOut(others: readonly Space[], direction: Direction, apart?: number): Point {
-    const { isBack, isLevel } = DIRECTIONS[direction];
-    const isOnTheWay = (box: RectF) => areInLine(box, this.around, isLevel);
-    const mine = this.boxesWhere(() => true);
-    const near = others.filter(({ around }) => isOnTheWay(around));
-    const boxesOf = new Map<Space, RectF[]>();
+    const { isBack, isLevel, start, end } = DIRECTIONS[direction];
+    // In the order in which they are met, so that they are mostly gone through once.
+    const near = others
+      .filter(({ around }) => areInLine(around, this.around, isLevel))
+      .sort((a, b) => (isBack ? b.around[end] - a.around[end] : a.around[start] - b.around[start]));
     let way = 0;
     for (let last = -1; last < way; ) {
       last = way;
-      for (const other of near) {
-        const distance = apart ?? this.roomTo(other);
-        // Most are far from here, with all their boxes.
-        if (past(this.around, other.around, way, direction, distance) === way) continue;
-        const boxes = boxesOf.get(other) ?? other.boxesWhere(isOnTheWay);
-        boxesOf.set(other, boxes);
-        for (const box of mine) for (const their of boxes) way = past(box, their, way, direction, distance);
-      }
+      for (const other of near) way = this.wayPast(other, way, direction, apart ?? this.roomTo(other));
     }
     const to = isBack ? -way : way;
     return isLevel ? new Point(to, 0) : new Point(0, to);
+  }
+
+  /** How far it has to go that has gone some way already. Only what meets there is looked at, on both sides. */
+  private wayPast(other: Space, start: number, direction: Direction, distance: number): number {
+    let way = start;
+    const mine: Space[] = [this];
+    for (let space = mine.pop(); space; space = mine.pop()) {
+      if (past(space.around, other.around, way, direction, distance) === way) continue;
+      space.open();
+      for (const box of space.boxes) way = other.wayOfBox(box, way, direction, distance);
+      for (const part of space.parts) mine.push(part);
+    }
+    return way;
+  }
+
+  private wayOfBox(box: RectF, start: number, direction: Direction, distance: number): number {
+    let way = start;
+    const theirs: Space[] = [this];
+    for (let space = theirs.pop(); space; space = theirs.pop()) {
+      if (past(box, space.around, way, direction, distance) === way) continue;
+      space.open();
+      for (const their of space.boxes) way = past(box, their, way, direction, distance);
+      // Parts mostly stand in their order from the top.
+      if (DIRECTIONS[direction].isBack) for (const part of space.parts) theirs.push(part);
+      else pushReversed(theirs, space.parts);
+    }
+    return way;
   }
 }
 
