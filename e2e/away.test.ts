@@ -77,10 +77,14 @@ class Writer {
   }
 }
 
+async function storePlan(): Promise<string> {
+  const plan = JSON.stringify(toJson(mapSchema, mapOf('C\n  A', { name: 'Plan' })));
+  return (await (await post('/Editor/FirstSave?close=true', plan)).json()).mapKey;
+}
+
 async function play(seed: number): Promise<void> {
   const draw = new Draw(seed);
-  const plan = JSON.stringify(toJson(mapSchema, mapOf('C\n  A', { name: 'Plan' })));
-  const { mapKey } = await (await post('/Editor/FirstSave?close=true', plan)).json();
+  const mapKey = await storePlan();
   const writers = ['ada', 'ben'].map((name) => new Writer(`${name}${seed}`, mapKey));
   for (const writer of writers) await writer.open();
   for (let turn = 0; turn < 25; turn++) {
@@ -119,3 +123,19 @@ async function play(seed: number): Promise<void> {
 }
 
 test.each(seeds)('what was written is there in the end, whatever lines and pages do: seed %i', play);
+
+test('what a window wrote that closed without a line comes with another one that is still open', async () => {
+  const mapKey = await storePlan();
+  const [closing, staying] = [new Writer('first', mapKey), new Writer('second', mapKey)];
+  for (const writer of [closing, staying]) {
+    await writer.open();
+    writer.line('broken');
+  }
+  closing.write();
+  closing.close();
+  staying.line('open');
+  await expect
+    .poll(() => staying.map?.topics.map(({ text }) => text.getValue()), { timeout: 10_000 })
+    .toContain('first 0');
+  staying.close();
+});

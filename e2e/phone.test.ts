@@ -21,6 +21,26 @@ test('the text box stays on its topic when the phone is turned', async () => {
   expect(await page.locator('#userInput').inputValue()).toBe('Lisbon');
 });
 
+test('what is typed before anything was touched stands above the screen keyboard', async () => {
+  const { context, service } = product;
+  const phone = await context.browser()?.newContext({
+    baseURL: service.address,
+    viewport: { width: 844, height: 390 },
+    hasTouch: true,
+    isMobile: true,
+  });
+  if (!phone) throw new Error('No browser');
+  try {
+    const page = await phone.newPage();
+    await openNewMap(page);
+    await page.keyboard.type('Lisbon');
+    const box = await page.locator('#userInput').boundingBox();
+    expect(box && box.y + box.height).toBeLessThan(390 / 2);
+  } finally {
+    await phone.close();
+  }
+});
+
 test('the tools of a phone cover no part of the map, neither of a new one nor after "Fit"', async () => {
   const { page } = product;
   await page.emulateMedia({ reducedMotion: 'reduce' });
@@ -54,6 +74,34 @@ test('a topic that grows stays in sight of a phone, by its text and while a pane
   await page.click('#icon_font');
   await page.selectOption('#combobox_font_size', '24');
   expect(await isInSight()).toBe(true);
+  // It grows once more when the picture has come.
+  await page.click('#icon_library');
+  await page.locator('#topic_image_library_container button').first().click();
+  const panel = await page.locator('#topic_image_library_panel').boundingBox();
+  const isClear = async () => {
+    const { y, h } = await call<{ y: number; h: number }>(page, 'function', 'getSelectedItemGeometry', '');
+    return h > 100 && y + h < (panel?.y ?? Number.NaN);
+  };
+  await expect.poll(isClear).toBe(true);
+});
+
+test('the map moves aside for a panel, and comes back when a tap beside it closes it', async () => {
+  const { page } = product;
+  await page.emulateMedia({ reducedMotion: 'reduce' });
+  await page.setViewportSize({ width: 390, height: 844 });
+  await openNewMap(page, 'Party');
+  const top = async () => (await call<{ y: number }>(page, 'function', 'getCentralTopicGeometry', '')).y;
+  const before = await top();
+  await page.click('#icon_topic_shapes');
+  await expect.poll(top).not.toBe(before);
+  await page.getByRole('button', { name: 'Fill Color' }).click();
+  const bottom = (await top()) + 60;
+  for (const panel of await page.locator('#topic_shapes_panel, .colour-panel').all()) {
+    const { y, height } = (await panel.boundingBox()) ?? { y: Number.NaN, height: 0 };
+    expect(bottom < y || (await top()) > y + height).toBe(true);
+  }
+  await page.mouse.click(100, 790);
+  await expect.poll(top).toBe(before);
 });
 
 test('a map opens whole, with what has been made of it since it was saved', async () => {

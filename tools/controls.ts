@@ -1,34 +1,60 @@
-import { readFileSync } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { FIGURES } from '../src/page/pictures/figures.ts';
 import { TOOL_OUTLINES } from '../src/page/pictures/toolOutlines.ts';
 import { CONTROLS, type Control } from '../src/page/toolbar/controls.ts';
 
+const ICONS = { ...FIGURES, ...TOOL_OUTLINES };
+
 /** Rows that open a list of choices show the current one, and a panel's main button has only its name. */
 const NEEDS_NO_ICON = /class="(row opens|button main)"/;
 
-/**
- * Compares the table of the page's controls with its markup and icons: each row needs an element and nearly each an
- * icon, and each button without a name of its own a row.
- */
+/** Pages of hosts may have a search for pictures; the editor's own goes without. */
+const OF_HOSTS = /^(research|imageProviders|span_researchWord|btn_researchImage)/;
+
+type Elements = ReadonlyMap<string, string>;
+
+/** Each row of the table needs an element, unless it is one of the formats of files, and nearly each an icon. */
+function* checkRows(elements: Elements): Iterable<string> {
+  for (const [id, { icon = id, imports, exports }] of Object.entries<Control>(CONTROLS)) {
+    const element = elements.get(id);
+    if (!element && !imports && !exports) yield `The control "${id}" has no element in editor.html`;
+    if (!(icon in ICONS || NEEDS_NO_ICON.test(element ?? '')))
+      yield `The control "${id}" has no icon in toolOutlines.ts, nor names another one's`;
+  }
+}
+
+/** Buttons without a row have their names in the markup, and some panel looks after them. */
+function* checkOtherButtons(markup: string, code: string): Iterable<string> {
+  for (const [button, attributes = '', isEmpty] of markup.matchAll(/<button\b([^>]*)>(<\/button>)?/g)) {
+    const read = (name: string) => new RegExp(`\\b${name}="([^"]+)"`).exec(attributes)?.[1];
+    const id = read('id');
+    if (id && id in CONTROLS) continue;
+    const isTool = id && read('class') === 'tool';
+    const icon = read('data-icon') ?? (isTool ? id : undefined);
+    if (isEmpty && !read('aria-label')) yield `The button "${id ?? button}" has no row in controls.ts`;
+    else if (isEmpty && isTool && !code.includes(`'${id}'`))
+      yield `Nothing in the page's code answers the button "${id}"`;
+    if (icon && !(icon in ICONS)) yield `The button "${id ?? button}" has no icon in toolOutlines.ts`;
+  }
+}
+
+/** The code does nothing with an element that isn't there, as hosts and some users go without it. */
+function* checkLookUps(elements: Elements, code: string): Iterable<string> {
+  const absent = readFileSync('src/page/toolbar/absent.ts', 'utf8').matchAll(/'([\w-]+)'/g);
+  for (const [, id = ''] of [...absent, ...code.matchAll(/\b(?:find|show|onClick)\('([\w-]+)'/g)]) {
+    if (!(elements.has(id) || id in CONTROLS || OF_HOSTS.test(id)))
+      yield `The page's code asks for "${id}", which editor.html lacks`;
+  }
+}
+
+/** Compares the table of the page's controls with its markup, its icons and its code. */
 export function checkControls(): string[] {
   const markup = readFileSync('src/page/editor.html', 'utf8');
   const elements = new Map([...markup.matchAll(/<[^>]*\bid="([^"]+)"[^>]*>/g)].map(([tag, id]) => [id, tag]));
-  const rows = Object.keys(CONTROLS);
-  const icons = { ...FIGURES, ...TOOL_OUTLINES };
-  const withoutIcon = Object.entries<Control>(CONTROLS)
-    .filter(([id, { icon = id }]) => !(icon in icons || NEEDS_NO_ICON.test(elements.get(id) ?? '')))
-    .map(([id]) => id);
-  const nameless = [...markup.matchAll(/<button\b([^>]*)><\/button>/g)]
-    .map(([, attributes = '']) => attributes)
-    .filter((attributes) => !attributes.includes('aria-label='))
-    .map((attributes) => /\bid="([^"]+)"/.exec(attributes)?.[1] ?? attributes);
-  return [
-    ...rows
-      .filter((id) => !elements.has(id))
-      .map((id) => `The control "${id}" has no element in editor.html`),
-    ...withoutIcon.map((id) => `The control "${id}" has no icon in toolOutlines.ts, nor names another one's`),
-    ...nameless
-      .filter((id) => !rows.includes(id))
-      .map((id) => `The button "${id}" has no row in controls.ts`),
-  ];
+  const code = readdirSync('src/page', { recursive: true, encoding: 'utf8' })
+    .filter((file) => /(?<!\.test)\.ts$/.test(file))
+    .map((file) => readFileSync(join('src/page', file), 'utf8'))
+    .join('\n');
+  return [...checkRows(elements), ...checkOtherButtons(markup, code), ...checkLookUps(elements, code)];
 }

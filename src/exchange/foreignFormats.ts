@@ -23,5 +23,8 @@ export interface TextExporter {
 }
 
 /** By the word that the page and hosts use. */
-export const importers = { opml, mind: mindMaster, free: freeMind } satisfies Record<string, Importer>;
-export const exportTable = { opml, free: freeMind } satisfies Record<string, TextExporter>;
+export const importers = { opml, mind: mindMaster, free: freeMind } satisfies Record<
+  Lowercase<string>,
+  Importer
+>;
+export const exportTable = { opml, free: freeMind } satisfies Record<Lowercase<string>, TextExporter>;

@@ -20,7 +20,7 @@ it('centres cells in columns and rows', () => {
 
 it('gives empty cells no room', () => {
   const grid = Grid.create(4, 3);
-  grid[2]?.[1]?.setSize(new RectF(0, 0, 7, 8).getSize());
+  grid[2]?.splice(1, 1, new RectF(0, 0, 7, 8));
   expect(Grid.getSizeAndSetPositions(grid, new Thickness(5)).toString()).toBe('7,8');
   expect(grid[2]?.[1]?.toString()).toBe('5,5:12,13');
 });

@@ -1,15 +1,15 @@
 import { Size } from './point.ts';
-import { RectF } from './rect.ts';
+import type { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 
-/** Columns of cells: `grid[column][row]`, every column with the same number of rows. */
-type GridCells = RectF[][];
+/** Columns of cells: `grid[column][row]`, every column with the same number of rows. An empty cell takes no room. */
+type GridCells = (RectF | undefined)[][];
 
 /** Lays out cells in columns as wide as their widest and rows as tall as their tallest cell. */
 export const Grid = {
-  /** Cells without size; an empty cell takes no room. */
+  /** Empty cells. */
   create(columns: number, rows: number): GridCells {
-    return Array.from({ length: columns }, () => Array.from({ length: rows }, () => new RectF()));
+    return Array.from({ length: columns }, () => new Array<undefined>(rows).fill(undefined));
   },
 
   /** Moves every cell to the middle of its place and gives the size of the whole, without the offsets `start`. */
@@ -17,16 +17,19 @@ export const Grid = {
     const rowHeights: number[] = [];
     let width = 0;
     for (const column of grid) {
-      const columnWidth = Math.max(...column.map((cell) => cell.width));
-      for (const [row, cell] of column.entries()) {
-        cell.x += start.left + width + (columnWidth - cell.width) / 2;
-        rowHeights[row] = Math.max(rowHeights[row] ?? 0, cell.height);
+      let columnWidth = 0;
+      for (const cell of column) columnWidth = Math.max(columnWidth, cell?.width ?? 0);
+      for (let row = 0; row < column.length; row++) {
+        const cell = column[row];
+        if (cell) cell.x += start.left + width + (columnWidth - cell.width) / 2;
+        rowHeights[row] = Math.max(rowHeights[row] ?? 0, cell?.height ?? 0);
       }
       width += columnWidth;
     }
 
     let height = 0;
-    for (const [row, rowHeight] of rowHeights.entries()) {
+    for (let row = 0; row < rowHeights.length; row++) {
+      const rowHeight = rowHeights[row] ?? 0;
       for (const column of grid) {
         const cell = column[row];
         if (cell) cell.y += start.top + height + (rowHeight - cell.height) / 2;

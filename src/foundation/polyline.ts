@@ -55,6 +55,9 @@ export function isThrough(line: readonly Point[], rect: RectF): boolean {
 }
 
 function isPieceThrough(from: Point, to: Point, { left, top, right, bottom }: RectF): boolean {
+  // Most pieces lie to one side of it.
+  if (Math.max(from.x, to.x) <= left || Math.min(from.x, to.x) >= right) return false;
+  if (Math.max(from.y, to.y) <= top || Math.min(from.y, to.y) >= bottom) return false;
   const [dx, dy] = [to.x - from.x, to.y - from.y];
   // The part of the piece that lies between the sides, and between top and bottom.
   const [x1, x2] = partBetween(from.x, dx, left, right);

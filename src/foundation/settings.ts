@@ -153,9 +153,13 @@ export const isForReading = ({ glassen }: Pick<Settings, 'glassen'>): boolean =>
 
 const keys: [string, Key<boolean | number | string>][] = Object.entries(KEYS);
 
-/** The configuration object that ships for browser pages or for the Android web view. */
-export function createProfile(host: 'browser' | 'android'): Record<string, unknown> {
-  const values = keys.map(([name, row]) => [row.key ?? name, row[host]]);
+/** The configuration object that ships for browser pages or for the Android web view, with some settings changed. */
+export function createProfile(
+  host: 'browser' | 'android',
+  changes: { readonly [Name in keyof KeySettings]?: KeySettings[Name] | null } = {},
+): Record<string, unknown> {
+  const all: Readonly<Record<string, unknown>> = changes;
+  const values = keys.map(([name, row]) => [row.key ?? name, name in all ? all[name] : row[host]]);
   // The hook for pointer events; the map view puts its own in place.
   return { thor: () => {}, ...Object.fromEntries(values) };
 }

@@ -10,7 +10,7 @@ import { createBoundary, createRelation } from '../model/live/commands/createLin
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../model/live/commands/followHeights.ts';
-import { changeTieShape } from '../model/live/commands/formats.ts';
+import { changeNotes, changeTieShape } from '../model/live/commands/formats.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { passSiblings } from '../model/live/commands/passSiblings.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
@@ -29,6 +29,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { Party } from './sharing/testing/party.ts';
+import { keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -198,27 +199,93 @@ test.each([true, false])(
   },
 );
 
+function record({ map, screen }: MapWithHistory, place: number): void {
+  screen.matrix.offsetX = place;
+  recMatrix(map);
+}
+
+const slides = ({ map }: MapWithHistory) =>
+  recordedMatrices(map)
+    .map(({ matrix }) => matrix.offsetX)
+    .join();
+
 test('removed slides can be had back, and what others have recorded meanwhile stays', () => {
   const { mine, theirs } = openShared(OUTLINE);
-  const record = ({ map, screen }: MapWithHistory, place: number) => {
-    screen.matrix.offsetX = place;
-    recMatrix(map);
-  };
-  const slides = () =>
-    [mine, theirs].map(({ map }) =>
-      recordedMatrices(map)
-        .map(({ matrix }) => matrix.offsetX)
-        .join(),
-    );
+  const seen = () => [mine, theirs].map(slides);
   for (const place of [1, 2, 2]) record(mine, place);
   clearMatrices(mine.map);
-  expect(slides()).toEqual(['', '']);
+  expect(seen()).toEqual(['', '']);
   record(theirs, 3);
   mine.stack.undo();
-  expect(slides()).toEqual(['1,2,2,3', '1,2,2,3']);
+  expect(seen()).toEqual(['1,2,2,3', '1,2,2,3']);
   mine.stack.undo();
-  expect(slides()).toEqual(['1,2,3', '1,2,3']);
+  expect(seen()).toEqual(['1,2,3', '1,2,3']);
   mine.stack.redo();
   mine.stack.redo();
-  expect(slides()).toEqual(['3', '3']);
+  expect(seen()).toEqual(['3', '3']);
+});
+
+test('slides that people record and remove while apart are all there, and come back once', () => {
+  const stored = openTestMap(mapOf(OUTLINE));
+  recMatrix(stored.map);
+  const party = new Party(getDB(stored.map));
+  const [ada, ben] = [party.join(), party.join()];
+  const apart = (work: () => void) => {
+    for (const guest of party.guests) guest.breakLine();
+    work();
+    party.settle();
+    // Whoever comes later sees the same.
+    return new Set([...party.guests, party.join()].map(({ opened }) => slides(opened)));
+  };
+  const recorded = apart(() => {
+    for (const place of [1, 2]) record(ada.opened, place);
+    for (const place of [1, 3]) record(ben.opened, place);
+  });
+  expect([...recorded].map((places) => places.split(',').sort().join())).toEqual(['0,1,1,2,3']);
+  expect(apart(() => [ada, ben].map(({ opened }) => clearMatrices(opened.map)))).toEqual(new Set(['']));
+  expect(apart(() => [ada, ben].map(({ opened }) => opened.stack.undo()))).toEqual(recorded);
+});
+
+test('slides that a page of an earlier version tells all at once stand beside later ones', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const { opened } = party.join();
+  record(opened, 2);
+  const earlier = openTestMap();
+  recMatrix(earlier.map);
+  const text = JSON.stringify(earlier.map.viewPresentations[0]?.getDB());
+  const value = textOfValue({ time: 1, page: 'earlier', kind: 0, text });
+  party.room.write(new Map([[keyOf({ id: MAP_ID, aspect: 'views' }), value]]));
+  party.settle();
+  expect(slides(opened)).toBe('0,2');
+  party.join();
+  clearMatrices(opened.map);
+  party.settle();
+  expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['', '']);
+  opened.stack.undo();
+  party.settle();
+  expect(party.guests.map((guest) => slides(guest.opened))).toEqual(['0,2', '0,2']);
+});
+
+test('a note that two people write while apart holds what both wrote, whoever takes back a step', () => {
+  const noteOf = (...texts: string[]) =>
+    `<html><body>${texts.map((text) => `<p>${text}</p>`).join('')}</body></html>`;
+  const party = new Party(mapOf(OUTLINE));
+  const guests = [party.join(), party.join(), party.join()];
+  const notes = () => party.guests.map(({ opened }) => opened.topic('A').note.html.getValue());
+  const write = ({ opened }: (typeof guests)[number], note: string) =>
+    changeNotes(opened.map, note, opened.topic('A'));
+  for (const guest of guests.slice(0, 1)) write(guest, noteOf('Plan'));
+  party.settle();
+  for (const guest of guests) guest.breakLine();
+  for (const [i, guest] of guests.entries()) {
+    write(guest, noteOf('Plan', 'draft'));
+    write(guest, noteOf('Plan', `by ${i}`));
+  }
+  party.settle();
+  const [note = ''] = notes();
+  expect(new Set(notes()).size).toBe(1);
+  expect(note.match(/Plan|by \d|draft/g)?.sort()).toEqual(['Plan', 'by 0', 'by 1', 'by 2']);
+  for (const { opened } of guests) opened.stack.undo();
+  party.settle();
+  expect(new Set(notes())).toEqual(new Set([note]));
 });

@@ -28,6 +28,7 @@ import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
+import { printMapAlone } from './printing.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
@@ -42,6 +43,9 @@ const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
   hangOrLay: 'Red ring: make it a subtopic. Green ring: put it beside.',
 };
+
+const stepFor = (step: NextStep, { isMobile }: Device) =>
+  isMobile && step === 'pictureSize' ? 'Drag an edge to change the size.' : NEXT_STEPS[step];
 
 /** What the page does at each event; nothing where it has no use for one. */
 type EventAnswers = { readonly [N in keyof PageEvents]: ((value: PageEvents[N]) => void) | null };
@@ -135,7 +139,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onNextStep(step) {
       const note = byId('next_step');
       note.classList.remove('low');
-      note.textContent = step ? NEXT_STEPS[step] : '';
+      note.textContent = step ? stepFor(step, device) : '';
       const { bottom } = note.getBoundingClientRect();
       note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
     },
@@ -162,6 +166,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
     create() {
       letLayersKeepKeys();
+      printMapAlone();
       drawSprites();
       parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
       search.init();
@@ -217,7 +222,11 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       if (document.activeElement === document.body) mapGetsKeys();
     },
     showConstraintWarning: warn,
-    askYesOrNo,
+    askYesOrNo(question) {
+      // A save that ends with a question has not stored the map.
+      page.endSaving(false);
+      return askYesOrNo(question);
+    },
 
     onSelectionChanged(selection) {
       closeEverything();

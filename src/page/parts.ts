@@ -22,6 +22,7 @@ import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
 import { ignoreSecondClicks } from './presenting/bars.ts';
 import { stopSlides } from './presenting/slides.ts';
+import { stepOut } from './presenting/stepOut.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';
 import { TextBox } from './textBox/textBox.ts';
 import { bindCompany } from './toolbar/company.ts';
@@ -75,6 +76,8 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    // In the text box, Escape gives the text up.
+    stepOut: () => !panels.isOpen('userInputHolder') && stepOut(),
     save() {
       panels.handIn();
       saveAndStay(page);

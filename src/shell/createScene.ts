@@ -99,6 +99,10 @@ export function createScene(parts: SceneParts) {
       map.journal.onChange(({ cause }) => {
         if (cause === 'others') toldReach = undefined;
       });
+      // With its picture a topic may have grown until the panel covers it.
+      map.eventPictureCame.add(() => {
+        toldReach = undefined;
+      });
       return {
         stack: createHistory(map, { alert: (text) => alert(text), channel: channelFor(map) }),
         screen: view.viewportOf(map),

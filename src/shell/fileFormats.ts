@@ -5,12 +5,6 @@ import type { GlobalLibrary } from '../model/live/pictures/library.ts';
 
 type Foreign = typeof import('../exchange/foreignFormats.ts');
 
-/** The names of all of them, known before they are there. */
-const FOREIGN = { opml: true, mind: true, free: true } satisfies Record<
-  keyof Foreign['importers'] | keyof Foreign['exportTable'],
-  true
->;
-
 /** For the user, when they cannot be loaded. */
 export const NOT_LOADED = 'What this format needs could not be loaded. Please try again later.';
 
@@ -31,7 +25,7 @@ export class FileFormats {
   }
 
   isAtHand(type: string): boolean {
-    return this.#foreign !== undefined || !Object.hasOwn(FOREIGN, type);
+    return this.#foreign !== undefined || type === 'txt';
   }
 
   /** Nothing for an unknown type. */

@@ -26,9 +26,9 @@ export interface Notices {
 
 export type NoticeName = keyof Notices;
 
-interface NoticeForm {
+interface NoticeForm<Values extends readonly unknown[] = readonly unknown[]> {
   /** The names under which records carry the values. */
-  readonly args: readonly string[];
+  readonly args: { readonly [I in keyof Values]: string };
   /** What Windows hosts know the notice by, where it is not the notice's own name. */
   readonly met?: string;
   /** Windows hosts tell the records apart by this word: `met` and "Class" unless it stands here. */
@@ -37,7 +37,7 @@ interface NoticeForm {
   readonly onlyIOS?: true;
 }
 
-const FORMS: { readonly [N in NoticeName]: NoticeForm } = {
+const FORMS: { readonly [N in NoticeName]: NoticeForm<Notices[N]> } = {
   onError: { args: ['message', 'url', 'line', 'msg'], met: 'Onerror', typ: 'ErrorClass' },
   debugWrite: { args: ['message'], typ: 'DebugClass' },
   doShowUserInputMenu: { args: ['x', 'y', 'text', 'sel'] },

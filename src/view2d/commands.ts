@@ -72,7 +72,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
   const onMap = (point: SurfacePoint): MapPoint => viewport().inverseTransform(point);
   /** What the user has not pointed at may lie beyond the window. */
   const inSight = <T extends PTopic | null>(topic: T): T => {
-    if (topic) viewport().bringIntoSight(topic.box.rect);
+    if (topic) viewport().bringIntoSight(topic.box.rect, topic.pTarent?.box.rect);
     return topic;
   };
 
@@ -223,7 +223,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
-    panMapBackFromText: (text: MapPoint) => viewport().panMapBackFromText(text),
+    panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),

@@ -254,20 +254,32 @@ test('a zoomed view shows the scaled picture at once, and the sharp one after so
 test('a large map keeps its last frame until all of its new look is there', async () => {
   const { view, expectSound } = await openView(1);
   const outline = ['C', ...Array.from({ length: 120 }, (_, i) => `T${i}`)].join('\n  ');
-  const { map, frames, loop } = openTestMap(outline, { draw: () => view.draw() });
+  const { map, topic, frames, loop } = openTestMap(outline, { draw: () => view.draw() });
   slowDown(map);
   view.activate(map);
   frames.run(16);
-  // A map that looks otherwise in each frame is in somebody's hand, and does not wait.
-  map.needsRender();
-  frames.run(16);
   const look = () => view.canvas.toDataURL();
-  const before = look();
-  for (const { fillColor } of map.topics) fillColor.setValue('0x00ff00ff');
-  frames.run(16);
-  expect([loop.isUnfinished, look() === before]).toEqual([true, true]);
-  while (loop.isUnfinished) frames.run(1);
-  expect(look()).not.toBe(before);
+  const paint = (color: string) => {
+    for (const { fillColor } of map.topics) fillColor.setValue(color);
+    frames.run(16);
+  };
+  // Also right after another one.
+  for (const color of ['0x00ff00ff', '0xffff00ff']) {
+    const before = look();
+    paint(color);
+    expect([loop.isUnfinished, look() === before]).toEqual([true, true]);
+    while (loop.isUnfinished) frames.run(1);
+    expect(look()).not.toBe(before);
+    expectSound(map);
+  }
+  // What changes again before it is there does not wait, nor does what a hand holds.
+  paint('0x0000ffff');
+  paint('0x00ffffff');
+  expect(loop.isUnfinished).toBe(false);
+  expectSound(map);
+  map.overlays.inHand = new Set([topic('C')]);
+  paint('0xff00ffff');
+  expect(loop.isUnfinished).toBe(false);
   expectSound(map);
 });
 

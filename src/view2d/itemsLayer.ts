@@ -1,5 +1,4 @@
 import type { MatrixF } from '../foundation/matrix.ts';
-import { area } from '../foundation/polyline.ts';
 import { RectF } from '../foundation/rect.ts';
 import type { Clock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
@@ -47,8 +46,6 @@ export class ItemsLayer {
   #draft: Draft | undefined;
   /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
   #costs: readonly [number, number] = [0, 0];
-  /** The last frame looked otherwise everywhere. */
-  #wasNew = false;
 
   /** The last frame showed a scaled picture, and the next one goes on with the sharp one. */
   get isUnfinished(): boolean {
@@ -69,16 +66,15 @@ export class ItemsLayer {
    */
   whenReady({ picture, areas }: Renewed, view: PenView, pane: Pane, clock: Clock): Renewed | undefined {
     const shown = this.#shown;
-    const isMoving = this.#wasNew && !areas;
-    this.#wasNew = !areas;
     if (!shown || this.#pane !== pane || shown.picture === picture) return { picture, areas };
     const way = wayBetween(shown.view, view);
     const isBegun = this.#draft?.picture === picture;
-    // What has changed again meanwhile is drawn at once, as is a large branch in a hand, which changes in every frame.
-    const mayWait = isBegun ? areas?.length === 0 : !areas && !isMoving;
+    // What has changed again meanwhile is drawn at once: else a map that changes all the time would never be seen.
+    const mayWait = isBegun ? areas?.length === 0 : !areas && !this.#draft;
     if (!mayWait || way?.x !== 0 || way.y !== 0) return { picture, areas: undefined };
     if (!isBegun) this.#draft = { picture, view, next: 0, seenFrom: view, spent: 0 };
-    return this.#drawOn(clock, isBegun ? SLICE.resting : SLICE.ordinary) ? { picture, areas: [] } : undefined;
+    // Somebody waits for it, and nothing moves meanwhile.
+    return this.#drawOn(clock, SLICE.ordinary) ? { picture, areas: [] } : undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
@@ -149,9 +145,9 @@ export class ItemsLayer {
       drawPart(surfaces[0], whole, { picture, view });
     } else {
       const surface = way.x === 0 && way.y === 0 ? surfaces[0] : this.#move(surfaces, way, picture, view);
-      const around = area(changed.flatMap(({ allPoints }) => allPoints));
-      const near = around && picture.excerpt(areaOf(around, view));
-      if (near) for (const part of changed) drawPart(surface, part, { picture: near, view });
+      for (const part of changed) {
+        drawPart(surface, part, { picture: picture.excerpt(areaOf(part, view)), view });
+      }
     }
     this.#shown = { picture, view };
   }

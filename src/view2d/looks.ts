@@ -56,6 +56,7 @@ export const tieLook = (topic: PTopic): Look => ({
     if (topic.parent) area.union(topic.parent.getRefRect());
     return area;
   },
+  areas: (drawn) => areasAlong((drawn as TieDrawing | null | undefined) ?? tieDrawing(topic)),
   draw: (pen) => drawTie(pen, topic),
   madeFrom: () => tieDrawing(topic),
 });

@@ -1,4 +1,3 @@
-import { differenceOf } from '../foundation/difference.ts';
 import type { RectF } from '../foundation/rect.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
@@ -11,9 +10,10 @@ import type { CanvasPen } from './canvasPen.ts';
 import { type Drawn, whatFollows } from './following.ts';
 import { showsSelected } from './items/selection.ts';
 import { isSameDrawing, isSameLine, type TieDrawing, tieDrawing } from './items/tie.ts';
+import { Layer } from './layer.ts';
 import { areasAlong, boundaryLook, relationshipLook, targetLook, tieLook, topicLook } from './looks.ts';
 import { addNewMarks, type Marks, marksOn } from './marks.ts';
-import { type Group, inGroups, Part, Parts } from './pictureParts.ts';
+import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
 /** So many items are drawn alone when they have changed, besides a part of a large map. */
@@ -38,9 +38,17 @@ export class MapPicture implements Excerpt {
   readonly #ties = new Parts<PTopic>(tieLook);
   readonly #relationships = new Parts<PRelationship>(relationshipLook);
   readonly #boundaries = new Parts<PBoundary>(boundaryLook);
-  #parts: readonly Part[];
-  /** The same parts, to find those in an area. */
-  #groups: readonly Group[] | undefined;
+  /** From the bottom up. */
+  readonly #layers = {
+    boundaries: new Layer(this.#boundaries),
+    ties: new Layer(this.#ties),
+    lines: new Layer(this.#relationships),
+    topics: new Layer(this.#topics),
+    selectedLines: new Layer(this.#relationships),
+    topicsInHand: new Layer(this.#topics),
+  };
+  /** Those of all layers. */
+  #parts: readonly Part[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
   /** The ties that run elsewhere than they are drawn, by less than anybody sees, and by how much that was then. */
@@ -51,7 +59,7 @@ export class MapPicture implements Excerpt {
     this.#map = map;
     this.#castsShadows = !map.ports.frames.skipShadow;
     this.#marks = marksOn(map);
-    this.#parts = this.#inOrder();
+    this.#arrange();
     this.#markTarget();
   }
 
@@ -64,26 +72,21 @@ export class MapPicture implements Excerpt {
     this.#target = isThere ? new Part(targetLook(dropTarget)) : undefined;
   }
 
-  #inOrder(): readonly Part[] {
+  /** Puts the parts in order. Answers those that have come or gone. */
+  #arrange(): Part[] {
     const map = this.#map;
     const { inHand } = map.overlays;
     const topics = topicsFromBottom(map);
-    const lying = inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics;
-    const held = inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : [];
     const relationships = map.relationships.filter(({ isVisible }) => isVisible);
-    const lines = (isSelected: boolean) =>
-      relationships
-        .filter((line) => showsSelected(line) === isSelected)
-        .map((line) => this.#relationships.of(line));
+    const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;
+    this.#parts = undefined;
     return [
-      ...stableOrderAllBoundariesByLevel(map)
-        .reverse()
-        .map((boundary) => this.#boundaries.of(boundary)),
-      ...topics.filter(({ parent }) => parent !== null).map((topic) => this.#ties.of(topic)),
-      ...lines(false),
-      ...lying.map((topic) => this.#topics.of(topic)),
-      ...lines(true),
-      ...held.map((topic) => this.#topics.of(topic)),
+      ...boundaries.arrange(stableOrderAllBoundariesByLevel(map).reverse()),
+      ...ties.arrange(topics.filter(({ parent }) => parent !== null)),
+      ...lines.arrange(relationships.filter((line) => !showsSelected(line))),
+      ...lying.arrange(inHand.size > 0 ? topics.filter((topic) => !inHand.has(topic)) : topics),
+      ...selectedLines.arrange(relationships.filter(showsSelected)),
+      ...topicsInHand.arrange(inHand.size > 0 ? topics.filter((topic) => inHand.has(topic)) : []),
     ];
   }
 
@@ -133,21 +136,10 @@ export class MapPicture implements Excerpt {
     };
     for (const topic of ties) renewTie(topic);
     for (const item of items) renew(this.#partsOf(item).known(item));
-    if (all.isReordered) areas.push(...this.#arrange());
+    if (all.isReordered) areas.push(...this.#arrange().flatMap((part) => part.areas));
     for (const topic of before.inHand) this.#topics.of(topic).strength = 1;
     this.#markTarget();
     return areas;
-  }
-
-  /** Puts the parts in order again. Answers the areas of those that have come or gone. */
-  #arrange(): RectF[] {
-    const before = this.#parts;
-    this.#parts = this.#inOrder();
-    const { start, ends } = differenceOf(before, this.#parts);
-    const gone = new Set(before.slice(start, ends[0]));
-    const come = this.#parts.slice(start, ends[1]).filter((part) => !gone.delete(part));
-    if (ends[0] + ends[1] > 2 * start) this.#groups = undefined;
-    return [...gone, ...come].map(({ area }) => area);
   }
 
   #partsOf(item: MapItem): Parts<MapItem> {
@@ -159,15 +151,14 @@ export class MapPicture implements Excerpt {
     isSameTie: (topic) => {
       const before = this.#ties.known(topic)?.madeFrom as TieDrawing | null | undefined;
       const { tie } = topic.box;
-      return !before || (tie !== null && isSameLine(before.tie, tie));
+      return before ? tie !== null && isSameLine(before.tie, tie) : undefined;
     },
     isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
   };
 
   /** What can be seen in an area, for who draws small pieces of that. */
   excerpt(area: RectF): Excerpt {
-    this.#groups ??= inGroups(this.#parts);
-    const parts = this.#groups.flatMap((group) => group.in(area));
+    const parts = Object.values(this.#layers).flatMap((layer) => layer.in(area));
     return { drawFrom: (...place) => this.#drawParts(parts, ...place) };
   }
 
@@ -177,6 +168,7 @@ export class MapPicture implements Excerpt {
   }
 
   drawFrom(...place: Parameters<Excerpt['drawFrom']>): number | undefined {
+    this.#parts ??= Object.values(this.#layers).flatMap(({ parts }) => parts);
     return this.#drawParts(this.#parts, ...place);
   }
 

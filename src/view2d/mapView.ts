@@ -139,7 +139,9 @@ export class MindMapView {
     let isDrawn = false;
     display.draw((shown) => {
       const renewed = known ?? this.#picture.of(map, shown, scale);
-      isDrawn = drawFrame(pen, map, view, renewed, this.#items, !display.isPassing);
+      // What a hand holds is never behind it.
+      const mayWait = !display.isPassing && map.overlays.inHand.size === 0;
+      isDrawn = drawFrame(pen, map, view, renewed, this.#items, mayWait);
       if (isDrawn) drawOverlays(pen, map, view, this.toolTip);
     });
     frames.isUnfinished = this.#items.isUnfinished;

@@ -17,7 +17,7 @@ export const marksOn = ({
   overlays: { hoveredTopic, inHand, dropTarget, isPresented },
 }: PMapDocument): Marks => ({
   selected: isPresented ? [] : [...selectedItems],
-  hoveredTopic,
+  hoveredTopic: isPresented ? null : hoveredTopic,
   inHand,
   dropTarget,
 });

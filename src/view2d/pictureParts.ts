@@ -2,11 +2,9 @@ import type { RectF } from '../foundation/rect.ts';
 import type { MapItem } from '../model/live/item.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import type { CanvasPen } from './canvasPen.ts';
+import type { Group } from './layer.ts';
 import type { Pen } from './pen.ts';
 import { Sketch } from './sketch.ts';
-
-/** Parts that are drawn one after the other mostly lie near each other: so many are looked for as one. */
-const GROUP_SIZE = 20;
 
 /** Draws one item, or its tie. */
 export class Part {
@@ -25,10 +23,15 @@ export class Part {
     this.area = look.area();
   }
 
+  /** Where something is to be seen of it: a line fills little of its area. */
+  get areas(): readonly RectF[] {
+    return this.#look.areas?.(this.madeFrom) ?? [this.area];
+  }
+
   /** The item looks otherwise now. */
   renew(): void {
     this.area = this.#look.area();
-    this.group?.area.union(this.area);
+    this.group?.growTo(this.area);
     this.madeFrom = undefined;
     this.#sketch = undefined;
     this.#isDrawn = false;
@@ -59,36 +62,11 @@ export class Part {
   }
 }
 
-/** Some parts in their order. The area around them all tells whether to ask each where it lies. */
-export class Group {
-  readonly #parts: Part[] = [];
-
-  constructor(readonly area: RectF) {}
-
-  add(part: Part): void {
-    this.#parts.push(part);
-    this.area.union(part.area);
-    part.group = this;
-  }
-
-  in(area: RectF): readonly Part[] {
-    if (!this.area.isIntersecting(area)) return [];
-    return this.#parts.filter((part) => part.area.isIntersecting(area));
-  }
-}
-
-export function inGroups(parts: readonly Part[]): readonly Group[] {
-  const groups: Group[] = [];
-  parts.forEach((part, i) => {
-    if (i % GROUP_SIZE === 0) groups.push(new Group(part.area.getCopy()));
-    groups.at(-1)?.add(part);
-  });
-  return groups;
-}
-
 export interface Look {
   readonly item: IAlphaville;
   area(): RectF;
+  /** The same in smaller pieces, of what it was made from when it was drawn. */
+  areas?(madeFrom: unknown): readonly RectF[];
   draw(pen: Pen): void;
   /** Draws less, and says so, where all that is seen lies well inside the item. */
   drawInside?(pen: Pen, seen: RectF): boolean;

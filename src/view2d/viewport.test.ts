@@ -95,7 +95,7 @@ describe('Viewport', () => {
       true,
       false,
     ]);
-    view.panMapBackFromText(ORIGIN);
+    view.panMapBack(ORIGIN);
     expect(view.transform(ORIGIN).equals(before)).toBe(true);
   });
 
@@ -135,7 +135,7 @@ describe('Viewport', () => {
     view.panMapAtText(ORIGIN);
     frames.run(300);
     expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
-    view.panMapBackFromText(ORIGIN);
+    view.panMapBack(ORIGIN);
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
     Object.assign(shown, { width: 800, height: 400 });
@@ -168,7 +168,7 @@ describe('Viewport', () => {
       const place = view.makeRoomForText(text, hasScreenKeyboard);
       frames.run(300);
       expect(view.transform(text).distanceTo(place)).toBeLessThan(0.001);
-      view.panMapBackFromText(text);
+      view.panMapBack(text);
       frames.run(300);
       return [place, view.transform(ORIGIN)].map(String);
     };
@@ -206,6 +206,44 @@ describe('Viewport', () => {
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
     expect(view.scaleXY).toBeGreaterThan(isSmall ? 0.5 : 0.2);
     expect(view.scaleXY === 1).toBe(place.x < 1000);
+  });
+
+  it('opens a large map in a small window without an empty half beside its first topic', () => {
+    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new RectF(60, 60, 300, 600) });
+    topic('A').box.setCenter(new Point(2500, 0));
+    view.showOpened();
+    expect(view.transform(topic('C').box.rect.LT).x).toBeCloseTo(72);
+  });
+
+  it.each([
+    ['together with its parent', 80, [72, 352], 1],
+    ['with its parent, smaller', 400, [72, 378], 0.51],
+    ['alone, when texts could not be read otherwise', 900, [-928, 172], 1],
+  ])('shows a topic of a small window %s', (_, x, [start, end], scale) => {
+    const freeArea = () => new RectF(60, 0, 330, 800);
+    const { view } = open({ pane: { width: 390, height: 800 }, isStill: true, freeArea });
+    const parent = new RectF(-100, 0, 200, 20);
+    view.panMap(new Point(-2000, 0));
+    view.bringIntoSight(new RectF(x, 0, 100, 20), parent);
+    expect(view.transform(parent.LT).x).toBeCloseTo(start ?? 0);
+    expect(view.transform(new Point(x + 100, 0)).x).toBeCloseTo(end ?? 0);
+    expect(view.scaleXY).toBeCloseTo(scale);
+  });
+
+  it('goes back when nothing covers the item any more, unless somebody has moved the map', () => {
+    const { view } = open({ isStill: true });
+    const openPanel = () => view.bringBeside(new RectF(0, 0, 100, 20), new RectF(100, 200, 500, 400));
+    const before = view.getCurrentMatrix();
+    openPanel();
+    openPanel();
+    expect(view.getCurrentMatrix().equals(before)).toBe(false);
+    view.panMapBack(ORIGIN);
+    expect(view.getCurrentMatrix().equals(before)).toBe(true);
+    openPanel();
+    view.panMap(new Point(5, 0));
+    const moved = view.getCurrentMatrix();
+    view.panMapBack(ORIGIN);
+    expect(view.getCurrentMatrix().equals(moved)).toBe(true);
   });
 
   it('comes out from under what covers it on the page, on the shortest way', () => {

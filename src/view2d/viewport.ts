@@ -16,7 +16,16 @@ import {
   scaledAt,
   skewed,
 } from '../presentation/liveliness/viewMatrix.ts';
-import { matrixToFit, matrixToOpen, offsetBeside, offsetInto, panStep, visibleArea } from './sight.ts';
+import {
+  matrixToBoth,
+  matrixToFit,
+  matrixToOpen,
+  offsetBeside,
+  offsetInto,
+  panStep,
+  seenThrough,
+  visibleArea,
+} from './sight.ts';
 import type { Pane } from './surface.ts';
 
 /** One step of the wheel or of a zoom button. */
@@ -51,8 +60,8 @@ export class Viewport implements MapScreen {
   /** The middle for which the view was last set right. */
   #lastStart: PagePoint;
   #pinch: { matrix: MatrixF; scale: number; center: MapPoint };
-  /** Where the view was before it glided to a text, and where that glide leads. */
-  #awayForText: { from: MatrixF; to: MatrixF } | undefined;
+  /** Where the view was before it made room for a text or a panel, and where that glide leads. */
+  #away: { from: MatrixF; to: MatrixF } | undefined;
 
   /**
    * The map's origin starts in the middle. For people who asked for less motion, the view jumps where it would glide.
@@ -210,23 +219,41 @@ export class Viewport implements MapScreen {
   }
 
   #glideForText(text: MapPoint, place: PagePoint): void {
-    const from = this.#target ?? this.#matrix;
-    this.#glideTo((before) => this.#panned(before, text, place), GLIDE.short);
-    this.#awayForText = { from, to: this.#target ?? this.#matrix };
+    this.#remembering(() => this.#glideTo((before) => this.#panned(before, text, place), GLIDE.short));
   }
 
-  /** Takes the last move for a text back, unless the view has gone elsewhere since, or would lose sight of the text. */
-  panMapBackFromText(text: MapPoint): void {
-    const away = this.#awayForText;
-    this.#awayForText = undefined;
-    if (!away?.to.equals(this.#target ?? this.#matrix)) return;
-    if (RectF.at(Point.empty, this.windowSize).contains(away.from.transform(text)))
-      this.#glideTo(() => away.from, GLIDE.short);
+  /** Remembers the way back from a glide, and from what came before it for the same reason. */
+  #remembering(glide: () => void): void {
+    const before = this.#target ?? this.#matrix;
+    const from = this.#away?.to.equals(before) ? this.#away.from : before;
+    glide();
+    this.#away = { from, to: this.#target ?? this.#matrix };
   }
 
-  /** Moves the view just as far as it takes to show a place on the map, with some room around it. */
-  bringIntoSight(area: RectF): void {
-    this.#glideBy(area.LT, offsetInto(this.#seen(area), this.#sight));
+  /**
+   * Takes back what made room for a text or a panel, unless the view has gone elsewhere since, or would lose sight of a
+   * point. Answers whether it has.
+   */
+  panMapBack(seen: MapPoint): boolean {
+    const away = this.#away;
+    this.#away = undefined;
+    if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return false;
+    if (!RectF.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
+    this.#glideTo(() => away.from, GLIDE.short);
+    return true;
+  }
+
+  /**
+   * Moves the view just as far as it takes to show a place on the map, with some room around it. In a small window it may
+   * also get smaller, so that what the place belongs to is not lost from sight.
+   */
+  bringIntoSight(area: RectF, owner?: RectF): void {
+    const offset = offsetInto(this.#seen(area), this.#sight);
+    if (offset.length === 0) return;
+    const view = this.#target ?? this.#matrix;
+    const both = owner && this.freeArea() && matrixToBoth(view, area, owner, this.#sight);
+    if (both) this.#glideTo(() => both, GLIDE.short);
+    else this.#glideBy(area.LT, offset);
   }
 
   /** How far something on the map would have to go to be in sight. */
@@ -238,13 +265,13 @@ export class Viewport implements MapScreen {
 
   /** Moves the view until a place is seen beside what covers the page there. */
   bringBeside(area: RectF, cover: RectF): void {
-    this.#glideBy(area.LT, offsetBeside(this.#seen(area), this.#sight, cover, this.#free));
+    const offset = offsetBeside(this.#seen(area), this.#sight, cover, this.#free);
+    if (offset.length > 0) this.#remembering(() => this.#glideBy(area.LT, offset));
   }
 
   /** Where a place on the map stands on the page when the view has come to rest. */
-  #seen({ LT, RT, RB, LB }: RectF): RectF {
-    const view = this.#target ?? this.#matrix;
-    return RectF.around(...([LT, RT, RB, LB].map((corner) => view.transform(corner)) as [Point]));
+  #seen(area: RectF): RectF {
+    return seenThrough(this.#target ?? this.#matrix, area);
   }
 
   #glideBy(point: MapPoint, offset: PagePoint): void {

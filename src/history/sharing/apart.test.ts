@@ -3,14 +3,16 @@ import { Point } from '../../foundation/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import { select } from '../../model/live/testing/commands.ts';
+import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
+import { styledMap } from '../testing/maps.ts';
 import { type Guest, Party } from './testing/party.ts';
 
 /** Adds a main topic, as the Tab key does. */
@@ -127,4 +129,79 @@ test('what others have hidden makes room for each other when it shows', () => {
   collapse(cara);
   party.settle();
   expectTidy(party, 4);
+});
+
+test('an undone deletion makes room where others have unfolded the branch meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\nF'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map, stack } = ada.opened;
+  changeCollapseTopic(topic('A'));
+  drag(topic('F'), topic('A1').box.position);
+  select(map, 'A1');
+  deleteSelected(map);
+  party.settle();
+  changeCollapseTopic(ben.opened.topic('A'));
+  party.settle();
+  stack.undo();
+  party.settle();
+  expectTidy(party, 4);
+});
+
+test('what others were just hanging on deleted topics finds room, since it is larger where it floats', () => {
+  const party = new Party(styledMap(1));
+  const [ada, ben] = [party.join(), party.join()];
+  const below = createSubtopic(ada.opened.topic('A1')).guID;
+  party.settle();
+  const selectBoth = ({ opened: { map } }: Guest) => select(map, 'A1', itemOf(map, below));
+  selectBoth(ada);
+  deleteSelected(ada.opened.map);
+  selectBoth(ben);
+  createTopicByUser(ben.opened.map, PUserWantedTopicType.callout);
+  ben.comeBack();
+  const { length } = ada.opened.map.topics;
+  party.settle();
+  expectTidy(party, length + 2);
+});
+
+test('pages that close before they know that their topics have arrived make room when they are back', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) {
+    add(guest, guest.name);
+    party.room.take(guest.document.since());
+    party.reload(guest);
+  }
+  party.settle();
+  expectTidy(party, 3);
+});
+
+test('a topic that two bring back is the same for everybody, also in a room that has been opened anew', () => {
+  const party = new Party(mapOf('C\n  A'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  changeText(ada.opened.topic('A'), 'by Ada');
+  ada.comeBack();
+  for (const { opened } of [ada, ben]) {
+    select(opened.map, 'A');
+    deleteSelected(opened.map);
+  }
+  for (const guest of [ada, cara]) guest.comeBack();
+  for (const guest of [ada, ben]) {
+    guest.breakLine();
+    guest.opened.stack.undo();
+  }
+  const next = party.reopen(cara);
+  next.settle();
+  expectTidy(next, 2);
+});
+
+test('what others have hung on a deleted topic finds room also when the deletion comes late', () => {
+  const party = new Party(styledMap(1));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  select(ada.opened.map, 'A2');
+  deleteSelected(ada.opened.map);
+  createSubtopic(createSubtopic(ben.opened.topic('A2')));
+  const { length } = ben.opened.map.topics;
+  const next = party.reopen(ben);
+  next.settle();
+  expectTidy(next, length - 2);
 });

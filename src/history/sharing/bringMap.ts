@@ -18,7 +18,6 @@ import { loadOrder } from '../../model/records/loadOrder.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
-import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
@@ -27,6 +26,7 @@ import { SiblingsByAge } from './order.ts';
 import { placeTopic } from './places.ts';
 import { Presence } from './presence.ts';
 import type { Draft } from './readStep.ts';
+import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
 import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
@@ -67,6 +67,7 @@ export type IsInHand = (item: IMapItem) => boolean;
 
 export class MapBringer {
   readonly beginning: Beginning;
+  readonly views: RecordedViews;
   readonly #hangings: Hangings;
   readonly #presence: Presence;
   readonly #siblings: SiblingsByAge;
@@ -79,6 +80,7 @@ export class MapBringer {
     private readonly isInHand: IsInHand = () => false,
   ) {
     this.beginning = new Beginning(map);
+    this.views = new RecordedViews(map, values);
     this.#hangings = new Hangings(map, values, this.beginning);
     this.#presence = new Presence(map, values, this.beginning, this.#hangings);
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
@@ -93,6 +95,11 @@ export class MapBringer {
   find(id: GuidD): IMapItem | null {
     if (id === MAP_ID) return this.map;
     return this.map.getMapItemByUID(id) ?? this.map.getOtherItemByUID(id);
+  }
+
+  /** What a topic belongs on, whether or not that is there. */
+  hostOf(topic: GuidD): GuidD {
+    return this.#hangings.wishOf(topic).host;
   }
 
   /** Whether everybody has this picture. */
@@ -118,10 +125,7 @@ export class MapBringer {
 
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
-    for (const { value } of news.of(ASPECT.views)) {
-      const views = readStored(viewPresentationSchema, value.text);
-      if (views) this.map.viewPresentations[0]?.take(views);
-    }
+    if (news.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
     const arrived = this.#letItemsComeAndGo(news, lists);
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
@@ -180,7 +184,8 @@ export class MapBringer {
     const { map } = this;
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
-    for (const told of items) if (told.value.text === undefined) this.#remove(told);
+    const isOver = ({ id, value }: Told) => value.text === undefined || this.values.madeAnew.has(id);
+    for (const told of items) if (isOver(told)) this.#remove(told);
     const topics: PTopic[] = [];
     for (const { id, value } of items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0))) {
       if (value.text === undefined || this.find(id)) continue;
@@ -213,9 +218,12 @@ export class MapBringer {
   #remove(told: Told): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
-    if (!item) return;
-    if (this.isInHand(item)) this.#late.add(told);
-    else if (item instanceof PCustomProperty) item.delete();
+    if (item && this.isInHand(item)) {
+      this.#late.add(told);
+      return;
+    }
+    this.values.madeAnew.delete(told.id);
+    if (item instanceof PCustomProperty) item.delete();
     else if (isMapItem(item)) this.#presence.remove(item);
   }
 

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { boxOf } from '../../model/live/room/boxOf.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
@@ -11,12 +12,17 @@ import { ASPECT, readValue } from './values.ts';
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
-/** Pairs of topics of which one covers the other. */
+/** Places are stored as whole numbers, so boxes that stood beside each other may come to overlap by less than one. */
+const HALF_A_UNIT = 0.5;
+
+/** Pairs of topics of which one covers the other, or will when its picture comes. */
 function coveringOn({ topics }: PMapDocument): string[] {
-  const visible = topics.filter(({ isVisible }) => isVisible);
-  return visible.flatMap((topic) =>
-    visible
-      .filter(({ guID, box }) => guID < topic.guID && box.rect.isIntersecting(topic.box.rect))
+  const shown = topics
+    .filter(({ isVisible }) => isVisible)
+    .map((topic) => ({ guID: topic.guID, box: boxOf(topic).grownBy(-HALF_A_UNIT) }));
+  return shown.flatMap((topic) =>
+    shown
+      .filter(({ guID, box }) => guID < topic.guID && box.isIntersecting(topic.box))
       .map(({ guID }) => `${guID} ${topic.guID}`),
   );
 }
@@ -86,10 +92,14 @@ test.each(seeds)(
           if (happening === 3) guest.isUnheard = true;
           if (happening === 4) party.reload(guest);
           if (happening === 5 && draw.below(3) === 0) party = party.reopen(guest);
+          if (happening === 6) guest.inHand = guest.inHand ? undefined : draw.oneOf(guest.opened.map.topics);
           if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
             party.handOn([guest.comeBack()], guest);
         }
-        for (const guest of party.guests) guest.letGo();
+        for (const guest of party.guests) {
+          guest.inHand = undefined;
+          guest.letGo();
+        }
         for (const { shared } of party.guests) shared.settle();
         party.settle();
         party.join();

@@ -19,7 +19,6 @@ import { NO_PROPERTY_ID } from '../../model/properties/fieldKinds.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
 import { backgroundImageSchema, iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
-import { viewPresentationSchema } from '../../model/records/presentationRecords.ts';
 import { toJsonText } from '../../model/records/schema.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
@@ -136,8 +135,9 @@ class Drafts {
 
   #namedMethod(id: GuidD, { alias = 0, itemType, methodType, values }: TRMethod): void {
     const item = this.map.getMapItemByUID(id);
-    if (itemType === TRItemTypeEnum.map) this.#views();
-    else if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
+    // Methods of the map itself are about recorded views, which are read elsewhere.
+    if (itemType === TRItemTypeEnum.map) return;
+    if (itemType === TRItemTypeEnum.customProperty) this.#customProperty(id);
     else if (ICON_METHODS.has(alias)) {
       if (isTopic(item)) this.#put(id, ASPECT.icons, { text: iconsText(item) });
     } else if (methodType !== TRMethodTypeEnum.switch) {
@@ -163,13 +163,6 @@ class Drafts {
       const cell = cellByNumber(item, number);
       if (cell) this.cell(cell);
     }
-  }
-
-  /** Methods of the map itself are about recorded views. */
-  #views(): void {
-    const [recorded] = this.map.viewPresentations;
-    if (recorded)
-      this.#put(MAP_ID, ASPECT.views, { text: toJsonText(viewPresentationSchema, recorded.getDB()) });
   }
 
   #customProperty(id: GuidD): void {

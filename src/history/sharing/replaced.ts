@@ -23,9 +23,15 @@ function nameOf(item: IMapItem): string {
 
 const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic ? null : String(value));
 
-/** By the keys of the values that have come in their place. */
-export function readReplaced(map: PMapDocument, changes: readonly Changes[]): Map<string, Replaced> {
+/** By the keys of the values that have come in their place, and perhaps of others. */
+export function readReplaced(
+  map: PMapDocument,
+  changes: readonly Changes[],
+  written: readonly Thing[],
+): Map<string, Replaced> {
   const replaced = new Map<string, Replaced>();
+  // A new map style changes thousands of values that follow it, and are not written.
+  const aspects = new Set(written.map(({ aspect }) => aspect));
   const add = (id: Thing['id'], aspect: string, text: Replaced) => {
     const key = keyOf({ id, aspect });
     if (!replaced.has(key)) replaced.set(key, text);
@@ -33,8 +39,9 @@ export function readReplaced(map: PMapDocument, changes: readonly Changes[]): Ma
   for (const { cells, deleted, parents } of changes) {
     for (const [{ owner, field }, { value, isAutomatic }] of cells) {
       const item = owner.ancestor ?? owner;
-      if (!(item instanceof IMapItem)) continue;
-      add(item === map ? MAP_ID : item.guID, String(field.id), textOf(value, isAutomatic));
+      const aspect = String(field.id);
+      if (!aspects.has(aspect) || !(item instanceof IMapItem)) continue;
+      add(item === map ? MAP_ID : item.guID, aspect, textOf(value, isAutomatic));
     }
     for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
     for (const item of deleted) add(item.guID, ASPECT.is, nameOf(item));

@@ -6,14 +6,17 @@ import type { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { isAboutPlaces, lastUserAction, TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { bothNotes } from './bothNotes.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
+import type { Outdone } from './sharedDocument.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -62,6 +65,8 @@ export class SharedMap implements SharingChannel {
   readonly #untold = new Untold();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
+  /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
+  readonly #touched = new Set<GuidD>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -100,20 +105,26 @@ export class SharedMap implements SharingChannel {
     this.#records = [];
     const { map } = this;
     const drafts = readSteps(map, { changes, records });
+    drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
     // Recorded views come and go beside those of others.
-    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.views && this.#isKept(draft);
+    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.view && this.#isKept(draft);
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));
+    // Topics that have only got another size stand where everybody knows them to be.
+    const isPlaced = (draft: Draft) => {
+      const known = draft.aspect === ASPECT.at && this.#values.get(draft);
+      return known && isSame(known, draft);
+    };
+    const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
-    const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
     this.#bring(
       things,
@@ -125,22 +136,27 @@ export class SharedMap implements SharingChannel {
     if (isWayBack)
       this.#part({
         mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
-        theirs: this.#keptTopics(),
+        theirs: this.#changedByOthers(),
       });
   }
 
-  /** Topics of which something is as others have left it. */
-  #keptTopics(): ReadonlySet<GuidD> {
-    const isKept = ({ guID }: PTopic) => this.#values.aspectsOf(guID).some((thing) => this.#isKept(thing));
-    return idsOf(this.map.topics.filter(isKept));
+  /** What others have changed or brought to light, and what has gone aside for them. */
+  #changedByOthers(): ReadonlySet<GuidD> {
+    const unfolded = this.map.topics.filter(
+      ({ guID: id, collapsed }) =>
+        this.#touched.has(id) &&
+        !collapsed.getValue() &&
+        this.#isKept({ id, aspect: String(collapsed.field.id) }),
+    );
+    return new Set([...this.#touched, ...this.#aside, ...idsOf(unfolded.flatMap(branchWithCallouts))]);
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  #part(sides: Sides): void {
+  #part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
     const { map, others } = this;
     if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const moved = map.journal.during(GONE_ASIDE, 'others', () =>
-      partSides(map, sides, (topic) => this.#isGiven(topic)),
+      partSides(map, sides, { isGiven: (topic) => this.#isGiven(topic), ...(isMine && { isMine }) }),
     );
     if (moved.size === 0) return;
     const places = readPlaces(map, moved);
@@ -152,8 +168,11 @@ export class SharedMap implements SharingChannel {
 
   /** Somebody has put the topic there by hand, or works on it here. */
   #isGiven(topic: PTopic): boolean {
-    const place = this.#values.get({ id: topic.guID, aspect: ASPECT.at });
-    return isAboutPlaces(place?.kind ?? GONE_ASIDE) || this.hand.holds(topic);
+    return this.#isByHand(topic.guID) || this.hand.holds(topic);
+  }
+
+  #isByHand(id: GuidD): boolean {
+    return isAboutPlaces(this.#values.get({ id, aspect: ASPECT.at })?.kind ?? GONE_ASIDE);
   }
 
   /** What somebody else has changed since one's own step stays theirs, and what has gone aside for others stays there. */
@@ -177,14 +196,16 @@ export class SharedMap implements SharingChannel {
 
   #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
     const written = new Map<string, string>();
+    const things: Thing[] = [];
     for (const draft of drafts) {
       const before = this.#values.get(draft);
       if (before && isSame(before, draft)) continue;
       const value = this.#sign(draft, kind);
       this.#values.put(draft, value);
       written.set(keyOf(draft), textOfValue(value));
+      things.push(draft);
     }
-    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes));
+    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes, things));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
@@ -203,16 +224,28 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
-  receive(values: Iterable<readonly [string, unknown]>): void {
+  receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+    const notes: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
-      // Two pages have made room at the same time, each for other topics: one looks again.
-      const isMoved = thing.aspect === ASPECT.at && this.#values.get(thing)?.kind === GONE_ASIDE;
-      if (isMoved && this.#aside.has(thing.id)) this.#untold.note(new Set([thing.id]));
+      if (thing.aspect === NOTE) notes.push(...this.#notesOfBoth(thing, outdone(key)));
+      this.#touched.add(thing.id);
     }
     this.showArrived();
+    if (notes.length === 0 || this.others.readOnly) return;
+    this.#write(notes, GONE_ASIDE);
+    this.#bring(notes, GONE_ASIDE);
+  }
+
+  /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
+  #notesOfBoth(thing: Thing, outdone: readonly unknown[]): Draft[] {
+    const { page } = this.others;
+    const now = this.#values.get(thing);
+    const rivals = outdone.map(readValue).filter((other) => page === now?.page || page === other?.page);
+    const text = rivals.reduce((note, other) => bothNotes(note, other?.text ?? ''), now?.text ?? '');
+    return text === (now?.text ?? '') ? [] : [{ ...thing, content: { text } }];
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
@@ -228,7 +261,35 @@ export class SharedMap implements SharingChannel {
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
-    this.#part({ mine: this.#untold.ids, theirs });
+    this.#untold.note(this.#leftToMe(theirs));
+    const { ids } = this.#untold;
+    this.#part({ mine: new Set([...ids, ...this.#aside]), theirs }, (pair) => {
+      const page = this.#pageThatParts(pair);
+      if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
+      return page === this.others.page || !this.others.whoIs(page);
+    });
+  }
+
+  /**
+   * Two pages may send two topics aside at the same time, to the same place. If both looked again, they could answer each
+   * other for ever. So one of them does, and it must not depend on who was last: each may think so of itself.
+   */
+  #pageThatParts(pair: Pair): string | undefined {
+    const ids = pair.map(({ guID }) => guID).sort();
+    const [first, second] = ids.map((id) => this.#values.get({ id, aspect: ASPECT.at }));
+    return first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE ? first.page : undefined;
+  }
+
+  /** Of what others have just placed, the topics for which this page has to find room. */
+  #leftToMe(placed: ReadonlySet<GuidD>): ReadonlySet<GuidD> {
+    // What others were just hanging on a topic that was deleted here floats now, and is larger.
+    const isForsaken = (id: GuidD) => {
+      const host = this.#values.get({ id: this.#bringer.hostOf(id), aspect: ASPECT.is });
+      return host?.text === undefined && host?.page === this.others.page;
+    };
+    // Others have changed it without knowing that it has gone aside.
+    const isAside = (id: GuidD) => this.#aside.has(id) && !this.#isByHand(id);
+    return new Set([...placed].filter((id) => isForsaken(id) || isAside(id)));
   }
 
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
@@ -273,12 +334,15 @@ export class SharedMap implements SharingChannel {
     const things: Thing[] = [];
     /** They may have arrived before they went aside. */
     const inTheWay: GuidD[] = [];
+    /** The page closed before it knew of that, and of what others did in the meantime. */
+    const arrived = new Map<GuidD, SharedValue>();
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
       const value = readValue(text);
       if (!thing || !value) continue;
       if (this.#isChangedSince(thing, value, written)) {
         if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) inTheWay.push(thing.id);
+        if (this.#values.get(thing)?.time === value.time) arrived.set(thing.id, value);
         continue;
       }
       if (before !== undefined) replaced.set(key, before);
@@ -290,9 +354,21 @@ export class SharedMap implements SharingChannel {
     if (again.size > 0) this.others.send(again, replaced);
     // On a page that has just opened, nothing was measured before it grew.
     const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0), ...inTheWay]);
-    this.#untold.note(brought);
+    const mine = new Set([...brought, ...arrived.keys()]);
+    this.#untold.note(mine);
     // Whoever wrote this knew nothing of what the map holds by now.
-    this.#part({ mine: brought, theirs: brought });
+    this.#part({ mine, theirs: new Set([...brought, ...this.#changedAfter([...arrived.values()])]) });
+  }
+
+  /** Topics that others have changed without being seen by the one who wrote these values. */
+  #changedAfter(written: readonly SharedValue[]): ReadonlySet<GuidD> {
+    const since = Math.min(...written.map(({ time }) => time));
+    const pages = new Set(written.map(({ page }) => page));
+    const isLater = (thing: Thing) => {
+      const value = this.#values.get(thing);
+      return value !== undefined && value.time > since && !pages.has(value.page);
+    };
+    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isLater)));
   }
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
@@ -312,11 +388,14 @@ export class SharedMap implements SharingChannel {
     if (items.length > 0) this.repeat(new Map(items));
   }
 
-  #isChangedSince(thing: Thing, { time }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+  #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+    // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
+    if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
     const known = this.#values.get(thing);
     // Of the same time is the very same value, which has arrived after all.
     if (known) return known.time >= time;
     // Nobody has touched it in this room, but the map may have been stored since.
+    if (thing.aspect === ASPECT.view) return this.#bringer.views.isStored(text);
     const item = this.#bringer.find(thing.id);
     if (!item) return false;
     const before = written.get(keyOf(thing))?.replaced;
@@ -364,8 +443,10 @@ export class SharedMap implements SharingChannel {
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
-/** Items and pictures stand in the order in which they were made. */
-const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image]);
+const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+
+/** Items, pictures and recorded views stand in the order in which they were made. */
+const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));

@@ -27,7 +27,7 @@ export interface SharedValue {
 /** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
-/** The kind of a place that nobody has chosen: the topic has only gone aside. */
+/** The kind of a place that nobody has chosen: the topic has only gone aside. Also of notes that two people have written. */
 export const GONE_ASIDE = 0;
 
 /** Times must be able to grow. */
@@ -69,6 +69,9 @@ export const ASPECT = {
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
+  /** A recorded slide or camera view, or nothing once it is removed. */
+  view: 'view',
+  /** All of them at once: only pages of an earlier version write this. */
   views: 'views',
 } as const;
 
@@ -97,6 +100,8 @@ export function readKey(key: string): Thing | undefined {
 export class SharedValues {
   readonly #items = new Map<GuidD, Map<string, SharedValue>>();
   readonly #properties = new Map<GuidD, Set<GuidD>>();
+  /** Items that somebody else has brought back as well, from another record than the one that they were made of here. */
+  readonly madeAnew = new Set<GuidD>();
   #latest = 0;
 
   /** The page's clock, but later than everything seen so far. */
@@ -130,6 +135,7 @@ export class SharedValues {
   put({ id, aspect }: Thing, value: SharedValue): void {
     const values = this.#items.get(id) ?? new Map<string, SharedValue>();
     this.#items.set(id, values.set(aspect, value));
+    if (aspect === ASPECT.is) this.madeAnew.delete(id);
     this.#latest = Math.max(this.#latest, value.time);
     if (!value.owner) return;
     const siblings = this.#properties.get(value.owner) ?? new Set();
@@ -141,7 +147,10 @@ export class SharedValues {
     const thing = readKey(key);
     const value = readValue(written);
     if (!value || !thing) return undefined;
+    const before = this.get(thing);
     this.put(thing, value);
+    const isOther = before?.text !== undefined && value.text !== undefined && before.text !== value.text;
+    if (isOther && thing.aspect === ASPECT.is) this.madeAnew.add(thing.id);
     return thing;
   }
 }

@@ -1,4 +1,7 @@
 /** Long random sequences of commands, undo and redo. One that fails is shortened until every turn in it matters. */
+import type { UUID } from 'node:crypto';
+import { vi } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
 import { COMMANDS } from './commands.ts';
 import { Draw } from './draw.ts';
@@ -33,6 +36,12 @@ interface Game {
   play(turns: readonly Turn[]): Promise<void>;
 }
 
+/** Identifiers decide between equals, so a game that is played again has to draw the same ones. */
+function drawIdentifiers(seed: number): void {
+  let drawn = 0;
+  vi.spyOn(crypto, 'randomUUID').mockImplementation(() => GuidD.from(`${seed} ${++drawn}`) as string as UUID);
+}
+
 /** Fails with the seed and the shortened sequence. */
 export async function playRandomly({
   seed,
@@ -50,6 +59,7 @@ export async function playRandomly({
   const failureOf = (sequence: readonly Turn[]) => {
     // It outlives the maps of the games before.
     clipboard.object = null;
+    drawIdentifiers(seed);
     return play(sequence).then(
       () => undefined,
       (error: unknown) => error ?? 'failed',

@@ -42,7 +42,7 @@ describe('Gestures', () => {
     expect(last('tap')?.center.x).toBeCloseTo(100, 0);
     reported = [];
     await mouse.click(100, 50, 'right');
-    await mouse.click(200, 50, 'right');
+    await mouse.click(115, 50, 'right');
     expect(names()).toBe('touch tap release touch tap release');
     expect(last('release')?.isRight).toBe(true);
   });
@@ -72,6 +72,19 @@ describe('Gestures', () => {
     expect(names()).toBe('touch dragstart drag swipe dragend release');
     expect(last('swipe')?.angle).toBeCloseTo(180, 0);
     expect(last('swipe')?.deltaTime).toBeLessThan(250);
+  });
+
+  it('leaves nothing of a tap to what comes up under the finger', async () => {
+    const tool = document.createElement('button');
+    tool.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
+    const press = vi.fn();
+    tool.addEventListener('click', press);
+    surface.addEventListener('pointerup', () => surface.after(tool));
+    await fingers([100, 100]);
+    await fingers();
+    await pause(100);
+    tool.remove();
+    expect([names(), press.mock.calls.length]).toEqual(['touch tap release', 0]);
   });
 
   it('pinches with two fingers, by the scale since both were down', async () => {

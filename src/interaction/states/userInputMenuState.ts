@@ -1,3 +1,5 @@
+import type { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit } from '../../model/live/edit.ts';
 import { type IMapItem, isAlive, isTopic } from '../../model/live/item.ts';
@@ -50,10 +52,12 @@ export class UserInputMenuState extends AState {
     else changeTopicText(this.item, this.#text, this.machina.parts);
     // What is being pressed must not glide away.
     if (this.#isPressed) return;
-    this.mapVC.panMapBackFromText(this.item.getRefCenter());
+    this.mapVC.panMapBack(this.item.getRefCenter());
     // With another text it may have grown.
-    const isChanged = textOf(this.item).getValue() !== this.#before;
-    if (isChanged && isTopic(this.item)) this.mapVC.bringIntoSight(this.item);
+    const { item, mapVC } = this;
+    if (textOf(item).getValue() === this.#before) return;
+    if (isTopic(item)) mapVC.bringIntoSight(item);
+    else mapVC.bringAreaIntoSight(RectF.around(...(item.label.area() as [Point])));
   }
 
   override holds(item?: IMapItem): boolean {

@@ -38,7 +38,7 @@ export interface Changes {
 
 /** Notes while an edit runs or a record is applied, and at no other time, as when a map opens. */
 export interface Journal {
-  /** What the edit under way has changed so far. */
+  /** What the edit under way has changed so far; of cells only those that say how much room a topic takes. */
   readonly open: Changes | undefined;
   /** Calls back when a change is complete; the result ends that. */
   onChange(listener: (changes: Changes) => void): () => void;

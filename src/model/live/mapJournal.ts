@@ -55,7 +55,9 @@ export class MapJournal implements Journal {
   }
 
   get open(): Changes | undefined {
-    return this.notes && this.#underWay && changesOf(this.notes, this.#underWay.kind, this.#underWay.cause);
+    const { notes } = this;
+    const underWay = notes && this.#underWay;
+    return underWay && changesOf(notes, underWay.kind, underWay.cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
   onChange(listener: (changes: NotedChanges) => void): () => void {
@@ -104,12 +106,21 @@ export class MapJournal implements Journal {
   }
 }
 
-function changesOf(notes: Notes, kind: number, cause: Cause): NotedChanges {
+/** The cells by which a topic comes to light, or will grow when its picture has come. */
+const TAKES_ROOM: ReadonlySet<string> = new Set(['visible', 'imageId']);
+
+function changesOf(
+  notes: Notes,
+  kind: number,
+  cause: Cause,
+  counts: (cell: Property<unknown>) => boolean = () => true,
+): NotedChanges {
   const { created, deleted } = notes;
   const isStill = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
   for (const [cell, before] of notes.cells) {
+    if (!counts(cell)) continue;
     // Nobody has seen a value that was not computed yet; those of new items are of that kind, too.
     if (before.isAutomatic && !before.isPolished) continue;
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) continue;

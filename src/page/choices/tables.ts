@@ -1,7 +1,9 @@
 /** What the panels offer, in the order shown. The numbers are those of the stored map. */
 import type { Choice } from './choiceList.ts';
 
-export const TOPIC_SHAPES: readonly Choice[] = [
+type Pictured = Choice & Required<Pick<Choice, 'picture'>>;
+
+export const TOPIC_SHAPES: readonly Pictured[] = [
   { value: 1, picture: 'icon_shape_noshape', label: 'No shape' },
   { value: 3, picture: 'icon_shape_restangle', label: 'Rectangle', also: [10] },
   { value: 2, picture: 'icon_shape_roundrestangle', label: 'Rounded rectangle', also: [0, 9, 13] },
@@ -23,7 +25,7 @@ export const TOPIC_SHAPES: readonly Choice[] = [
   { value: 25, picture: 'icon_shape_dot_full', label: 'Dot' },
 ];
 
-export const RELATIONSHIP_SHAPES: readonly Choice[] = [
+export const RELATIONSHIP_SHAPES: readonly Pictured[] = [
   { value: 0, picture: 'relation_shape_bezier', label: 'Curve' },
   { value: 1, picture: 'relation_shape_line', label: 'Straight line' },
   { value: 2, picture: 'relation_shape_elbow', label: 'Elbow' },
@@ -31,7 +33,7 @@ export const RELATIONSHIP_SHAPES: readonly Choice[] = [
   { value: 4, picture: 'relation_shape_normal_angled', label: 'Right-angled' },
 ];
 
-export const BOUNDARY_SHAPES: readonly Choice[] = [
+export const BOUNDARY_SHAPES: readonly Pictured[] = [
   { value: 0, picture: 'boundary_shape_curvedLines', label: 'Curved lines', also: [10] },
   { value: 1, picture: 'boundary_shape_straightLines', label: 'Straight lines' },
   { value: 2, picture: 'boundary_shape_roundedRec', label: 'Rounded rectangle' },
@@ -43,7 +45,7 @@ export const BOUNDARY_SHAPES: readonly Choice[] = [
   { value: 8, picture: 'boundary_shape_summaryArc', label: 'Arc', also: [9] },
 ];
 
-export const TIE_SHAPES: readonly Choice[] = [
+export const TIE_SHAPES: readonly Pictured[] = [
   { value: 0, picture: 'icon_curve', label: 'Curve' },
   { value: 1, picture: 'icon_elbow', label: 'Elbow' },
   { value: 2, picture: 'icon_roundedelbow', label: 'Rounded elbow' },
@@ -52,7 +54,7 @@ export const TIE_SHAPES: readonly Choice[] = [
   { value: 5, picture: 'icon_tie_noshape', label: 'No tie' },
 ];
 
-export const LINE_ENDS: readonly Choice[] = [
+export const LINE_ENDS: readonly Pictured[] = [
   { value: 0, picture: 'end_none', label: 'No Shape' },
   { value: 3, picture: 'end_triangle', label: 'Triangle' },
   { value: 5, picture: 'end_arrow', label: 'Arrow' },

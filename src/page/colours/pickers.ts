@@ -118,7 +118,8 @@ export class ColourPickers {
     const panel = colourPanel(colour, !opaque, (chosen) => this.choose(id, chosen));
     byId('controls').append(panel);
     moveBeside(panel, trigger);
-    showItemBeside(panel);
+    const opener = trigger.closest<HTMLElement>('.panel');
+    showItemBeside(panel, ...(opener ? [opener] : []));
     trigger.ariaExpanded = 'true';
     this.open = { panel, trigger, byKeyboard };
     backend.enterBlockedState();

@@ -47,6 +47,16 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await click('overlay-constraintFrame', '.close');
   expect(core.calls.at(-1)).toBe('webSaveMap false');
 
+  // The service does not take the work: whether it is kept in a new map is still open.
+  choose('emImportFile', 'Plan.opml', '<opml/>');
+  await click('btnOK');
+  frontEnd.onProgressFinishing('saving', false);
+  const isKept = frontEnd.askYesOrNo('Keep it?');
+  await click('overlay-questionFrame', '[name=no]');
+  expect(await isKept).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(core.calls.at(-1)).toBe('webSaveMap false');
+
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);

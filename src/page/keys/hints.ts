@@ -1,9 +1,13 @@
-import { hintOf, type KeyCommand } from '../../interaction/keyTable.ts';
+import { hintOf, type KeyCommand, type PageCommand } from '../../interaction/keyTable.ts';
+import type { Backend } from '../backend.ts';
 import { make } from '../dom.ts';
 import type { CONTROLS } from '../toolbar/controls.ts';
 
+/** Buttons and keys share the names of their commands. */
+type Command = KeyCommand | PageCommand | keyof Backend;
+
 /** How this computer's keyboard names the keys of a command: "Ctrl+Z", or "⌘+Z". */
-export const keysFor = (command: string, { platform } = navigator): string | undefined =>
+export const keysFor = (command: Command, { platform } = navigator): string | undefined =>
   hintOf(command)?.replace('Ctrl', /^(Mac|iP)/.test(platform) ? '⌘' : 'Ctrl');
 
 const READING = ['Enter opens notes', 'Shift+Enter opens a link'];
@@ -48,12 +52,11 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   switchShadows: null,
 };
 
-const shortly = (command: string) => (keysFor(command) ?? '').replace(/\bUp$/, 'Arrows');
+const shortly = (command: KeyCommand) => (keysFor(command) ?? '').replace(/\bUp$/, 'Arrows');
 
 export function keyList(): HTMLElement {
-  const rows = Object.entries(ONLY_BY_KEYS).flatMap(([command, words]) =>
-    words ? [[words, shortly(command)] as const] : [],
-  );
+  const commands = Object.entries(ONLY_BY_KEYS) as [KeyCommand, string | null][];
+  const rows = commands.flatMap(([command, words]) => (words ? [[words, shortly(command)] as const] : []));
   const list = make(
     'div',
     '',

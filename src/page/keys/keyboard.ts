@@ -35,6 +35,8 @@ interface KeyboardSettings {
   openPanel(): HTMLElement | null;
   closePanel(): void;
   mapGetsKeys(): void;
+  /** One step out of a presentation; answers whether there was one. */
+  stepOut(): boolean;
   /** What is being written belongs to what is saved. */
   save(): void;
 }
@@ -44,6 +46,7 @@ export function shareKeyboard({
   openPanel,
   closePanel,
   mapGetsKeys,
+  stepOut,
   save,
 }: KeyboardSettings): void {
   const isHere = ({ target }: Event): boolean =>
@@ -73,6 +76,17 @@ export function shareKeyboard({
       event.stopImmediatePropagation();
       if (key === 'Escape') closePanel();
       else enter(panel);
+    },
+    true,
+  );
+
+  // Wherever the keyboard is.
+  window.addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Escape' || isMapAlone || openedLayer() || openPanel() || !stepOut()) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
     },
     true,
   );

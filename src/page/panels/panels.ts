@@ -2,7 +2,7 @@ import { backend } from '../backend.ts';
 import { byId, find } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
-import { moveBeside, showItemBeside } from './place.ts';
+import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
 
 interface OpenPanel {
   readonly id: string;
@@ -174,15 +174,18 @@ export class Panels {
 
   /** Puts what is open beside its opener, which may have moved. */
   place(): void {
+    const shown: HTMLElement[] = [];
     for (const open of [this.main, this.list]) {
       if (!open?.opener) continue;
-      moveBeside(byId(open.id), open.opener);
-      if (open.isForItems) showItemBeside(byId(open.id));
+      const panel = byId(open.id);
+      moveBeside(panel, open.opener);
+      if (open.isForItems) shown.push(panel);
     }
+    if (shown.length > 0) showItemBeside(...shown);
   }
 
   // Closing work may change the selection, which closes all panels once more: by then this one must count as closed.
-  private conceal({ id, opener, blocksMap }: OpenPanel): void {
+  private conceal({ id, opener, blocksMap, isForItems }: OpenPanel): void {
     const work = this.closingWork.get(id);
     this.closingWork.delete(id);
     byId(id).hidden = true;
@@ -190,5 +193,6 @@ export class Panels {
     this.writingWork.get(id)?.();
     work?.();
     if (blocksMap) backend.leaveBlockedState();
+    if (isForItems && this.main === null) moveMapBack();
   }
 }

@@ -1,4 +1,6 @@
 import { clamp } from '../../foundation/numbers.ts';
+import { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
 import { backend } from '../backend.ts';
 
 export interface Box {
@@ -77,7 +79,17 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
   panel.style.top = `${top}px`;
 }
 
-/** What is changed in a panel must be seen beside it: where the panel covers the selected item, the map moves. */
-export function showItemBeside({ offsetLeft, offsetTop, offsetWidth, offsetHeight }: HTMLElement): void {
-  backend.function('showSelectedItemBeside', [offsetLeft, offsetTop, offsetWidth, offsetHeight].join());
+/** What is changed in panels must be seen beside them: where they cover the selected item, the map moves. */
+export function showItemBeside(...panels: readonly HTMLElement[]): void {
+  const corners = panels.flatMap(({ offsetLeft, offsetTop, offsetWidth, offsetHeight }) => [
+    new Point(offsetLeft, offsetTop),
+    new Point(offsetLeft + offsetWidth, offsetTop + offsetHeight),
+  ]);
+  const { left, top, width, height } = RectF.around(...(corners as [Point]));
+  backend.function('showSelectedItemBeside', [left, top, width, height].join());
+}
+
+/** The panel has closed. */
+export function moveMapBack(): void {
+  backend.function('moveMapBack', '');
 }

@@ -33,7 +33,7 @@ function enter({ isStereo, isAugmented }: Look, steering: 'fly' | 'motion'): voi
 let opener: HTMLElement | undefined;
 
 const BY_KEYS =
-  'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging. End leads back.';
+  'W, A, S and D fly, R and F go up and down, Q and E lean. Look around by the arrow keys or by dragging. Escape leads back.';
 const BY_TOUCH = 'Drag to look around, and spread two fingers to come nearer.';
 const BY_TOUCH_AND_OUT = `${BY_TOUCH} The arrow leads back.`;
 /** No button stands in front of the scene in a headset. */

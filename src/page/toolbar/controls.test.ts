@@ -4,7 +4,8 @@ import { CONTROLS, type Control } from './controls.ts';
 
 test('each format that the editor reads or writes has its row in the menu', () => {
   const rows = Object.values<Control>(CONTROLS);
-  const offered = (way: 'imports' | 'exports') => rows.flatMap((row) => row[way] ?? []).sort();
-  expect(offered('imports')).toEqual(['txt', ...Object.keys(importers)].sort());
-  expect(offered('exports')).toEqual(['txt', ...Object.keys(exportTable)].sort());
+  const missing = (way: 'imports' | 'exports', formats: object) =>
+    ['txt', ...Object.keys(formats)].filter((format) => !rows.some((row) => row[way] === format));
+  expect(missing('imports', importers)).toEqual([]);
+  expect(missing('exports', exportTable)).toEqual([]);
 });

@@ -48,9 +48,9 @@ export interface Control {
 
   /** What a click does, where no panel looks after the control. Tips and menus name the keys of such a command. */
   readonly does?: PlainCommand | ((page: Page) => void);
-  /** A click opens a file of this format as a new map, or saves the map as one. */
+  /** A click opens a file of this format as a new map, or saves the map as one. The menus of formats make their own elements. */
   readonly imports?: 'txt' | keyof typeof importers;
-  readonly exports?: 'txt' | keyof typeof exportTable;
+  readonly exports?: 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
   /** A command whose keys do the same here. */
   readonly keysOf?: KeyCommand | PageCommand;
   /** A key that does the same and stands in no table, as only one state of the map answers it. */
@@ -210,24 +210,16 @@ export const CONTROLS = {
     imports: 'mind',
     closes: 'panel',
   },
-  exportHtml: {
-    name: 'Interactive (.html)',
-    does: () => backend.webExport('html_minimal'),
-    closes: 'panel',
-  },
+  exportHtml: { name: 'Interactive (.html)', exports: 'html_minimal', closes: 'panel' },
   exportFreeHtml: {
     name: 'Editable page (.html)',
     icon: 'exportHtml',
-    does: () => backend.webExport('html_free'),
+    exports: 'html_free',
     closes: 'panel',
   },
   exportFree: { name: 'FreeMind (.mm)', exports: 'free', closes: 'panel' },
   exportOPML: { name: 'Outline (.opml)', exports: 'opml', closes: 'panel' },
-  exportImage: {
-    name: 'Image (.png)',
-    does: () => backend.webExport('image', '3840', '2160'),
-    closes: 'panel',
-  },
+  exportImage: { name: 'Image (.png)', exports: 'image', closes: 'panel' },
   exportTxt: { name: 'Text (.txt)', exports: 'txt', closes: 'panel' },
   filesave_button: {
     name: 'Save',

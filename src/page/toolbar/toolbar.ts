@@ -1,5 +1,5 @@
 import { backend } from '../backend.ts';
-import { find, make, onClick, show } from '../dom.ts';
+import { byId, find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
 import { chooseImport, importFile, openFile } from '../files/opening.ts';
 import { isSeen } from '../keys/focus.ts';
@@ -22,7 +22,8 @@ function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
   const button = element?.matches('button') ? element : element?.querySelector('button');
   if (!button) return;
   button.dataset.icon = icon ?? id;
-  const keys = key ?? keysFor(keysOf ?? String(does));
+  const command = keysOf ?? (typeof does === 'string' ? does : undefined);
+  const keys = key ?? (command && keysFor(command));
   if (keys) button.dataset.keys = `(${keys})`;
   if (button.matches('.tool')) button.ariaLabel = name;
   else button.append(name, ...(keys ? [make('kbd', '', `(${keys})`)] : []));
@@ -31,11 +32,24 @@ function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
 /** Nothing where a panel looks after the control. */
 function actionOf({ does, imports, exports }: Control): ((page: Page) => void) | undefined {
   if (imports) return chooseImport(imports);
+  if (exports === 'image') return () => backend.webExport(exports, '3840', '2160');
   if (exports) return () => backend.webExport(exports);
   return typeof does === 'string' ? () => backend[does]() : does;
 }
 
+/** Formats stand in two menus, in the order of the table. */
+function listFormats(): void {
+  for (const [id, { imports, exports }] of rows) {
+    if (!imports && !exports) continue;
+    const row = make('button', 'row');
+    row.type = 'button';
+    row.id = id;
+    byId(imports ? 'hamb_imports_panel' : 'hamb_exports_panel').append(row);
+  }
+}
+
 export function bindToolbar(page: Page, panels: Panels): void {
+  listFormats();
   for (const [id, control] of rows) {
     dress(id, control);
     const { quits, closes } = control;

@@ -73,19 +73,21 @@ test('builds the map item by item, each after what it hangs on, while the map it
 test.each([false, true])(
   'a replay has the whole map in sight, and shows nothing as selected until it is over; less motion: %s',
   (wantsLessMotion) => {
-    const { map, modes, frames, viewport, shown, topic } = present('C\n  A', wantsLessMotion);
+    const { map, modes, frames, viewport, shown, topic } = present('C\n  A\n    B', wantsLessMotion);
     const a = topic('A');
     const isSeen = () => viewport.visibleArea.contains(a.box.center);
+    // The frame, and the sign that folds the branch.
+    const marks = () => [showsSelected(a), a.box.getCollapseRect() !== null];
     selectOnly(map, a);
     viewport.setMatrix(new MatrixF(5, 0, 0, 5, 5000, 0));
-    expect([isSeen(), showsSelected(a)]).toEqual([false, true]);
+    expect([isSeen(), ...marks()]).toEqual([false, true, true]);
     // The view is still on its way when the replay begins.
     viewport.zoomMapAnimate(1, a.box.center);
     modes.creationEnter();
     frames.run(wantsLessMotion ? 20 : 1020, 20);
-    expect([isSeen(), showsSelected(a), shown(() => a.alphas[0])]).toEqual([true, false, 0]);
+    expect([isSeen(), ...marks(), shown(() => a.alphas[0])]).toEqual([true, false, false, 0]);
     modes.creationLeave();
-    expect(showsSelected(a)).toBe(true);
+    expect(marks()).toEqual([true, true]);
   },
 );
 
@@ -249,9 +251,13 @@ test('topics sway by time around where they are, until somebody has enough', () 
   machina.quit();
   expect([place().equals(home), modes.flags.isOscillateShown]).toEqual([true, false]);
   expect(view.blurCanvas).toBe(false);
-  modes.oscillateEnter();
-  key('kb_home_down');
-  expect(place().equals(home)).toBe(true);
+  for (const wayOut of ['kb_home_down', 'kb_esc_down'] as const) {
+    modes.oscillateEnter();
+    frames.run(100, 5);
+    expect(place().equals(home)).toBe(false);
+    key(wayOut);
+    expect(place().equals(home)).toBe(true);
+  }
 });
 
 test('people who want less motion see the same as cuts', () => {

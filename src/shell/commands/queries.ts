@@ -3,11 +3,12 @@ import { GuidD } from '../../foundation/guid.ts';
 import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
 import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
-import { type IMapItem, isRelationship } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
@@ -23,6 +24,9 @@ export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
 
 /** Answers the members that tell more, or nothing when the map has no answer. Places are in page pixels. */
 type Query = (map: PMapDocument, value: string, guide: Guide) => object | null;
+
+/** Milliseconds from a press until it cannot become a double tap any more. */
+const TWO_TAPS = 500;
 
 const NONE = { id: GuidD.empty };
 
@@ -65,6 +69,23 @@ const QUERIES = {
     const area = isMapItem(lastSelected) ? areaOf(lastSelected) : null;
     if (!area || !numbers.every(Number.isFinite)) return null;
     mapVC.bringBeside(area, new RectF(...numbers));
+    return {};
+  },
+  /** Nothing covers the page there any more: the map goes back, unless somebody has moved it or works on it. */
+  moveMapBack(map, _value, { mapVC, machina, settings }) {
+    const changed = map.lastSelected;
+    const moveBack = () => {
+      const item = map.lastSelected ?? changed;
+      const isBack = isMapItem(item) && mapVC.panMapBack(item.getRefCenter());
+      // A topic may have grown meanwhile.
+      if (isBack && isTopic(item) && isAlive(item)) mapVC.bringIntoSight(item);
+    };
+    const afterPress = () => {
+      if (!settings.actionDown && machina.isIt('IdleState')) moveBack();
+    };
+    // The press that has closed a panel may be the first of two, which mean what stands there now.
+    if (settings.actionDown) TimeStuff.later(TWO_TAPS, afterPress);
+    else moveBack();
     return {};
   },
   getSelectedItemCollapseGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {

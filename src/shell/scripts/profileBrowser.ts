@@ -4,4 +4,4 @@ import { createProfile } from '../../foundation/settings.ts';
 
 // Without keys to type on, a new topic would have to be tapped twice before it can be written on.
 const openKeyboardOnNewTopic = readDevice(navigator).isMobile;
-Object.assign(globalThis, { orvella: { ...createProfile('browser'), openKeyboardOnNewTopic } });
+Object.assign(globalThis, { orvella: createProfile('browser', { openKeyboardOnNewTopic }) });

@@ -2,22 +2,20 @@
 import { readDevice } from '../../foundation/device.ts';
 import { createProfile } from '../../foundation/settings.ts';
 
-Object.assign(globalThis, {
-  orvella: {
-    ...createProfile('browser'),
-    standsAlone: true,
-    // Neither the web service nor a native host saves and closes the map.
-    web: null,
-    glassen: Number(document.documentElement.dataset.mode),
-    openKeyboardOnNewTopic: readDevice(navigator).isMobile,
-    startFromQuery: false,
-    presentIn3D: false,
-    presentInVR: false,
-    hideUpload: true,
-    imageEdit: false,
-    spider: false,
-    vivo: false,
-    speechUrl: '',
-    gettingStartedUrl: '',
-  },
+const orvella = createProfile('browser', {
+  standsAlone: true,
+  // Neither the web service nor a native host saves and closes the map.
+  web: null,
+  glassen: Number(document.documentElement.dataset.mode),
+  openKeyboardOnNewTopic: readDevice(navigator).isMobile,
+  startFromQuery: false,
+  presentIn3D: false,
+  presentInVR: false,
+  hideUpload: true,
+  imageEdit: false,
+  spiderOn: false,
+  vivoOn: false,
+  speechUrl: '',
+  gettingStartedUrl: '',
 });
+Object.assign(globalThis, { orvella });

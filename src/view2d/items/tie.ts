@@ -29,9 +29,14 @@ export interface TieDrawing {
   readonly strength: Alpha | undefined;
 }
 
+/** Fainter than this it changes no colour: a tie that begins to show may cross thousands of others. */
+const FAINTEST = 1 / 512;
+
+const canBeSeen = ({ box, alphas }: PTopic) => box.tie !== null && (alphas[ITEM_LAYER.tie] ?? 1) > FAINTEST;
+
 export function tieDrawing(topic: PTopic): TieDrawing | null {
   const { tie } = topic.box;
-  if (!tie) return null;
+  if (!tie || !canBeSeen(topic)) return null;
   const width = lineWidth(topic.tieWidth.getValue());
   const strength = topic.alphas[ITEM_LAYER.tie];
   return { tie, path: pathOf(topic, tie, width), width, color: topic.lineColor.getValue(), strength };
@@ -48,7 +53,7 @@ export const isSameDrawing = (a: TieDrawing | null, b: TieDrawing | null, unseen
 
 /** The line from a topic to its parent. */
 export function drawTie(pen: Pen, topic: PTopic): void {
-  if (!topic.box.tie) return;
+  if (!canBeSeen(topic)) return;
   const { web, alpha } = inkOf(topic.lineColor.getValue());
   pen.castShadow();
   pen.fade(topic.alphas[ITEM_LAYER.tie], alpha);

@@ -1,5 +1,6 @@
 /** Several pages on one map, with lines between them that are slow and break. */
 
+import { GuidD } from '../../../foundation/guid.ts';
 import type { IMapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { calcBoundaries } from '../../../model/live/measures/boundaryOrder.ts';
@@ -57,6 +58,8 @@ export class Guest {
     clock: () => number,
   ) {
     this.opened = opened;
+    // It decides between two who write at the same time.
+    this.document.doc.clientID = Number.parseInt(GuidD.create().slice(0, 8), 16);
     this.document.take(room.since());
     this.shared = new SharedMap(
       this.opened.map,
@@ -81,7 +84,7 @@ export class Guest {
     );
     channel.lead(this.shared);
     this.shared.receive(this.document.values);
-    this.document.onArrival((values) => this.shared.receive(values));
+    this.document.onArrival((values, outdone) => this.shared.receive(values, outdone));
     this.document.onWritten((update) => this.#say(update));
   }
 
@@ -217,7 +220,7 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = new Party(storedRecord(saving.opened.map));
-    for (const { unsent } of this.guests) next.join().shared.repeat(unsent);
+    for (const { opened, unsent } of this.guests) next.join().shared.repeatFrom(opened.map, unsent);
     return next;
   }
 

@@ -107,7 +107,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     const around = this.hasText ? aroundLabel(this, line) : undefined;
     const seen = around && [this.relationshipShape.getValue(), this.label.measure(), ...line.map(String)];
     const isSame = this.labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
-    if (isSame && !changed.some((box) => around?.isIntersecting(box))) return;
+    if (isSame && !(around && changed.some((box) => around.isIntersecting(box)))) return;
     this.labelSeen = seen;
     const spot = around ? findSpot(this, textsNear(around)) : null;
     if (!isSameSpot(spot, this.labelSpot)) {

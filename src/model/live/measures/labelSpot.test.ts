@@ -6,8 +6,10 @@ import { RectF } from '../../../foundation/rect.ts';
 import { hitTie } from '../../../foundation/ties.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
+import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { edit } from '../edit.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -41,6 +43,9 @@ test('a label without room on its line stands straight beside it', () => {
   write(line, 'has to be done before');
   expect(line.labelSpot?.beside).toBeDefined();
   expect(line.label.line().angle).toBe(0);
+  expect(covered(line)).toEqual([]);
+  selectOnly(map, line);
+  createTopicByUser(map, PUserWantedTopicType.callout);
   expect(covered(line)).toEqual([]);
 });
 

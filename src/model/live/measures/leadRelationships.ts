@@ -47,9 +47,8 @@ class Texts {
     return gone.flatMap(([, boxes]) => boxes);
   }
 
-  /** A line does not give way to its own callouts, which stand beside it. */
-  near(area: RectF, { callouts }: PRelationship): RectF[] {
-    const own = new Set(callouts.flatMap(branchWithCallouts));
+  near(area: RectF, except: readonly PTopic[] = []): RectF[] {
+    const own = new Set(except.flatMap(branchWithCallouts));
     const found: RectF[] = [];
     // After a change of the whole map, hundreds of lines ask for thousands of texts.
     this.#boxes.forEach((box, topic) => {
@@ -87,15 +86,16 @@ export function leadRelationships(map: PMapDocument): void {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      const textsNear = (area: RectF) => {
+      const near = (area: RectF, besides?: PRelationship['callouts']) => {
         if (lookedAt > MOST_LOOKED_AT) return [];
-        const near = [...texts.near(area, line), ...labels.filter((box) => box.isIntersecting(area))];
-        lookedAt += near.length;
-        return near;
+        const found = [...texts.near(area, besides), ...labels.filter((box) => box.isIntersecting(area))];
+        lookedAt += found.length;
+        return found;
       };
-      line.findWay(textsNear, changes);
+      // A line does not give way to its own callouts, which stand beside it; its label does.
+      line.findWay((area) => near(area, line.callouts), changes);
       line.reCalc();
-      line.findLabelSpot(textsNear, changes);
+      line.findLabelSpot((area) => near(area), changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);
     }

@@ -101,11 +101,11 @@ export class TopicBox extends TopicArea {
     return collapsed.getValue() ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
   }
 
-  /** Where the collapse sign is drawn; that of an open topic shows only while the user is near. */
+  /** Where the collapse sign is drawn; that of an open topic shows only while somebody who edits is near. */
   getCollapseRect(): RectF | null {
-    const { isSelected, isHovered } = this.topic;
-    const isShown = this.collapseSign !== PCollapseSignEnum.minus || isSelected || isHovered;
-    return isShown ? this.collapseArea() : null;
+    const { isSelected, isHovered, map } = this.topic;
+    const isNear = (isSelected || isHovered) && !map.overlays.isPresented;
+    return isNear || this.collapseSign !== PCollapseSignEnum.minus ? this.collapseArea() : null;
   }
 
   private collapseArea(): RectF | null {
@@ -114,11 +114,11 @@ export class TopicBox extends TopicArea {
   }
 
   /** Fingers are thick: the sign is hit around it and below it, and also while it is not drawn. */
-  isIntersectedCollapsedElement(point: MapPoint): boolean {
+  isIntersectedCollapsedElement(point: MapPoint, reach = 0): boolean {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
-    return new RectF(x - width, y, 3 * width, 3 * height).contains(point);
+    return new RectF(x - width, y, 3 * width, 3 * height).grownBy(reach).contains(point);
   }
 
   /** The indicator under a point, or the image. */

@@ -21,6 +21,10 @@ export class OscillateState extends PresentingState {
     this.mapVC.oscillateLeave();
   }
 
+  kb_esc_down(): void {
+    this.mapVC.oscillateLeave();
+  }
+
   kb_pageup_down(): void {
     this.replays.switchBlur();
   }

@@ -1,4 +1,5 @@
 import {
+  type BufferGeometry,
   type Camera,
   Color,
   DynamicDrawUsage,
@@ -34,8 +35,8 @@ interface Sight {
 /** All letters of one figure. A large map has far too many to draw those too that nobody sees. */
 class Lettering extends Group {
   readonly #letters: Readonly<Record<Side, readonly Letter[]>>;
-  readonly #near: InstancedMesh;
-  readonly #far: InstancedMesh;
+  readonly #near: Copies;
+  readonly #far: Copies;
 
   constructor(letters: readonly Letter[], figure: Figure, material: Material) {
     super();
@@ -44,47 +45,69 @@ class Lettering extends Group {
     );
     this.#letters = { front: front ?? [], behind: behind ?? [] };
     const most = Math.max(this.#letters.front.length, this.#letters.behind.length);
-    this.#near = new InstancedMesh(figure.near, material, most);
-    this.#far = new InstancedMesh(figure.far, material, most);
-    for (const mesh of [this.#near, this.#far]) {
-      mesh.instanceMatrix.setUsage(DynamicDrawUsage);
-      // Only what is in sight is ever placed.
-      mesh.frustumCulled = false;
-      mesh.count = 0;
-      this.add(mesh);
-    }
+    this.#near = new Copies(figure.near, material, most);
+    this.#far = new Copies(figure.far, material, most);
+    this.add(this.#near, this.#far);
   }
 
   show({ side, eye, frustum }: Sight): void {
-    this.#near.count = this.#far.count = 0;
+    this.#near.begin();
+    this.#far.begin();
     for (const letter of this.#letters[side]) {
       const { x, y, z, size } = letter;
       sphere.center.set(x, y, z);
       sphere.radius = REACH * size;
       if (!frustum.intersectsSphere(sphere)) continue;
       const isFar = eye.distanceTo(sphere.center) > Math.max(FAR.ofSides, FAR.ofCurves * size);
-      place(letter, isFar ? this.#far : this.#near);
+      (isFar ? this.#far : this.#near).place(letter);
     }
-    for (const mesh of [this.#near, this.#far]) {
-      mesh.visible = mesh.count > 0;
-      for (const values of [mesh.instanceMatrix, mesh.instanceColor]) {
-        if (!values) continue;
-        values.clearUpdateRanges();
-        values.addUpdateRange(0, mesh.count * values.itemSize);
-        values.needsUpdate = true;
-      }
-    }
+    this.#near.end();
+    this.#far.end();
   }
 }
 
 const sphere = new Sphere();
 const matrix = new Matrix4();
 
-function place({ seenFrom, x, y, z, size, paint }: Letter, mesh: InstancedMesh): void {
-  const turned = seenFrom === 'front' ? 1 : -1;
-  mesh.setMatrixAt(mesh.count, matrix.makeScale(turned * size, size, turned * RELIEF).setPosition(x, y, z));
-  mesh.setColorAt(mesh.count, colorOf(paint.color));
-  mesh.count++;
+/** One figure at the place of each letter. The graphics card is told only of those that were not there before. */
+class Copies extends InstancedMesh {
+  readonly #letters: Letter[] = [];
+  #hasChanged = false;
+
+  constructor(figure: BufferGeometry, material: Material, most: number) {
+    super(figure, material, most);
+    this.instanceMatrix.setUsage(DynamicDrawUsage);
+    // Only what is in sight is ever placed.
+    this.frustumCulled = false;
+    this.begin();
+  }
+
+  begin(): void {
+    this.count = 0;
+    this.#hasChanged = false;
+  }
+
+  place(letter: Letter): void {
+    const index = this.count++;
+    if (this.#letters[index] === letter) return;
+    this.#letters[index] = letter;
+    this.#hasChanged = true;
+    const { seenFrom, x, y, z, size, paint } = letter;
+    const turned = seenFrom === 'front' ? 1 : -1;
+    this.setMatrixAt(index, matrix.makeScale(turned * size, size, turned * RELIEF).setPosition(x, y, z));
+    this.setColorAt(index, colorOf(paint.color));
+  }
+
+  end(): void {
+    this.visible = this.count > 0;
+    if (!this.#hasChanged) return;
+    for (const values of [this.instanceMatrix, this.instanceColor]) {
+      if (!values) continue;
+      values.clearUpdateRanges();
+      values.addUpdateRange(0, this.count * values.itemSize);
+      values.needsUpdate = true;
+    }
+  }
 }
 
 const colors = new Map<string, Color>();

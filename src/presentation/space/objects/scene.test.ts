@@ -76,3 +76,23 @@ it('draws only the letters in sight, and far ones with few triangles', async () 
   expect([near.letters, far.letters]).toEqual([4, 8]);
   expect(far.each).toBeLessThan(near.each / 4);
 });
+
+it('sends letters to the graphics card only when others come into sight', async () => {
+  const { map, topic } = openTestMap('C\n  A');
+  topic('C').text.setValue('Oooo');
+  topic('A').text.setValue('Oooo');
+  topic('A').box.setCenter(new Point(5000, 0));
+  const scene = buildScene(await describeTestMap(map));
+  const sentFor = (z: number) => {
+    showLetters(scene, cameraAt(z));
+    let sent = 0;
+    scene.traverse((object) => {
+      if (object instanceof InstancedMesh) sent += object.instanceMatrix.version;
+    });
+    return sent;
+  };
+  const [first, nearer, whole, back] = [800, 700, 20_000, 800].map(sentFor);
+  expect(nearer).toBe(first);
+  expect(whole).toBeGreaterThan(nearer ?? 0);
+  expect(back).toBe(whole);
+});

@@ -103,9 +103,9 @@ export class SharingSession {
     };
     this.#shared = new SharedMap(map, others, hand);
     channel.lead(this.#shared);
-    this.#document.onArrival((values) => {
+    this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
-      this.#shared.receive(values);
+      this.#shared.receive(values, outdone);
       this.#showWaiting();
       parts.onCompany();
     });
@@ -153,8 +153,11 @@ export class SharingSession {
         return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
       },
       onLine: (isOpen) => {
-        if (isOpen) this.#company.introduce({ name: this.parts.name() });
-        else this.#company.forgetOthers();
+        if (isOpen) {
+          this.#company.introduce({ name: this.parts.name() });
+          // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
+          if (globalThis.navigator?.locks) void this.takeUpWork();
+        } else this.#company.forgetOthers();
         onAlone(!isOpen);
         onCompany();
       },
@@ -170,6 +173,7 @@ export class SharingSession {
 
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
+    while (this.parts.hand.isBusy()) await TimeStuff.delay(GLANCE);
     await this.#leftBehind?.takeUp((unsent) => this.#shared.repeat(unsent));
   }
 

@@ -1,0 +1,80 @@
+import { differenceOf } from '../foundation/difference.ts';
+import type { RectF } from '../foundation/rect.ts';
+import type { MapItem } from '../model/live/item.ts';
+import type { Part, Parts } from './pictureParts.ts';
+
+/** Parts that are drawn one after the other mostly lie near each other: so many are looked for as one. */
+const GROUP_SIZE = 20;
+
+/** Some parts in their order. The area around them all tells whether to ask each where it lies. */
+export class Group {
+  #area: RectF | undefined;
+
+  constructor(readonly parts: readonly Part[]) {
+    for (const part of parts) part.group = this;
+  }
+
+  /** One of the parts lies there now. */
+  growTo(area: RectF): void {
+    this.#area?.union(area);
+  }
+
+  in(area: RectF): readonly Part[] {
+    this.#area ??= areaAround(this.parts);
+    if (!this.#area?.isIntersecting(area)) return [];
+    return this.parts.filter((part) => part.area.isIntersecting(area));
+  }
+}
+
+function areaAround(parts: readonly Part[]): RectF | undefined {
+  const area = parts[0]?.area.getCopy();
+  for (const part of parts) area?.union(part.area);
+  return area;
+}
+
+function inGroups(parts: readonly Part[]): Group[] {
+  const groups: Group[] = [];
+  for (let i = 0; i < parts.length; i += GROUP_SIZE) groups.push(new Group(parts.slice(i, i + GROUP_SIZE)));
+  return groups;
+}
+
+/** The parts of items that are drawn one after the other. When some come or go, the others are not asked. */
+export class Layer<T extends MapItem> {
+  #items: readonly T[] = [];
+  readonly #groups: Group[] = [];
+
+  constructor(private readonly kind: Parts<T>) {}
+
+  get parts(): readonly Part[] {
+    return this.#groups.flatMap(({ parts }) => parts);
+  }
+
+  in(area: RectF): readonly Part[] {
+    return this.#groups.flatMap((group) => group.in(area));
+  }
+
+  /** Takes the items in the order in which they are drawn from now on. Answers the parts that have come or gone. */
+  arrange(items: readonly T[]): Part[] {
+    const { start, ends } = differenceOf(this.#items, items);
+    const come = items.slice(start, ends[1]).map((item) => this.kind.of(item));
+    const gone = new Set(this.#replace(start, ends[0], come));
+    this.#items = items;
+    const isNew = (part: Part) => !gone.delete(part);
+    return [...come.filter(isNew), ...gone];
+  }
+
+  /** Answers the parts that stood from the one place to the other. Only their groups are made anew. */
+  #replace(start: number, end: number, by: readonly Part[]): readonly Part[] {
+    const groups = this.#groups;
+    const sizeOf = (index: number) => groups[index]?.parts.length ?? 0;
+    let [first, before] = [0, 0];
+    while (before + sizeOf(first) < start) before += sizeOf(first++);
+    let [last, after] = [first, before];
+    while (after < end) after += sizeOf(last++);
+    const parts = groups.slice(first, last).flatMap((group) => group.parts);
+    const replaced = parts.slice(start - before, end - before);
+    const now = [...parts.slice(0, start - before), ...by, ...parts.slice(end - before)];
+    groups.splice(first, last - first, ...inGroups(now));
+    return replaced;
+  }
+}

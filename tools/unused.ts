@@ -1,0 +1,32 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { dirname, join, normalize } from 'node:path';
+
+/** Where pages and scripts begin, and what waits for its first user. */
+const NEEDS_NO_IMPORT = [
+  /^src\/page\/(main|notes\/notesPage)\.ts$/,
+  /^src\/shell\/(main|exportedPage|scripts\/\w+)\.ts$/,
+  /^src\/model\/live\/storage\/merge\.ts$/,
+  /\.d\.ts$/,
+];
+
+const isTest = (file: string) => /\.test\.ts$|\/testing\//.test(file);
+
+/** Finds files that only their own tests know: mostly something new that its table doesn't name yet. */
+export function checkUnused(): string[] {
+  const files = ['src', 'tools', 'server'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .map((file) => join(folder, file))
+      .filter((file) => file.endsWith('.ts') && !isTest(file)),
+  );
+  const used = new Set(
+    files.flatMap((file) =>
+      [...readFileSync(file, 'utf8').matchAll(/'(\.{1,2}\/[^']+\.ts)'/g)].map(([, path = '']) =>
+        normalize(join(dirname(file), path)),
+      ),
+    ),
+  );
+  return files
+    .filter((file) => file.startsWith('src') && !used.has(file))
+    .filter((file) => !NEEDS_NO_IMPORT.some((name) => name.test(file)))
+    .map((file) => `${file} is imported by nothing but tests`);
+}
