@@ -51,7 +51,9 @@ function* checkLookUps(elements: Elements, code: string): Iterable<string> {
 /** Compares the table of the page's controls with its markup, its icons and its code. */
 export function checkControls(): string[] {
   const markup = readFileSync('src/page/editor.html', 'utf8');
-  const elements = new Map([...markup.matchAll(/<[^>]*\bid="([^"]+)"[^>]*>/g)].map(([tag, id]) => [id, tag]));
+  const elements = new Map(
+    [...markup.matchAll(/<[^>]*\bid="([^"]+)"[^>]*>/g)].map(([tag, id = '']) => [id, tag]),
+  );
   const code = readdirSync('src/page', { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.ts$/.test(file))
     .map((file) => readFileSync(join('src/page', file), 'utf8'))
