@@ -256,7 +256,9 @@ export class SharedMap implements SharingChannel {
   #pageThatParts(pair: Pair): string | undefined {
     const ids = pair.map(({ guID }) => guID).sort();
     const [first, second] = ids.map((id) => this.#values.get({ id, aspect: ASPECT.at }));
-    return first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE ? first.page : undefined;
+    const haveBothGone = first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE;
+    // What one page has moved together, perhaps for something else, is nobody's answer to anybody.
+    return haveBothGone && first.page !== second.page ? first.page : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
