@@ -23,7 +23,10 @@ function open(record: DMapDocument, page: string, now: number) {
     readOnly: false,
     now: () => now,
     send(values, replaced) {
-      for (const [key, text] of values) sent.set(key, { text, replaced: replaced.get(key) });
+      for (const [key, text] of values) {
+        const earlier = sent.get(key);
+        sent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
+      }
     },
     whoIs: () => undefined,
   });

@@ -277,7 +277,9 @@ export class SharedMap implements SharingChannel {
   #pageThatParts(pair: Pair): string | undefined {
     const ids = pair.map(({ guID }) => guID).sort();
     const [first, second] = ids.map((id) => this.#values.get({ id, aspect: ASPECT.at }));
-    return first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE ? first.page : undefined;
+    const haveBothGone = first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE;
+    // What one page has moved together, perhaps for something else, is nobody's answer to anybody.
+    return haveBothGone && first.page !== second.page ? first.page : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
@@ -357,18 +359,15 @@ export class SharedMap implements SharingChannel {
     const mine = new Set([...brought, ...arrived.keys()]);
     this.#untold.note(mine);
     // Whoever wrote this knew nothing of what the map holds by now.
-    this.#part({ mine, theirs: new Set([...brought, ...this.#changedAfter([...arrived.values()])]) });
+    const pages = new Set([...arrived.values()].map(({ page }) => page));
+    const theirs = arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
+    this.#part({ mine, theirs: new Set([...brought, ...theirs]) });
   }
 
-  /** Topics that others have changed without being seen by the one who wrote these values. */
-  #changedAfter(written: readonly SharedValue[]): ReadonlySet<GuidD> {
-    const since = Math.min(...written.map(({ time }) => time));
-    const pages = new Set(written.map(({ page }) => page));
-    const isLater = (thing: Thing) => {
-      const value = this.#values.get(thing);
-      return value !== undefined && value.time > since && !pages.has(value.page);
-    };
-    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isLater)));
+  /** Topics that others than these pages have changed. */
+  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
+    const isTheirs = (thing: Thing) => !pages.has(this.#values.get(thing)?.page ?? '');
+    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isTheirs)));
   }
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
