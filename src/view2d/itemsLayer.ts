@@ -73,7 +73,8 @@ export class ItemsLayer {
     const mayWait = isBegun ? areas?.length === 0 : !areas && !this.#draft;
     if (!mayWait || way?.x !== 0 || way.y !== 0) return { picture, areas: undefined };
     if (!isBegun) this.#draft = { picture, view, next: 0, seenFrom: view, spent: 0 };
-    return this.#drawOn(clock, isBegun ? SLICE.resting : SLICE.ordinary) ? { picture, areas: [] } : undefined;
+    // Somebody waits for it, and nothing moves meanwhile.
+    return this.#drawOn(clock, SLICE.ordinary) ? { picture, areas: [] } : undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */

@@ -208,6 +208,13 @@ describe('Viewport', () => {
     expect(view.scaleXY === 1).toBe(place.x < 1000);
   });
 
+  it('opens a large map in a small window without an empty half beside its first topic', () => {
+    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new RectF(60, 60, 300, 600) });
+    topic('A').box.setCenter(new Point(2500, 0));
+    view.showOpened();
+    expect(view.transform(topic('C').box.rect.LT).x).toBeCloseTo(72);
+  });
+
   it.each([
     ['together with its parent', 80, [72, 352], 1],
     ['with its parent, smaller', 400, [72, 378], 0.51],

@@ -7,14 +7,16 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
+import { isAboutPlaces, lastUserAction, TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { bothNotes } from './bothNotes.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
+import type { Outdone } from './sharedDocument.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -114,10 +116,15 @@ export class SharedMap implements SharingChannel {
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));
+    // Topics that have only got another size stand where everybody knows them to be.
+    const isPlaced = (draft: Draft) => {
+      const known = draft.aspect === ASPECT.at && this.#values.get(draft);
+      return known && isSame(known, draft);
+    };
+    const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
-    const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
     this.#bring(
       things,
@@ -217,14 +224,28 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
-  receive(values: Iterable<readonly [string, unknown]>): void {
+  receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+    const notes: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
+      if (thing.aspect === NOTE) notes.push(...this.#notesOfBoth(thing, outdone(key)));
       this.#touched.add(thing.id);
     }
     this.showArrived();
+    if (notes.length === 0 || this.others.readOnly) return;
+    this.#write(notes, GONE_ASIDE);
+    this.#bring(notes, GONE_ASIDE);
+  }
+
+  /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
+  #notesOfBoth(thing: Thing, outdone: readonly unknown[]): Draft[] {
+    const { page } = this.others;
+    const now = this.#values.get(thing);
+    const rivals = outdone.map(readValue).filter((other) => page === now?.page || page === other?.page);
+    const text = rivals.reduce((note, other) => bothNotes(note, other?.text ?? ''), now?.text ?? '');
+    return text === (now?.text ?? '') ? [] : [{ ...thing, content: { text } }];
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
@@ -420,6 +441,8 @@ export class SharedMap implements SharingChannel {
 /** Who only moves an item, or has deleted it, does not need it to be there. */
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
+
+const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

@@ -42,7 +42,7 @@ describe('Gestures', () => {
     expect(last('tap')?.center.x).toBeCloseTo(100, 0);
     reported = [];
     await mouse.click(100, 50, 'right');
-    await mouse.click(200, 50, 'right');
+    await mouse.click(115, 50, 'right');
     expect(names()).toBe('touch tap release touch tap release');
     expect(last('release')?.isRight).toBe(true);
   });

@@ -7,7 +7,9 @@ export const THRESHOLDS = {
   hold: 500,
   /** Between the end of a tap and the next press, for the two to make a double tap. */
   doubleTapPause: 300,
+  /** Of a finger. The mouse hits the same place twice; a little farther off, small topics stand side by side. */
   doubleTapDistance: 24,
+  doubleClickDistance: 6,
   /** A press that moves less than this stays a tap, so a shaky hand still clicks. */
   mouseDrag: 5,
   fingerDrag: 10,
@@ -122,18 +124,20 @@ export class Gestures {
   #begin(event: PointerEvent, pointers: Map<number, Point>): void {
     const start = middleOf(pointers);
     const isRight = event.button === RIGHT_BUTTON;
+    const isFinger = event.pointerType === 'touch';
     const tap = this.#lastTap;
+    const reach = isFinger ? THRESHOLDS.doubleTapDistance : THRESHOLDS.doubleClickDistance;
     this.#press = {
       pointers,
       start,
       startTime: event.timeStamp,
-      isFinger: event.pointerType === 'touch',
+      isFinger,
       isRight,
       isSecondTap:
         tap !== undefined &&
         tap.isRight === isRight &&
         event.timeStamp - tap.time <= THRESHOLDS.doubleTapPause &&
-        start.distanceTo(tap.at) <= THRESHOLDS.doubleTapDistance,
+        start.distanceTo(tap.at) <= reach,
       phase: 'resting',
       spread: 0,
       trail: [{ at: start, time: event.timeStamp }],

@@ -6,6 +6,7 @@ import {
   type EventName,
   GestureArgs,
   type Handlers,
+  KeyArgs,
   type RightHandlers,
 } from './events.ts';
 import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
@@ -45,6 +46,17 @@ export class Machina {
   setStateIdle(item?: unknown): void {
     if (this.#blocks > 0) this.go('BlockedState');
     else this.setState(this.parts.idle(item));
+  }
+
+  /**
+   * To where presses begin. Whoever holds Ctrl or the command key all the while goes on selecting, where the resting
+   * state allows it: maps that are only read know no such commands. A key that a control has got tells nobody of its
+   * release, so it does not count.
+   */
+  goHome(): void {
+    this.setStateIdle();
+    const { keys } = this.parts;
+    if (keys.isHeld('ctrl') || keys.isHeld('super')) this.handOn('kb_ctrl_down', new KeyArgs());
   }
 
   /** A later room hands in its states. */
@@ -138,7 +150,8 @@ export class Machina {
   unblock(): void {
     if (this.#blocks === 0) return;
     this.#blocks -= 1;
-    if (this.#blocks === 0) this.setStateIdle();
+    // A click with Ctrl closes the panel for which the map was blocked, and adds to the selection all the same.
+    if (this.#blocks === 0) this.goHome();
   }
 
   #offer<N extends EventName>(state: SoundState, name: N, args: ArgsByEvent[N]): boolean {

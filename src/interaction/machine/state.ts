@@ -2,7 +2,7 @@ import type { Settings } from '../../foundation/settings.ts';
 import type { IMapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
-import { type GestureArgs, KeyArgs, type ShortcutArgs, type WheelArgs } from './events.ts';
+import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
 import type { States } from './states.ts';
@@ -71,15 +71,9 @@ export abstract class AState {
     if (!this.signal.aborted) this.machina.setStateIdle(item);
   }
 
-  /**
-   * To where presses begin. Whoever holds Ctrl or the command key all the while goes on selecting, where the resting
-   * state allows it: maps that are only read know no such commands.
-   */
+  /** To where presses begin. */
   protected goHome(): void {
-    if (this.signal.aborted) return;
-    const { machina, keys } = this;
-    this.goIdle();
-    if (keys.ctrl || keys.super) machina.handOn('kb_ctrl_down', new KeyArgs());
+    if (!this.signal.aborted) this.machina.goHome();
   }
 
   /** Runs the work after so many milliseconds unless the state has been left; the result calls it off. */

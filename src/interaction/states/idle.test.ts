@@ -174,6 +174,23 @@ it('a finger beside everything takes away the menu that the mouse has brought up
   expect(isMenuShown(hands)).toBe(false);
 });
 
+it('the quick menu gives way to a pointer that was on its way to the topic, and stays for one that has rested', () => {
+  vi.useFakeTimers();
+  const hands = open();
+  const { hover, topic, viewport } = hands;
+  const corner = viewport.transform(topic('F').getQMenuPoint(true));
+  const goThere = (rest: number) => {
+    hover(NOWHERE.x, NOWHERE.y);
+    hover(corner.x - 5, corner.y - 5);
+    expect(isMenuShown(hands)).toBe(true);
+    vi.advanceTimersByTime(rest);
+    hover(corner.x - 5, corner.y + 10);
+    return isMenuShown(hands);
+  };
+  expect([goThere(50), goThere(400)]).toEqual([false, true]);
+  vi.useRealTimers();
+});
+
 describe('a map that was opened for reading', () => {
   const openReader = () => open(() => new ReaderIdleState());
 
@@ -196,7 +213,7 @@ describe('a map that was opened for reading', () => {
 
   it('can be looked at, and not changed', () => {
     vi.useFakeTimers();
-    const { click, press, gesture, key, type, keys, topic, selected, steps, log, machina, placeOf, map } =
+    const { click, press, gesture, key, type, held, topic, selected, steps, log, machina, placeOf, map } =
       openReader();
     click('A');
     expect([selected(), log.includes('properties')]).toEqual([['A'], true]);
@@ -210,7 +227,7 @@ describe('a map that was opened for reading', () => {
     key('kb_ctrl_down');
     expect(machina.isIt('IdleState')).toBe(false);
     expect([placeOf('F'), steps, map.topics.length]).toEqual([before, [], 5]);
-    keys.ctrl = true;
+    held.add('ctrl');
     press(['touch', 'drag', 'dragend', 'release'], NOWHERE);
     expect(machina.isIt('MultiSelectionState')).toBe(false);
     machina.parts.mapVC.tryTapInsideTopicE = () => PIndicatorTypeEnum.note;

@@ -12,10 +12,15 @@ import {
 import type { GestureArgs, HoverArgs, KeyArgs, ShortcutArgs } from '../machine/events.ts';
 import { IdleBaseState, type Press } from './idleBaseState.ts';
 
+/** Milliseconds that people need to see the quick menu and go for one of its buttons. */
+const NOTICING = 250;
+
 /** The map rests and may be edited. */
 export class IdleState extends IdleBaseState {
   /** Carries the quick menu that is shown. */
   #menuItem: IBalloonable | null = null;
+  /** When the pointer has brought it up. */
+  #menuTime = 0;
   /** Its tie carries the dot that is shown. */
   #tieTopic: PTopic | null = null;
   /** The buttons that were pressed last: their menus stay for the states that take over. */
@@ -198,12 +203,25 @@ export class IdleState extends IdleBaseState {
     mapVC.hitTestAlternateMenu(args.center);
     if (!this.#quickAction) {
       // The menu would cover the handle of a relationship, which could then never be dragged.
-      if (mapVC.getIntersectedRelationshipCP(args.center)) this.#hideQuickMenu();
-      else this.#menuItem = mapVC.maybeQuickMenuByHover(args.center, this.#menuItem);
+      const isInTheWay = mapVC.getIntersectedRelationshipCP(args.center) || this.#isPassing(args.center);
+      if (isInTheWay) this.#hideQuickMenu();
+      else this.#hoverQuickMenu(args.center);
       if (this.#menuItem) this.#hideTieMenu();
     }
     const isOnMenu = this.#quickAction || this.#menuItem !== null;
     this.map.overlays.hoveredTopic = isOnMenu ? null : mapVC.getTopic(args.center);
     super.hovermove(args);
+  }
+
+  #hoverQuickMenu(place: SurfacePoint): void {
+    const before = this.#menuItem;
+    this.#menuItem = this.mapVC.maybeQuickMenuByHover(place, before);
+    if (!before) this.#menuTime = pageClock.now();
+  }
+
+  /** On its way to a topic, the pointer has crossed a place where the menu comes up: a click is meant for the topic. */
+  #isPassing(place: SurfacePoint): boolean {
+    const isNew = this.#menuItem !== null && pageClock.now() - this.#menuTime < NOTICING;
+    return isNew && this.mapVC.getTopic(place) !== null;
   }
 }

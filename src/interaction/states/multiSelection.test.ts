@@ -7,15 +7,17 @@ const OUTLINE = 'C\n  A\n  B\nF';
 
 function open(settings: { useSystemClipboard?: boolean } = {}) {
   const hands = openIdle(OUTLINE);
-  const { keys, key, machina } = hands;
+  const { keys, held, key, machina } = hands;
   Object.assign(hands.settings, settings);
   hands.map.selectedItems.length = 0;
   const holdCtrl = () => {
     keys.ctrl = true;
+    held.add('ctrl');
     key('kb_ctrl_down');
   };
   const letGo = () => {
     keys.ctrl = false;
+    held.delete('ctrl');
     key('kb_ctrl');
   };
   holdCtrl();
@@ -29,6 +31,15 @@ describe('with Ctrl held', () => {
     click(NOWHERE);
     letGo();
     expect([selected(), machina.isIt('IdleState')]).toEqual([['B', 'F'], true]);
+  });
+
+  it('a click that closes a panel adds to the selection too', () => {
+    const { click, selected, machina } = open();
+    click('A');
+    machina.block();
+    machina.unblock();
+    click('B');
+    expect(selected()).toEqual(['A', 'B']);
   });
 
   it('drags move what is selected, the map, or a rubber band with Shift; each comes back here', () => {
