@@ -35,16 +35,19 @@ export function matrixToFit(
 const READABLE = 0.6;
 /** At this one they can still be made out. */
 const SMALLEST = 0.5;
+/** Below this one a map is nothing but lines. */
+const OVERVIEW = 0.25;
 
 /**
- * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and what
- * is around its first topic shows.
+ * How a map opens in an area: whole, and in its natural size if that has room. In a small area, and when nothing could be
+ * made out in a large one, it stays readable, and what is around its first topic shows.
  */
 export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): MatrixF {
   const { rect } = getMapRect(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
-  if (isSmall && fitting < READABLE && first) return resetedAt(area.getCenter(), first.box.center, READABLE);
+  if (first && fitting < (isSmall ? READABLE : OVERVIEW))
+    return resetedAt(area.getCenter(), first.box.center, READABLE);
   return resetedAt(area.getCenter(), rect.getCenter(), fitting);
 }
 

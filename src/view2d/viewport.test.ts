@@ -195,6 +195,7 @@ describe('Viewport', () => {
     ['in its natural size, when that has room', new Point(700, 0), false, false, true],
     ['whole, and smaller, when it is larger than the window', new Point(2500, 0), false, false, true],
     ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
+    ['readable around its middle, when it is huge', new Point(6000, 0), false, false, false],
   ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
     const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
     const { view, topic } = open({ outline: 'C\n  A', ...(freeArea && { freeArea }) });
