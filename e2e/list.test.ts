@@ -54,3 +54,18 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'Plan B' }).waitFor();
 });
+
+test('the page stays where it was when a map in sight is renamed', async () => {
+  const { page } = product;
+  for (let i = 0; i < 20; i++) {
+    await page.request.post('/Editor/FirstSave?close=true', {
+      data: { name: `Map ${i}`, topics: [{ text: 'A' }] },
+    });
+  }
+  await page.goto('/');
+  await page.getByLabel('Rename or delete Map 19').click();
+  await page.getByLabel('Name of the map').first().fill('House');
+  await page.keyboard.press('Enter');
+  await page.getByRole('link', { name: 'House' }).waitFor();
+  expect(await page.evaluate(() => [location.hash !== '', scrollY])).toEqual([true, 0]);
+});
