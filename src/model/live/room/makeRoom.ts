@@ -229,11 +229,18 @@ class Arrangement {
    * they stood before they grew counts: the middle of a large topic may come to lie below the next one.
    */
   private spread(topic: PTopic, own: Space, side: readonly PTopic[]): void {
-    const height = (each: PTopic) => this.past.boxOf(each).getCenter().y;
+    const heights = new Map([topic, ...side].map((each) => [each, this.past.boxOf(each).getCenter().y]));
+    const height = (each: PTopic) => heights.get(each) ?? 0;
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
     const standing = { up: new Crowd(), down: new Crowd() };
-    standing.up.add(own);
+    /** Those of them that what has not changed can be in the way of. */
+    const changed = new Crowd();
+    const add = (space: Space, direction: 'up' | 'down') => {
+      standing[direction].add(space);
+      if (space.change !== Change.none) changed.add(space);
+    };
+    add(own, 'up');
     const siblings = new Map<Space, PTopic>();
     const [nearest = topic] = fromMiddle;
     const last = { up: nearest, down: nearest };
@@ -246,17 +253,18 @@ class Arrangement {
       // What lies wholly behind it, on the way from the middle, is in nobody's way.
       const { top, bottom } = branch.around.grownBy(MARGIN.branch);
       const isAhead = (area: RectF) => (direction === 'up' ? area.top < bottom : area.bottom > top);
-      const ahead = [...standing.up.where(isAhead), ...standing.down.where(isAhead)];
-      if (ahead.some(isTooNear)) {
+      const standingAhead = () => [...standing.up.where(isAhead), ...standing.down.where(isAhead)];
+      const inTheWay = branch.change === Change.none ? changed.where(isAhead) : standingAhead();
+      if (inTheWay.some(isTooNear)) {
         const from = branch.first.getCopy();
         from.height = this.past.boxOf(child).height;
-        branch.moveBy(branch.wayOut(ahead, direction));
+        branch.moveBy(branch.wayOut(standingAhead(), direction));
         this.keepStep(child, last[direction]);
         // What it has passed goes on before it, so that their order stays.
         from.union(branch.first);
-        standing[direction].add(new Space(from, Change.changed));
+        add(new Space(from, Change.changed), direction);
       }
-      standing[direction].add(branch);
+      add(branch, direction);
       siblings.set(branch, child);
       last[direction] = child;
     }
