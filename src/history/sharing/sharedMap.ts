@@ -3,6 +3,7 @@
  * values travel is the connection's matter.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -142,11 +143,10 @@ export class SharedMap implements SharingChannel {
 
   /** What others have changed or brought to light, and what has gone aside for them. */
   #changedByOthers(): ReadonlySet<GuidD> {
-    const unfolded = this.map.topics.filter(
+    const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
+    const unfolded = touched.filter(
       ({ guID: id, collapsed }) =>
-        this.#touched.has(id) &&
-        !collapsed.getValue() &&
-        this.#isKept({ id, aspect: String(collapsed.field.id) }),
+        !collapsed.getValue() && this.#isKept({ id, aspect: String(collapsed.field.id) }),
     );
     return new Set([...this.#touched, ...this.#aside, ...idsOf(unfolded.flatMap(branchWithCallouts))]);
   }
