@@ -267,6 +267,9 @@ describe('Viewport', () => {
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
     // It is wider than what the tools leave free, but has room below.
     expect(bringBeside(new RectF(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
+    // Only its beginning has room.
+    expect(bringBeside(new RectF(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
+    view.panMap(new Point(-532, 0));
     // An edge covers as well; but what is out of sight stays there.
     view.panMap(new Point(-134, 0));
     expect(shownAt(100, 200, 500, 400)).toBe('84,164');
