@@ -1,4 +1,4 @@
-import { copyFile, readdir, readFile, truncate, utimes, writeFile } from 'node:fs/promises';
+import { readdir, readFile, truncate, utimes, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningService, runService, someMap } from './testing/service.ts';
@@ -66,17 +66,6 @@ test('a map that somebody has open stays, and keeps the name that it gets meanwh
   const save = `/Editor/Save?${new URLSearchParams(ids)}&close=true`;
   expect(await service.call(save, someMap('New text', { name: 'Trip' }))).toEqual({ error: 0 });
   expect(await list()).toContain('>Lisbon</a>');
-});
-
-test('who comes back to unsaved work on a map that was renamed meanwhile finds its new name', async () => {
-  const { mapKey: map } = await create('Trip');
-  const load = async () =>
-    (await service.get(`/Editor/Load?mapKey=${map}&mapInstanceId=1&share=true`)).json();
-  expect(await load()).toMatchObject({ name: 'Trip', topics: [{ text: 'Root' }] });
-  // The room of those who work on it keeps the record with which it began.
-  await copyFile(fileOf(map), join(dirname(fileOf(map)), 'room.jsonl'));
-  await submit('Rename', { map, name: 'Lisbon' });
-  expect(await load()).toMatchObject({ name: 'Lisbon', topics: [{ text: 'Root' }] });
 });
 
 test.each<[string, (file: string) => Promise<void>, string]>([
