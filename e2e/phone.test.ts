@@ -21,6 +21,26 @@ test('the text box stays on its topic when the phone is turned', async () => {
   expect(await page.locator('#userInput').inputValue()).toBe('Lisbon');
 });
 
+test('what is typed before anything was touched stands above the screen keyboard', async () => {
+  const { context, service } = product;
+  const phone = await context.browser()?.newContext({
+    baseURL: service.address,
+    viewport: { width: 844, height: 390 },
+    hasTouch: true,
+    isMobile: true,
+  });
+  if (!phone) throw new Error('No browser');
+  try {
+    const page = await phone.newPage();
+    await openNewMap(page);
+    await page.keyboard.type('Lisbon');
+    const box = await page.locator('#userInput').boundingBox();
+    expect(box && box.y + box.height).toBeLessThan(390 / 2);
+  } finally {
+    await phone.close();
+  }
+});
+
 test('the tools of a phone cover no part of the map, neither of a new one nor after "Fit"', async () => {
   const { page } = product;
   await page.emulateMedia({ reducedMotion: 'reduce' });

@@ -111,6 +111,10 @@ test('what cannot be shown comes in by its name or address, and never at the cos
   await drop(centerOf('F'), { kind: 'image', value: address, imageType: EImageType.pngImage });
   expect(opened.topic('F').link.getValue()).toBe(address);
   expect(told).toHaveLength(3);
+  // Of many the first ones are told.
+  told = [];
+  await drop(FREE, ...Array.from({ length: 90 }, (_, i) => ({ ...text(`${i}`), fileName: `${i}.txt` })));
+  expect([told.length, told.at(-1)]).toEqual([6, expect.stringContaining('85 other files')]);
 });
 
 test('a picture that comes late finds its topic deleted, or another map open', async () => {

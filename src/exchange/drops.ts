@@ -12,6 +12,9 @@ import { ImportingContext } from './importingContext.ts';
 import { MARGIN, wayToFreeRoom } from './outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
+/** A message has room for so many. */
+const MOST_NOTICES = 5;
+
 /** The sign of where a new topic would stand, in map units. */
 const SIGN = new Size(122, 32);
 
@@ -100,6 +103,8 @@ async function takeIn(
   } else addTopics(map, contents, place);
   const notices = contents.flatMap(({ notice }) => notice ?? []);
   if (wanted.length < all.length) notices.push('A topic has one picture: only the first one was taken.');
+  const others = notices.length - MOST_NOTICES;
+  if (others > 1) notices.splice(MOST_NOTICES, others, `The same goes for ${others} other files.`);
   if (notices.length > 0) tell(notices);
 }
 

@@ -7,6 +7,7 @@ import { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum } from '../model/properties/edits.ts';
 import { EImageType, ETopicType } from '../model/properties/enums.ts';
+import { checkAmount } from './amounts.ts';
 import { placeTopics } from './importedPlaces.ts';
 import { asNote, ImportingContext, onlyLink } from './importingContext.ts';
 import type { FormatValues } from './itemFormats.ts';
@@ -57,6 +58,7 @@ export function fillMap(
   foreign: ForeignMap,
   begin: (context: ImportingContext) => void = () => {},
 ): void {
+  checkAmount(foreign.topics);
   group(map, () => {
     const context = new ImportingContext(map);
     begin(context);
@@ -69,9 +71,12 @@ export function fillMap(
     for (const [{ isCollapsed }, topic] of made) if (isCollapsed) context.with(topic).collapse(true);
     placeTopics(map, foreign);
     // Their ways depend on what stands between their ends, which is everything as long as all topics are in one place.
-    for (const { from, to, label, formats } of foreign.relationships ?? []) {
-      context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
-    }
+    const addRelationships = () => {
+      for (const { from, to, label, formats } of foreign.relationships ?? [])
+        context.relationship(made.get(from), made.get(to)).label(label).change('relationship', formats);
+    };
+    // All in one step: after each, every line of the map is led around the texts anew.
+    group(map, addRelationships, TRMainNameEnum.method_Create_Relation);
   });
 }
 

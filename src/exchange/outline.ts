@@ -1,6 +1,7 @@
 /** Outlines as plain text: a line for each topic, with a tab for each level. */
 import type { PMapDocument } from '../model/live/map.ts';
 import { branchOf, rootsOf } from '../model/live/walks.ts';
+import { checkAmount } from './amounts.ts';
 
 /** A line of an outline. */
 export interface Idea {
@@ -12,7 +13,7 @@ export interface Idea {
 /** Blanks or marks before the text: a tab or a bar for each level. */
 const LINE = /^( *)([\t|]*)(.*)$/s;
 
-/** Each idea comes after its parent. */
+/** Each idea comes after its parent. Fails with `TooMuch` for more than a map takes. */
 export function readOutline(text: string): Idea[] {
   const ideas: Idea[] = [];
   /** The last idea of each level. A line without one above it hangs on an earlier branch. */
@@ -33,6 +34,7 @@ export function readOutline(text: string): Idea[] {
     last[level] = idea;
     ideas.push(idea);
   }
+  checkAmount(ideas);
   return ideas;
 }
 

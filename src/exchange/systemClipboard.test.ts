@@ -15,13 +15,15 @@ function open(outline = 'C\n  A\n    B\nF') {
   const opened = openTestMap(outline);
   const { settings } = opened;
   const keys = { isListening: true };
+  const later: (() => void)[] = [];
   const bridge = systemClipboard({
     showingNew: (paste) => paste(),
+    saying: (paste) => void later.push(paste),
     settings,
     activeMap: () => opened.map,
     isListening: () => keys.isListening,
   });
-  return { ...opened, ...bridge, keys };
+  return { ...opened, ...bridge, keys, later };
 }
 
 beforeEach(() => {
@@ -54,6 +56,7 @@ test.each([
   ['text alone', { text: 'x\ny' }, true, 2],
   ['a web page with its text', { text: 'x', html: '<meta charset="utf-8"><p>x<br>' }, true, 1],
   ['a web page without text', { text: '', html: '<p>x</p>' }, false, 0],
+  ['a web page full of marks', { text: 'x', html: '<!--StartFragment-->'.repeat(50_000) }, true, 1],
   ['nothing', {}, false, 0],
 ])('%s from another program', (_, content, answer, count) => {
   const { map, topic, onPasteFromClipboard } = open();
@@ -87,4 +90,17 @@ test('a browser with a single text gets a mark, which only this page can follow'
   expect(paste('')).toBe(false);
   expect(paste('x\ny')).toBe(true);
   expect(topic('F').children).toHaveLength(3);
+});
+
+test('what takes long is pasted when the page has said so, and what is too much leaves the map as it was', () => {
+  const { map, later, onPasteFromClipboard } = open('C');
+  const paste = (lines: number) => {
+    expect(onPasteFromClipboard({ text: 'some words in a line\n'.repeat(lines) }, false)).toBe(true);
+    expect(map.topics).toHaveLength(1);
+    return later.pop();
+  };
+  expect(paste(50_001)).toThrow('50,001 topics');
+  expect(map.topics).toHaveLength(1);
+  paste(3000)?.();
+  expect(map.topics).toHaveLength(3001);
 });

@@ -13,6 +13,7 @@ import {
 import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { checkAmount } from './amounts.ts';
 import { pasteText } from './pasteText.ts';
 
 /** What comes from the clipboard, through hands that the page may exchange. */
@@ -30,13 +31,24 @@ interface ClipboardSurroundings {
   isListening(): boolean;
   /** Pastes, and shows what has come. */
   showingNew(paste: () => boolean): boolean;
+  /** Says that the page works before it does, and tells what was refused. */
+  saying(paste: () => void): void;
 }
 
 /** Old browsers share a single text with other programs: there the content itself stays in the page. */
 const MARKER = 'Tessaly:ClipboardData[2D17A2B4CDA649D7AE730950670374BC]=';
 
+/** In letters: what takes longer than a moment to paste. */
+const LONG = 50_000;
+
 /** What the page's clipboard service asks; an answer of null leaves the keys to the browser. */
-export function systemClipboard({ settings, activeMap, isListening, showingNew }: ClipboardSurroundings) {
+export function systemClipboard({
+  settings,
+  activeMap,
+  isListening,
+  showingNew,
+  saying,
+}: ClipboardSurroundings) {
   const mapAtHand = () => (settings.useSystemClipboard && isListening() ? activeMap() : null);
   return {
     onPopulateClipboard(isCut: boolean, isIe: boolean): { text: string; html: string } | null {
@@ -57,9 +69,11 @@ export function systemClipboard({ settings, activeMap, isListening, showingNew }
       const map = mapAtHand();
       if (!map) return null;
       const [text, html] = [textOf(content.text), textOf(content.html)];
-      return showingNew(() =>
-        isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text),
-      );
+      const paste = () =>
+        showingNew(() => (isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text)));
+      if (text.length <= LONG) return paste();
+      saying(() => activeMap() === map && paste());
+      return true;
     },
   };
 }
@@ -75,6 +89,11 @@ function pasteMarked(map: PMapDocument, text: string): boolean {
 function pasteItems(map: PMapDocument, html: string): boolean {
   const data = clipboardFromXml(contentOf(html));
   if (!data) return false;
+  const { topicStartingData, boundaryStartingData, relationStartingData } = data;
+  const groups = [topicStartingData, boundaryStartingData, relationStartingData].flat();
+  checkAmount(
+    groups.flatMap(({ items }) => items.flatMap((item) => (item.kind === 'topic' ? item.record : []))),
+  );
   // What was copied in this very page has more than its XML: links to files, mail addresses and topics.
   if (clipboard.object?.guid !== data.guid) clipboard.object = data;
   clipboard.lastActionWasCut = false;
@@ -87,8 +106,14 @@ function pasteLines(map: PMapDocument, text: string): boolean {
   return text !== '';
 }
 
+const MARKS = { start: '<!--StartFragment-->', end: '<!--EndFragment-->' };
+
 /** Browsers and systems put their own marks around what they hand on. */
 function contentOf(html: string): string {
-  const fragment = /<!--StartFragment-->(.*?)<!--EndFragment-->/s.exec(html)?.[1] ?? html;
+  const start = html.indexOf(MARKS.start);
+  const end = html.indexOf(MARKS.end, start);
+  const fragment = start < 0 || end < 0 ? html : html.slice(start + MARKS.start.length, end);
+  // Pages may be long, and slow to read as XML.
+  if (!fragment.includes('clipboardData')) return '';
   return fragment.slice(Math.max(0, fragment.search(/<\?xml|<ovm:clipboardData/)));
 }

@@ -77,12 +77,13 @@ function eachPiece(
 }
 
 type Build = (outer: Point[], inner: Point[]) => Figure;
+type Through = (polygon: Point[]) => BBPath;
 
 /**
  * A figure with thousands of corners is made when somebody first asks for it: of hundreds of boundaries around each other
  * few are in sight, and all change together.
  */
-function madeWhenAsked(center: Point, corners: () => Point[], through: (polygon: Point[]) => BBPath): Figure {
+function madeWhenAsked(center: Point, corners: () => Point[], through: Through): Figure {
   let polygon: Point[] | undefined;
   let path: BBPath | undefined;
   return {
@@ -108,31 +109,22 @@ function curvesThrough([start = new Point(), ...others]: readonly Point[]): BBPa
   return path.closePath();
 }
 
-const scallops: Build = (outer, inner) => {
-  const [start] = inner;
+/** Runs along one polygon, and touches the other in the middle of each piece. */
+function toAndFro(along: Point[], touched: Point[], inner: Point[], through: Through): Figure {
+  const [start] = along;
   if (!start) return nothing();
   const corners = () => {
     const polygon = [start];
     eachPiece(inner, (edge, piece, pieces) => {
-      polygon.push(onEdge(outer, edge, (piece + 0.5) / pieces), onEdge(inner, edge, (piece + 1) / pieces));
+      polygon.push(onEdge(touched, edge, (piece + 0.5) / pieces), onEdge(along, edge, (piece + 1) / pieces));
     });
     return polygon;
   };
-  return madeWhenAsked(average(inner), corners, curvesThrough);
-};
+  return madeWhenAsked(average(inner), corners, through);
+}
 
-const zigZag: Build = (outer, inner) => {
-  const [start] = outer;
-  if (!start) return nothing();
-  const corners = () => {
-    const polygon = [start];
-    eachPiece(inner, (edge, piece, pieces) => {
-      polygon.push(onEdge(inner, edge, (piece + 0.5) / pieces), onEdge(outer, edge, (piece + 1) / pieces));
-    });
-    return polygon;
-  };
-  return madeWhenAsked(average(inner), corners, polygonPath);
-};
+const scallops: Build = (outer, inner) => toAndFro(inner, outer, inner, curvesThrough);
+const zigZag: Build = (outer, inner) => toAndFro(outer, inner, inner, polygonPath);
 
 const waves: Build = (outer, inner) => {
   const [start] = outer;

@@ -20,7 +20,7 @@ test.each([1e4, 1e9, 1e300])(
       bezierCurveTo: count,
       arc: count,
     };
-    path.inPieces(8).draw({ ...target, closePath: count });
+    path.drawInPieces(8, { ...target, closePath: count });
     expect(pieces).toBeGreaterThan(1000);
     expect(pieces).toBeLessThan(200_000);
   },

@@ -38,8 +38,6 @@ const COARSE = 0.2;
 const PIECE = 12;
 /** Of one path: a file or another page may send its lines anywhere. What can be seen whole needs far fewer. */
 const MOST_PIECES = 100_000;
-/** Pieces of longer paths are made anew each time: a topic with thousands of subtopics would fill the memory. */
-const MOST_KEPT = 200;
 
 /**
  * The outline of a figure as data: one that closes is filled (and stroked), an open one only stroked.
@@ -48,13 +46,10 @@ const MOST_KEPT = 200;
 export class BBPath implements PathTarget {
   close = false;
   private readonly steps: Step[] = [];
-  private pieces: BBPath | undefined;
-  private piecesFor = 0;
 
   /** All steps have the same members in the same order: a frame replays thousands of them. */
   private add(kind: number, x: number, y: number, x1 = 0, y1 = 0, x2 = 0, y2 = 0): this {
     this.steps.push({ kind, x, y, x1, y1, x2, y2 });
-    this.pieces = undefined;
     return this;
   }
 
@@ -84,35 +79,6 @@ export class BBPath implements PathTarget {
     return this;
   }
 
-  /**
-   * The same figure in straight pieces, so short that nobody sees their corners at so many pixels for a unit. Browsers draw
-   * a long line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
-   */
-  inPieces(scale: number): BBPath {
-    if (this.pieces && this.piecesFor === scale) return this.pieces;
-    const pieces = this.cut(scale);
-    this.pieces = pieces.steps.length > MOST_KEPT ? undefined : pieces;
-    this.piecesFor = scale;
-    return pieces;
-  }
-
-  private cut(scale: number): BBPath {
-    const path = new BBPath();
-    path.close = this.close;
-    const start = this.close ? this.steps.findLast(({ kind }) => kind === MOVE) : undefined;
-    const most = Math.ceil(MOST_PIECES / this.steps.length);
-    let from: Step | undefined;
-    const cutStep = (step: Step) => {
-      const count = path.steps.length;
-      if (from) addPieces(path, from, step, scale, most);
-      if (path.steps.length === count) path.steps.push(step);
-      from = step;
-    };
-    this.steps.forEach(cutStep);
-    if (start) cutStep({ ...start, kind: LINE });
-    return path;
-  }
-
   /** Whether the other one has the same steps, and nothing in them is further apart than this. */
   isWithin(distance: number, { close, steps }: BBPath): boolean {
     const isNear = (a: Step, b: Step | undefined) =>
@@ -129,7 +95,16 @@ export class BBPath implements PathTarget {
 
   /** The boxes around so many stretches of the path, one after the other. */
   boxesAlong(count: number): RectF[] {
-    const points = this.cut(COARSE).steps.map(({ x, y }) => new Point(x, y));
+    const points: Point[] = [];
+    const add = (x: number, y: number) => void points.push(new Point(x, y));
+    this.drawInPieces(COARSE, {
+      moveTo: add,
+      lineTo: add,
+      quadraticCurveTo: (_cx, _cy, x, y) => add(x, y),
+      bezierCurveTo: (_c1x, _c1y, _c2x, _c2y, x, y) => add(x, y),
+      arc: add,
+      closePath: () => {},
+    });
     const length = Math.ceil(points.length / count);
     // Each begins where the one before it ends.
     const stretches = Array.from({ length: count }, (_, i) => points.slice(i * length, (i + 1) * length + 1));
@@ -138,65 +113,98 @@ export class BBPath implements PathTarget {
 
   /** Replays the path, shifted by an offset; to begin a new path before and to fill or stroke it after is the caller's. */
   draw(target: PathTarget, dx = 0, dy = 0): void {
-    for (const { kind, x, y, x1, y1, x2, y2 } of this.steps) {
-      switch (kind) {
-        case MOVE:
-          target.moveTo(x + dx, y + dy);
-          break;
-        case LINE:
-          target.lineTo(x + dx, y + dy);
-          break;
-        case QUADRATIC:
-          target.quadraticCurveTo(x1 + dx, y1 + dy, x + dx, y + dy);
-          break;
-        case CUBIC:
-          target.bezierCurveTo(x1 + dx, y1 + dy, x2 + dx, y2 + dy, x + dx, y + dy);
-          break;
-        case CIRCLE:
-          target.arc(x + dx, y + dy, x1, 0, 2 * Math.PI);
-      }
-    }
+    for (const step of this.steps) drawStep(target, step, dx, dy);
     if (this.close) target.closePath();
+  }
+
+  /**
+   * The same in straight pieces, so short that nobody sees their corners at so many pixels for a unit. Browsers draw a long
+   * line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
+   */
+  drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {
+    const most = Math.ceil(MOST_PIECES / this.steps.length);
+    let from: Step | undefined;
+    let start: Step | undefined;
+    for (const step of this.steps) {
+      const isCut = from !== undefined && drawPieces({ scale, most, target, dx, dy }, from, step);
+      if (!isCut) drawStep(target, step, dx, dy);
+      if (step.kind === MOVE) start = step;
+      from = step;
+    }
+    if (!this.close) return;
+    if (from && start) drawPieces({ scale, most, target, dx, dy }, from, { ...start, kind: LINE });
+    target.closePath();
   }
 }
 
-/** Adds the pieces of a step, so many at most; none for one that stays as it is. A new look cuts thousands of paths. */
-function addPieces(path: BBPath, from: Step, step: Step, scale: number, most: number): void {
-  if (step.kind === CIRCLE) addCircle(path, step, scale, most);
-  else if (step.kind === LINE) addLine(path, from, step, scale, most);
-  else if (step.kind !== MOVE) addCurve(path, from, step, scale, most);
+function drawStep(target: PathTarget, { kind, x, y, x1, y1, x2, y2 }: Step, dx: number, dy: number): void {
+  switch (kind) {
+    case MOVE:
+      target.moveTo(x + dx, y + dy);
+      break;
+    case LINE:
+      target.lineTo(x + dx, y + dy);
+      break;
+    case QUADRATIC:
+      target.quadraticCurveTo(x1 + dx, y1 + dy, x + dx, y + dy);
+      break;
+    case CUBIC:
+      target.bezierCurveTo(x1 + dx, y1 + dy, x2 + dx, y2 + dy, x + dx, y + dy);
+      break;
+    case CIRCLE:
+      target.arc(x + dx, y + dy, x1, 0, 2 * Math.PI);
+  }
 }
 
-function addCurve(path: BBPath, from: Step, to: Step, scale: number, most: number): void {
+interface Cutting {
+  readonly scale: number;
+  /** So many pieces of each step. */
+  readonly most: number;
+  readonly target: PathTarget;
+  readonly dx: number;
+  readonly dy: number;
+}
+
+/** Draws a step in pieces; false for one that stays as it is. Nothing is kept: a new look cuts thousands of paths. */
+function drawPieces(cutting: Cutting, from: Step, step: Step): boolean {
+  if (step.kind === CIRCLE) return drawCircle(cutting, step);
+  if (step.kind === LINE) return drawLine(cutting, from, step);
+  return step.kind !== MOVE && drawCurve(cutting, from, step);
+}
+
+function drawCurve({ scale, most, target, dx, dy }: Cutting, from: Step, to: Step): boolean {
   const [start, end, handle] = [new Point(from.x, from.y), new Point(to.x, to.y), new Point(to.x1, to.y1)];
   const towards = (point: Point) => point.plus(handle.minus(point).times(2 / 3));
   const cp1 = to.kind === CUBIC ? handle : towards(start);
   const cp2 = to.kind === CUBIC ? new Point(to.x2, to.y2) : towards(end);
   const length = scale * (start.distanceTo(cp1) + cp1.distanceTo(cp2) + cp2.distanceTo(end));
-  if (length < SHORT) return;
+  if (length < SHORT) return false;
   const count = Math.min(most, Math.ceil(2 * Math.sqrt(length)));
   for (let i = 1; i <= count; i++) {
     const { x, y } = pointOnCurve(start, cp1, cp2, end, i / count);
-    path.lineTo(x, y);
+    target.lineTo(x + dx, y + dy);
   }
+  return true;
 }
 
 /** Level and upright lines look the same wherever they are cut off. */
-function addLine(path: BBPath, { x, y }: Step, to: Step, scale: number, most: number): void {
-  const [dx, dy] = [to.x - x, to.y - y];
-  if (dx === 0 || dy === 0) return;
-  const count = Math.min(most, Math.ceil((scale * Math.hypot(dx, dy)) / PIECE));
-  for (let i = 1; i <= count; i++) path.lineTo(x + (i / count) * dx, y + (i / count) * dy);
+function drawLine({ scale, most, target, dx, dy }: Cutting, { x, y }: Step, to: Step): boolean {
+  const [width, height] = [to.x - x, to.y - y];
+  if (width === 0 || height === 0) return false;
+  const count = Math.min(most, Math.ceil((scale * Math.hypot(width, height)) / PIECE));
+  for (let i = 1; i <= count; i++) target.lineTo(x + (i / count) * width + dx, y + (i / count) * height + dy);
+  return true;
 }
 
-function addCircle(path: BBPath, { x, y, x1: radius }: Step, scale: number, most: number): void {
+function drawCircle({ scale, most, target, dx, dy }: Cutting, { x, y, x1: radius }: Step): boolean {
   const length = scale * 2 * Math.PI * radius;
-  if (length < SHORT) return;
+  if (length < SHORT) return false;
   const count = Math.min(most, 4 * Math.ceil(Math.sqrt(length)));
   for (let i = 0; i <= count; i++) {
     const angle = (2 * Math.PI * i) / count;
-    path.lineTo(x + radius * Math.cos(angle), y + radius * Math.sin(angle));
+    target.lineTo(x + radius * Math.cos(angle) + dx, y + radius * Math.sin(angle) + dy);
   }
+  return true;
 }
 
 /** An open path through the points. */

@@ -1,5 +1,5 @@
 /** Where items stand in the page, for those who lead a user through the map: a tour of the page, or of a native host. */
-import type { MapPoint } from '../foundation/point.ts';
+import { area } from '../foundation/polyline.ts';
 import { RectF } from '../foundation/rect.ts';
 import { isRelationship, isTopic, type MapItem } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -11,13 +11,10 @@ export const firstTopic = ({ central, floats }: PMapDocument): PTopic | null => 
 
 type Transform = Pick<IMindMapViewCommands, 'transform'>;
 
-const around = ([first, ...others]: readonly MapPoint[]): RectF | null =>
-  first ? RectF.around(first, ...others) : null;
-
 /** What an item covers, in map units. */
 export function areaOf(item: MapItem): RectF | null {
   if (isTopic(item)) return item.box.rect;
-  return around(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
+  return area(isRelationship(item) ? item.getPolyLine() : item.outline.polygon);
 }
 
 /** In a turned view the two corners still span an upright rectangle, which is not all that the item covers. */

@@ -19,7 +19,7 @@ export interface ConstraintWarning {
 export type ProgressKind =
   | ('creating' | 'saving' | 'loading' | 'preparing' | 'closing')
   | ('enriching' | 'lookup' | 'explore' | 'export' | 'collaboration')
-  | ('loading3D' | 'uploading' | 'downloading');
+  | ('loading3D' | 'uploading' | 'downloading' | 'pasting');
 
 /** The events that the core tells by name, with what comes along. The page's answers stand in `frontEnd.ts`. */
 export interface PageEvents {

@@ -34,6 +34,7 @@ import type { Manipulator } from './pageServices/clipboard.ts';
 import { createPageServices } from './pageServices/pageServices.ts';
 import { PhotoEditor } from './photoEditor.ts';
 import { PngExporter } from './pngExporter.ts';
+import { sayingFirst } from './sayingFirst.ts';
 import { Speaker } from './spoken/speaker.ts';
 import { ViewerPages } from './viewerPages.ts';
 
@@ -129,6 +130,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     activeMap,
     isListening,
     showingNew: (paste) => hands().mapVC.showingNew(paste),
+    saying: (paste) => void sayingFirst(frontEnd, 'pasting', paste),
   });
   Object.assign(services.manipulator, clipboard);
   const formats = new FileFormats(ports.library);

@@ -42,6 +42,8 @@ const NOT_THERE = 'This editor cannot present a map in this way.';
 
 export function createHands({ settings, view, frontEnd, host, hooks, webCloud }: HandsParts): Hands {
   const keys = new Keys();
+  // Until something is pressed on the map: what the page's tools begin there has a screen keyboard, too.
+  settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
   const replays = new Replays({
     view,
     page: frontEnd,

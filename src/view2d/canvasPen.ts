@@ -186,7 +186,7 @@ export class CanvasPen extends PenShorthands implements Pen {
   drawPath(path: BBPath, fill: string | null, stroke: string | null, width: number, dx = 0, dy = 0): void {
     const { context } = this;
     context.beginPath();
-    path.inPieces(this.detail).draw(context, dx, dy);
+    path.drawInPieces(this.detail, context, dx, dy);
     this.#paint(fill, stroke, width);
   }
 

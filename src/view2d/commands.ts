@@ -223,7 +223,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
-    panMapBack: (seen?: MapPoint) => viewport().panMapBack(seen),
+    panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),
     centerMapAt: (place: MapPoint) => viewport().centerMapAt(place),
     /** Positive steps enlarge; `at` stays in place. */
     zoomMap: (steps: number, at: SurfacePoint) => viewport().zoomMap(steps, onMap(at)),

@@ -14,7 +14,8 @@ export interface Following {
 
 /** How things were when they were drawn last. */
 export interface Drawn {
-  isSameTie(topic: PTopic): boolean;
+  /** Nothing when it has not been drawn. */
+  isSameTie(topic: PTopic): boolean | undefined;
   isSameOutline(boundary: PBoundary): boolean;
 }
 
@@ -52,7 +53,7 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
   const ties = new Set<PTopic>();
   const passed = new Set<PTopic>();
   const addNewOnes = (topics: readonly PTopic[]) => {
-    for (const topic of topics) if (!ties.has(topic) && !drawn.isSameTie(topic)) ties.add(topic);
+    for (const topic of topics) if (!ties.has(topic) && drawn.isSameTie(topic) === false) ties.add(topic);
   };
   for (const item of items) {
     for (const callout of item.callouts) ties.add(callout);
@@ -67,6 +68,6 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
     addNewOnes(pTarent.callouts);
   }
   // A topic that is entered from the other side sends its own ties to the other side, too.
-  for (const topic of ties) addNewOnes(topic.children);
+  for (const topic of ties) if (!drawn.isSameTie(topic)) addNewOnes(topic.children);
   return ties;
 }

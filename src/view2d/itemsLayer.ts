@@ -24,9 +24,9 @@ interface Draft extends Shown {
 
 /**
  * How long a frame may draw on a sharper picture, in milliseconds. The browser takes several times as long to paint that.
- * Large maps go on in short slices, and in longer ones when the view rests.
+ * Large maps go on in short slices, and in longer ones when the view rests or somebody waits for a new look.
  */
-const SLICE = { ordinary: 12, moving: 2, resting: 5 };
+const SLICE = { ordinary: 12, moving: 2, resting: 5, awaited: 8 };
 /** A map that took less, in milliseconds, is drawn in one go, and so is sharp in every frame. */
 const ORDINARY_COST = 6;
 
@@ -73,7 +73,7 @@ export class ItemsLayer {
     const mayWait = isBegun ? areas?.length === 0 : !areas && !this.#draft;
     if (!mayWait || way?.x !== 0 || way.y !== 0) return { picture, areas: undefined };
     if (!isBegun) this.#draft = { picture, view, next: 0, seenFrom: view, spent: 0 };
-    return this.#drawOn(clock, isBegun ? SLICE.resting : SLICE.ordinary) ? { picture, areas: [] } : undefined;
+    return this.#drawOn(clock, isBegun ? SLICE.awaited : SLICE.ordinary) ? { picture, areas: [] } : undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */

@@ -69,7 +69,7 @@ export class MapDisplay implements DisplayLayer {
     const { animation } = this.#map.ports.frames;
     // What others do never cuts short a replay, or a view on its way.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
-    const isTooMuch = new Touched([notes]).items.size > MOST_MOVING;
+    const isTooMuch = notes.boxes.size > MOST_MOVING || new Touched([notes]).items.size > MOST_MOVING;
     const stages = isAtOnce || isTooMuch || this.isStill() ? [] : stagesOf(changes, this.#map);
     if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
     else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();

@@ -151,7 +151,7 @@ export class MapPicture implements Excerpt {
     isSameTie: (topic) => {
       const before = this.#ties.known(topic)?.madeFrom as TieDrawing | null | undefined;
       const { tie } = topic.box;
-      return !before || (tie !== null && isSameLine(before.tie, tie));
+      return before ? tie !== null && isSameLine(before.tie, tie) : undefined;
     },
     isSameOutline: (boundary) => this.#boundaries.known(boundary)?.madeFrom === boundary.outline,
   };

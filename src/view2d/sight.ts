@@ -1,5 +1,6 @@
 /** What an area shows of the map, and how that has to move or be scaled to show something else. */
 import type { MatrixF } from '../foundation/matrix.ts';
+import { clamp } from '../foundation/numbers.ts';
 import { type PagePoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { getMapRect } from '../model/live/hitTests.ts';
@@ -35,19 +36,23 @@ export function matrixToFit(
 const READABLE = 0.6;
 /** At this one they can still be made out. */
 const SMALLEST = 0.5;
-/** Below this one a map is nothing but lines. */
-const OVERVIEW = 0.25;
 
 /**
- * How a map opens in an area: whole, and in its natural size if that has room. In a small area, and when nothing could be
- * made out in a large one, it stays readable, and what is around its first topic shows.
+ * How a map opens in an area: whole, and in its natural size if that has room. In a small one it stays readable, and as
+ * much as possible of what is around its first topic shows.
  */
 export function matrixToOpen(map: PMapDocument, area: RectF, isSmall: boolean): MatrixF {
   const { rect } = getMapRect(map);
   const fitting = Math.min(1, area.width / rect.width, area.height / rect.height);
   const first = map.central ?? map.floats[0];
-  if (first && fitting < (isSmall ? READABLE : OVERVIEW))
-    return resetedAt(area.getCenter(), first.box.center, READABLE);
+  if (isSmall && fitting < READABLE && first) {
+    const around = resetedAt(area.getCenter(), first.box.center, READABLE);
+    const { left, right, top, bottom } = seenThrough(around, rect);
+    return around.translate(
+      wayToFill(left, right, area.left, area.right),
+      wayToFill(top, bottom, area.top, area.bottom),
+    );
+  }
   return resetedAt(area.getCenter(), rect.getCenter(), fitting);
 }
 
@@ -67,6 +72,12 @@ export function matrixToBoth(view: MatrixF, item: RectF, owner: RectF, area: Rec
   const smaller = scaledAt(view, item.getCenter(), fitting);
   const { x, y } = offsetInto(seenThrough(smaller, both), area);
   return smaller.translate(x, y);
+}
+
+/** How far a stretch has to move to leave no end of another one empty while it goes on beyond the opposite end. */
+function wayToFill(start: number, end: number, first: number, last: number): number {
+  if (start > first) return -clamp(end - last, 0, start - first);
+  return clamp(first - start, 0, Math.max(last - end, 0));
 }
 
 /** How far something on the page has to move to lie in an area. */

@@ -33,7 +33,7 @@ export class Sketch extends PenShorthands implements Pen {
       if (detail !== pen.detail) {
         figure = new Path2D();
         detail = pen.detail;
-        path.inPieces(detail).draw(figure, dx, dy);
+        path.drawInPieces(detail, figure, dx, dy);
       }
       pen.drawFigure(figure, fill, stroke, width);
     });

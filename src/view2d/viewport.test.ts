@@ -195,7 +195,6 @@ describe('Viewport', () => {
     ['in its natural size, when that has room', new Point(700, 0), false, false, true],
     ['whole, and smaller, when it is larger than the window', new Point(2500, 0), false, false, true],
     ['readable around its middle, in a small window', new Point(2500, 0), true, false, false],
-    ['readable around its middle, when it is huge', new Point(6000, 0), false, false, false],
   ])('opens a map %s', (_, place, isSmall, staysThere, isWhole) => {
     const freeArea = isSmall ? () => new RectF(60, 60, 300, 600) : undefined;
     const { view, topic } = open({ outline: 'C\n  A', ...(freeArea && { freeArea }) });
@@ -207,6 +206,13 @@ describe('Viewport', () => {
     expect(window.contains(view.transform(topic('A').box.center))).toBe(isWhole);
     expect(view.scaleXY).toBeGreaterThan(isSmall ? 0.5 : 0.2);
     expect(view.scaleXY === 1).toBe(place.x < 1000);
+  });
+
+  it('opens a large map in a small window without an empty half beside its first topic', () => {
+    const { view, topic } = open({ outline: 'C\n  A', freeArea: () => new RectF(60, 60, 300, 600) });
+    topic('A').box.setCenter(new Point(2500, 0));
+    view.showOpened();
+    expect(view.transform(topic('C').box.rect.LT).x).toBeCloseTo(72);
   });
 
   it.each([

@@ -232,14 +232,15 @@ export class Viewport implements MapScreen {
 
   /**
    * Takes back what made room for a text or a panel, unless the view has gone elsewhere since, or would lose sight of a
-   * point.
+   * point. Answers whether it has.
    */
-  panMapBack(seen?: MapPoint): void {
+  panMapBack(seen: MapPoint): boolean {
     const away = this.#away;
     this.#away = undefined;
-    if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return;
-    if (!seen || RectF.at(Point.empty, this.windowSize).contains(away.from.transform(seen)))
-      this.#glideTo(() => away.from, GLIDE.short);
+    if (!away?.to.equals(this.#target ?? this.#matrix) || away.from.equals(away.to)) return false;
+    if (!RectF.at(Point.empty, this.windowSize).contains(away.from.transform(seen))) return false;
+    this.#glideTo(() => away.from, GLIDE.short);
+    return true;
   }
 
   /**

@@ -1,5 +1,7 @@
 // What a hand feels in the running page: from its event until the frame that shows it is painted.
+
 import type { Browser, Page } from 'playwright-core';
+import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 import { withProduct } from './product.ts';
 
 /** Two seconds of each: in the first frames the browser still gets to know the code. */
@@ -38,7 +40,7 @@ interface Hand {
 /** Runs in the page. The time of each event together with that of the frame after it. */
 async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
   const bench: { spent: number; request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
-  const call = (name: string, ...values: unknown[]) =>
+  const call = (name: EntryPointName, ...values: unknown[]) =>
     Reflect.get(window, `orvella_backend_${name}`)(...values);
   const canvas = document.querySelector('#myCanvas');
   const nextFrame = () => new Promise(bench.request);
@@ -90,7 +92,7 @@ async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
  */
 async function timesOfChange({ kind, runs, time }: { kind: 'topic' | 'style'; runs: number; time: number }) {
   const bench: { spent: number; request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
-  const call = (name: string, ...values: unknown[]) =>
+  const call = (name: EntryPointName, ...values: unknown[]) =>
     Reflect.get(window, `orvella_backend_${name}`)(...values);
   const nextFrame = () => new Promise(bench.request);
   const [first, slowest]: [number[], number[]] = [[], []];
@@ -137,7 +139,7 @@ interface Place {
 
 /** Runs in the page: the places nearest to the middle of the window with a topic without subtopics, and with nothing. */
 function findPlaces(): { topic: Place; free: Place } {
-  const call = (name: string, ...values: unknown[]) =>
+  const call = (name: EntryPointName, ...values: unknown[]) =>
     Reflect.get(window, `orvella_backend_${name}`)(...values);
   const { topics }: { topics: { guid: string; refId?: string }[] } = call('coreSaveMapJSON');
   const parents = new Set(topics.map(({ refId }) => refId));
@@ -157,7 +159,7 @@ function findPlaces(): { topic: Place; free: Place } {
 const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'then'] as const;
 
 async function measureView(page: Page): Promise<number[]> {
-  const call = (name: string) =>
+  const call = (name: EntryPointName) =>
     page.evaluate((entry) => void Reflect.get(window, entry)(), `orvella_backend_${name}`);
   const { free } = await page.evaluate(findPlaces);
   const pan = await medianOf(page, 'drag', free.x, free.y);

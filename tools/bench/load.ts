@@ -1,5 +1,7 @@
 // What the page weighs, how soon it shows a map, and whether its memory stays flat over many edits.
+
 import type { Browser, Page } from 'playwright-core';
+import type { EntryPointName } from '../../src/shell/commands/entryPoints.ts';
 import { withProduct } from './product.ts';
 
 const EDITS = 1000;
@@ -36,7 +38,7 @@ export const measureLoad = (browser: Browser): Promise<Record<string, number>> =
 /** Each edit is drawn and undone again. */
 async function editOften(page: Page): Promise<void> {
   await page.evaluate(async (edits) => {
-    const call = (name: string, ...values: unknown[]) =>
+    const call = (name: EntryPointName, ...values: unknown[]) =>
       Reflect.get(window, `orvella_backend_${name}`)(...values);
     call('function', 'selectCentralTopic', 'false');
     for (let i = 0; i < edits; i++) {

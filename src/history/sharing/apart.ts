@@ -64,9 +64,22 @@ export interface Sides {
   readonly theirs: ReadonlySet<GuidD>;
 }
 
-/** Parts what the two sides have put on each other. What is in somebody's hand, or was put there by it, stays. */
-export function partSides(map: PMapDocument, sides: Sides, isGiven: (topic: PTopic) => boolean): Set<PTopic> {
-  const pairs = coveringPairs(map, sides);
+export type Pair = readonly [PTopic, PTopic];
+
+interface Rules {
+  /** What is in somebody's hand, or was put there by it, stays. */
+  isGiven(topic: PTopic): boolean;
+  /** Other pairs are left to others. */
+  isMine?(pair: Pair): boolean;
+}
+
+/** Parts what the two sides have put on each other. */
+export function partSides(
+  map: PMapDocument,
+  sides: Sides,
+  { isGiven, isMine = () => true }: Rules,
+): Set<PTopic> {
+  const pairs = coveringPairs(map, sides).filter(isMine);
   const yielding = new Map<PTopic, undefined>();
   for (const pair of pairs) {
     const free = pair.filter((topic) => !isGiven(topic));
@@ -96,12 +109,12 @@ const nameOf = (pair: readonly PTopic[]) =>
     .join(' ');
 
 /** It takes along what hangs on it. */
-const canLeave = (topic: PTopic, pair: readonly PTopic[]) => {
+const canLeave = (topic: PTopic, pair: Pair) => {
   const branch = branchWithCallouts(topic);
   return !pair.every((each) => branch.includes(each));
 };
 
-const isOneBranch = (pair: readonly PTopic[]) => !pair.every((topic) => canLeave(topic, pair));
+const isOneBranch = (pair: Pair) => !pair.every((topic) => canLeave(topic, pair));
 
 const isCovering = (a: PTopic, b: PTopic) => boxOf(a).isIntersecting(boxOf(b));
 
@@ -114,13 +127,13 @@ function goAside(topic: PTopic): readonly PTopic[] {
 }
 
 /** A topic that both sides have changed may be in the way of everything. */
-function coveringPairs({ topics }: PMapDocument, { mine, theirs }: Sides): [PTopic, PTopic][] {
+function coveringPairs({ topics }: PMapDocument, { mine, theirs }: Sides): Pair[] {
   const isApart = (...pair: PTopic[]) =>
     pair.some(({ guID }) => mine.has(guID)) && pair.some(({ guID }) => theirs.has(guID));
   const visible = topics.filter(({ isVisible }) => isVisible);
   const isConcerned = ({ guID }: PTopic) => mine.has(guID) || theirs.has(guID);
   const concerned = visible.some((topic) => isApart(topic)) ? visible : visible.filter(isConcerned);
-  const pairs: [PTopic, PTopic][] = [];
+  const pairs: Pair[] = [];
   const boxed = concerned.map((topic) => ({ topic, box: boxOf(topic) }));
   /** Those that reach down to the next one. */
   let above: typeof boxed = [];

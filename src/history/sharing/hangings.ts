@@ -56,7 +56,7 @@ export class Hangings {
       (topic) => map.getTopicByUID(topic.guID) === topic,
     );
     this.#adrift.clear();
-    if (this.#refused.size > 0 || unsettled.some(({ guID }) => this.#isInCircle(guID))) {
+    if (this.#refused.size > 0 || this.#areInCircle(unsettled)) {
       const before = this.#refused;
       this.#refused = this.#findRefused();
       for (const id of new Set([...before, ...this.#refused])) {
@@ -98,6 +98,16 @@ export class Hangings {
     if (this.map.getTopicByUID(id)) return [this.wishOf(id).host];
     const line = this.map.getMapItemByUID(id);
     return line ? hangsOn(line).map(({ guID }) => guID) : [];
+  }
+
+  #areInCircle(topics: readonly PTopic[]): boolean {
+    // No circle leads through these, so that whoever comes to one need not go on. Parents mostly come first.
+    const free = new Set<GuidD>();
+    return topics.some(({ guID }) => {
+      if (this.#isInCircle(guID, free)) return true;
+      free.add(guID);
+      return false;
+    });
   }
 
   /** `floating` are topics that count as hanging nowhere. */

@@ -27,6 +27,15 @@ function coveringOn({ topics }: PMapDocument): string[] {
   );
 }
 
+/** Two hands may have chosen the same place, and places given by hand stay. */
+function putByTwo({ guests, room }: Party): string[] {
+  const values = new Map(room.values);
+  const isByHand = (id: string) => isAboutPlaces(readValue(values.get(`${id} ${ASPECT.at}`))?.kind ?? 0);
+  return guests
+    .flatMap(({ opened }) => coveringOn(opened.map))
+    .filter((pair) => pair.split(' ').every(isByHand));
+}
+
 type Values = ReadonlyMap<string, unknown>;
 
 function differences(one: Values = new Map(), other: Values): string[] {
@@ -91,7 +100,11 @@ test.each(seeds)(
           if (happening === 2) guest.isDragging = !guest.isDragging;
           if (happening === 3) guest.isUnheard = true;
           if (happening === 4) party.reload(guest);
-          if (happening === 5 && draw.below(3) === 0) party = party.reopen(guest);
+          if (happening === 5 && draw.below(3) === 0) {
+            // The next room does not know whose places these are.
+            for (const pair of putByTwo(party)) put.add(pair);
+            party = party.reopen(guest);
+          }
           if (happening === 6) guest.inHand = guest.inHand ? undefined : draw.oneOf(guest.opened.map.topics);
           if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
             party.handOn([guest.comeBack()], guest);
@@ -107,12 +120,8 @@ test.each(seeds)(
         const records = party.guests.map((guest) => guest.record());
         expect(records.slice(1).flatMap((record) => differences(records[0], record))).toEqual([]);
         const covering = party.guests.flatMap(({ opened }) => coveringOn(opened.map));
-        // Two hands may have chosen the same place.
-        const values = new Map(party.room.values);
-        const isByHand = (id: string) =>
-          isAboutPlaces(readValue(values.get(`${id} ${ASPECT.at}`))?.kind ?? 0);
-        const isPut = (pair: string) => put.has(pair) || pair.split(' ').every(isByHand);
-        expect(covering.filter((pair) => !isPut(pair))).toEqual([]);
+        for (const pair of putByTwo(party)) put.add(pair);
+        expect(covering.filter((pair) => !put.has(pair))).toEqual([]);
       },
     }),
 );

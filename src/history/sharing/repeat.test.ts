@@ -9,6 +9,7 @@ import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from './replaced.ts';
 import { SharedMap } from './sharedMap.ts';
 import { asStored, openNewMap } from './testing/party.ts';
+import { ASPECT, keyOf } from './values.ts';
 
 const HOUR = 3_600_000;
 
@@ -22,7 +23,10 @@ function open(record: DMapDocument, page: string, now: number) {
     readOnly: false,
     now: () => now,
     send(values, replaced) {
-      for (const [key, text] of values) sent.set(key, { text, replaced: replaced.get(key) });
+      for (const [key, text] of values) {
+        const earlier = sent.get(key);
+        sent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
+      }
     },
     whoIs: () => undefined,
   });
@@ -66,4 +70,14 @@ test('a topic that one has worked on comes back when others have deleted it', ()
   later.shared.repeatFrom(ada.map, ada.sent);
   expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   expect(later.topic('A').parent).toBe(later.topic('C'));
+});
+
+test('what one has deleted and brought back is not told again as it was then', () => {
+  const ada = open(asStored(mapOf('C\n  A')), 'ada 1', HOUR);
+  selectOnly(ada.map, ada.topic('A'));
+  deleteSelected(ada.map);
+  ada.stack.undo();
+  const later = open(asStored(mapOf('C\n  A')), 'ada 2', 2 * HOUR);
+  later.shared.repeat(ada.sent);
+  expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
 });

@@ -1,7 +1,29 @@
 /** The shared values as a document of the engine, which brings everybody to the same ones. */
-import { applyUpdate, Doc, encodeStateAsUpdate, encodeStateVector, type Transaction } from 'yjs';
+import {
+  applyUpdate,
+  compareIDs,
+  Doc,
+  encodeStateAsUpdate,
+  encodeStateVector,
+  type Transaction,
+  type YMapEvent,
+} from 'yjs';
 import { VALUES_NAME } from './messages.ts';
 import { readValue } from './values.ts';
+
+/** What was written into a key without knowing the value that holds now, nor known to its writer, when either is news. */
+export type Outdone = (key: string) => unknown[];
+
+function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
+  const outdone: unknown[] = [];
+  // All values of a key stand in a row, each behind the one that it was to replace. The last one holds.
+  for (let item = event.target._map.get(key); item?.left; item = item.left) {
+    const { left, origin } = item;
+    if (origin && compareIDs(origin, left.lastId)) continue;
+    if (event.adds(item) || event.adds(left)) outdone.push(...left.content.getContent());
+  }
+  return outdone;
+}
 
 export class SharedDocument {
   readonly doc = new Doc();
@@ -19,12 +41,15 @@ export class SharedDocument {
     }, this);
   }
 
-  /** Calls back with what others have written. */
-  onArrival(listener: (values: [string, unknown][]) => void): void {
-    this.#values.observe(({ keysChanged }, { origin }: Transaction) => {
+  /** Calls back with what others have written. `outdone` can only be asked at once. */
+  onArrival(listener: (values: [string, unknown][], outdone: Outdone) => void): void {
+    this.#values.observe((event, { origin }: Transaction) => {
       if (origin === this) return;
-      const keys = [...keysChanged].filter((key) => key !== null);
-      listener(keys.map((key) => [key, this.#values.get(key)]));
+      const keys = [...event.keysChanged].filter((key) => key !== null);
+      listener(
+        keys.map((key) => [key, this.#values.get(key)]),
+        (key) => outdoneIn(event, key),
+      );
     });
   }
 

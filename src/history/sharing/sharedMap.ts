@@ -7,14 +7,16 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
+import { isAboutPlaces, lastUserAction, TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
-import { idsOf, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
+import { bothNotes } from './bothNotes.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
+import type { Outdone } from './sharedDocument.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -114,10 +116,15 @@ export class SharedMap implements SharingChannel {
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));
+    // Topics that have only got another size stand where everybody knows them to be.
+    const isPlaced = (draft: Draft) => {
+      const known = draft.aspect === ASPECT.at && this.#values.get(draft);
+      return known && isSame(known, draft);
+    };
+    const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
-    const others = drafts.filter(({ aspect }) => !isFinalOnce(aspect));
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
     this.#bring(
       things,
@@ -129,25 +136,27 @@ export class SharedMap implements SharingChannel {
     if (isWayBack)
       this.#part({
         mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
-        theirs: this.#topicsOfOthers(),
+        theirs: this.#changedByOthers(),
       });
   }
 
-  /** Topics that others have changed, that have gone aside for them, or that they have brought to light. */
-  #topicsOfOthers(): ReadonlySet<GuidD> {
-    const isTouched = ({ guID }: PTopic) => this.#touched.has(guID) || this.#aside.has(guID);
-    const isUnfolded = ({ guID: id, collapsed }: PTopic) =>
-      !collapsed.getValue() && this.#isKept({ id, aspect: String(collapsed.field.id) });
-    const { topics } = this.map;
-    return idsOf([...topics.filter(isTouched), ...topics.filter(isUnfolded).flatMap(branchWithCallouts)]);
+  /** What others have changed or brought to light, and what has gone aside for them. */
+  #changedByOthers(): ReadonlySet<GuidD> {
+    const unfolded = this.map.topics.filter(
+      ({ guID: id, collapsed }) =>
+        this.#touched.has(id) &&
+        !collapsed.getValue() &&
+        this.#isKept({ id, aspect: String(collapsed.field.id) }),
+    );
+    return new Set([...this.#touched, ...this.#aside, ...idsOf(unfolded.flatMap(branchWithCallouts))]);
   }
 
   /** Nobody can undo this, and everybody gets it. */
-  #part(sides: Sides): void {
+  #part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
     const { map, others } = this;
     if (others.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const moved = map.journal.during(GONE_ASIDE, 'others', () =>
-      partSides(map, sides, (topic) => this.#isGiven(topic)),
+      partSides(map, sides, { isGiven: (topic) => this.#isGiven(topic), ...(isMine && { isMine }) }),
     );
     if (moved.size === 0) return;
     const places = readPlaces(map, moved);
@@ -215,14 +224,28 @@ export class SharedMap implements SharingChannel {
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
-  receive(values: Iterable<readonly [string, unknown]>): void {
+  receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+    const notes: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
+      if (thing.aspect === NOTE) notes.push(...this.#notesOfBoth(thing, outdone(key)));
       this.#touched.add(thing.id);
     }
     this.showArrived();
+    if (notes.length === 0 || this.others.readOnly) return;
+    this.#write(notes, GONE_ASIDE);
+    this.#bring(notes, GONE_ASIDE);
+  }
+
+  /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
+  #notesOfBoth(thing: Thing, outdone: readonly unknown[]): Draft[] {
+    const { page } = this.others;
+    const now = this.#values.get(thing);
+    const rivals = outdone.map(readValue).filter((other) => page === now?.page || page === other?.page);
+    const text = rivals.reduce((note, other) => bothNotes(note, other?.text ?? ''), now?.text ?? '');
+    return text === (now?.text ?? '') ? [] : [{ ...thing, content: { text } }];
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
@@ -239,7 +262,24 @@ export class SharedMap implements SharingChannel {
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#part({ mine: this.#untold.ids, theirs });
+    const { ids } = this.#untold;
+    this.#part({ mine: new Set([...ids, ...this.#aside]), theirs }, (pair) => {
+      const page = this.#pageThatParts(pair);
+      if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
+      return page === this.others.page || !this.others.whoIs(page);
+    });
+  }
+
+  /**
+   * Two pages may send two topics aside at the same time, to the same place. If both looked again, they could answer each
+   * other for ever. So one of them does, and it must not depend on who was last: each may think so of itself.
+   */
+  #pageThatParts(pair: Pair): string | undefined {
+    const ids = pair.map(({ guID }) => guID).sort();
+    const [first, second] = ids.map((id) => this.#values.get({ id, aspect: ASPECT.at }));
+    const haveBothGone = first?.kind === GONE_ASIDE && second?.kind === GONE_ASIDE;
+    // What one page has moved together, perhaps for something else, is nobody's answer to anybody.
+    return haveBothGone && first.page !== second.page ? first.page : undefined;
   }
 
   /** Of what others have just placed, the topics for which this page has to find room. */
@@ -296,6 +336,7 @@ export class SharedMap implements SharingChannel {
     const things: Thing[] = [];
     /** They may have arrived before they went aside. */
     const inTheWay: GuidD[] = [];
+    /** The page closed before it knew of that, and of what others did in the meantime. */
     const arrived = new Map<GuidD, SharedValue>();
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
@@ -318,18 +359,15 @@ export class SharedMap implements SharingChannel {
     const mine = new Set([...brought, ...arrived.keys()]);
     this.#untold.note(mine);
     // Whoever wrote this knew nothing of what the map holds by now.
-    this.#part({ mine, theirs: new Set([...brought, ...this.#changedAfter([...arrived.values()])]) });
+    const pages = new Set([...arrived.values()].map(({ page }) => page));
+    const theirs = arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
+    this.#part({ mine, theirs: new Set([...brought, ...theirs]) });
   }
 
-  /** Topics that others have changed without being seen by the one who wrote these values. */
-  #changedAfter(written: readonly SharedValue[]): ReadonlySet<GuidD> {
-    const since = Math.min(...written.map(({ time }) => time));
-    const pages = new Set(written.map(({ page }) => page));
-    const isLater = (thing: Thing) => {
-      const value = this.#values.get(thing);
-      return value !== undefined && value.time > since && !pages.has(value.page);
-    };
-    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isLater)));
+  /** Topics that others than these pages have changed. */
+  #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
+    const isTheirs = (thing: Thing) => !pages.has(this.#values.get(thing)?.page ?? '');
+    return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isTheirs)));
   }
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
@@ -350,6 +388,8 @@ export class SharedMap implements SharingChannel {
   }
 
   #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+    // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
+    if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
     const known = this.#values.get(thing);
     // Of the same time is the very same value, which has arrived after all.
     if (known) return known.time >= time;
@@ -401,6 +441,8 @@ export class SharedMap implements SharingChannel {
 /** Who only moves an item, or has deleted it, does not need it to be there. */
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
+
+const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

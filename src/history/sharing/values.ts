@@ -27,7 +27,7 @@ export interface SharedValue {
 /** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
-/** The kind of a place that nobody has chosen: the topic has only gone aside. */
+/** The kind of a place that nobody has chosen: the topic has only gone aside. Also of notes that two people have written. */
 export const GONE_ASIDE = 0;
 
 /** Times must be able to grow. */

@@ -98,7 +98,10 @@ export class ResizeImageState extends AState {
   }
 
   #take(): void {
-    if (!this.#size.equals(this.#startSize)) changeImageSize(this.map, this.#size, this.topic);
+    if (!this.#size.equals(this.#startSize)) {
+      changeImageSize(this.map, this.#size, this.topic);
+      this.mapVC.bringIntoSight(this.topic);
+    }
     this.goHome();
   }
 

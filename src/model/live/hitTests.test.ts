@@ -36,6 +36,12 @@ test('a collapse sign is hit beside its topic', () => {
   const hitAt = (point: Point) => hits.getIntersectedCollapsedElement(map, point);
   expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
   expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();
+  // A finger may miss a sign that is seen.
+  const aside = pin.plus(new Point(5, 30));
+  map.ports.settings.actionWasFinger = true;
+  expect(hitAt(aside)).toBeNull();
+  selectionAdd(map, topic('A'));
+  expect([hitAt(aside), hitAt(topic('A').box.center)]).toEqual([topic('A'), null]);
 });
 
 test('curve handles are hit on selected relationships only', () => {

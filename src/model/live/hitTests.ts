@@ -69,15 +69,20 @@ export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint)
 /** A collapse sign, with the room around it that a finger needs, lies nearer to its topic than this. */
 const SIGN_REACH = 50;
 
-/** The topic whose collapse sign is hit. */
+/** The topic whose collapse sign is hit. A finger may miss one that is seen, but then it means no topic. */
 export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
-  const isNear = ({ left, right, top, bottom }: RectF) =>
-    point.x > left - SIGN_REACH &&
-    point.x < right + SIGN_REACH &&
-    point.y > top - SIGN_REACH &&
-    point.y < bottom + SIGN_REACH;
-  // Where a sign stands depends on the ties, so only those nearby are looked at.
-  return map.topics.find(({ box }) => isNear(box.rect) && box.isIntersectedCollapsedElement(point)) ?? null;
+  const isNear = ({ left, right, top, bottom }: RectF, reach: number) =>
+    point.x > left - reach && point.x < right + reach && point.y > top - reach && point.y < bottom + reach;
+  return hitNear(map, (reach = 0) => {
+    if (reach > 0 && getIntersectedPTopic(map, point)) return undefined;
+    // Where a sign stands depends on the ties, so only those nearby are looked at.
+    return map.topics.find(
+      (topic) =>
+        (reach === 0 || topic.isSelected || topic.collapsed.getValue()) &&
+        isNear(topic.box.rect, SIGN_REACH + reach) &&
+        topic.box.isIntersectedCollapsedElement(point, reach),
+    );
+  });
 }
 
 /**

@@ -16,6 +16,7 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
   loading3D: 'Loading 3D ...',
   uploading: 'Uploading Image ...',
   downloading: 'Downloading Image ...',
+  pasting: 'Pasting ...',
 };
 
 const DOTS = 5;

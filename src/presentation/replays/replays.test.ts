@@ -129,18 +129,6 @@ test.each([
   },
 );
 
-test('Escape ends replays and slides, and the page hears of it', () => {
-  const { map, modes, key, frames, told, replays } = present('C\n  A');
-  recMatrix(map);
-  for (const begin of [modes.creationEnter, modes.playMatrices]) {
-    begin();
-    frames.run(200);
-    key('kb_esc_down');
-    expect(replays.isPlaying).toBe(false);
-  }
-  expect(told).toEqual(['creation', 'slides']);
-});
-
 test('a pan comes back to the replay, which goes on, and two fingers zoom', () => {
   const { modes, frames, gesture, viewport, replays, machina, told, answers } = present('C\n  A\n  B');
   modes.creationEnter();

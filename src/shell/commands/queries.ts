@@ -8,7 +8,7 @@ import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../intera
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { group } from '../../model/live/edit.ts';
-import { type IMapItem, isRelationship } from '../../model/live/item.ts';
+import { type IMapItem, isAlive, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { isMapItem } from '../../model/live/walks.ts';
@@ -73,9 +73,12 @@ const QUERIES = {
   },
   /** Nothing covers the page there any more: the map goes back, unless somebody has moved it or works on it. */
   moveMapBack(map, _value, { mapVC, machina, settings }) {
+    const changed = map.lastSelected;
     const moveBack = () => {
-      const item = map.lastSelected;
-      mapVC.panMapBack(isMapItem(item) ? item.getRefCenter() : undefined);
+      const item = map.lastSelected ?? changed;
+      const isBack = isMapItem(item) && mapVC.panMapBack(item.getRefCenter());
+      // A topic may have grown meanwhile.
+      if (isBack && isTopic(item) && isAlive(item)) mapVC.bringIntoSight(item);
     };
     const afterPress = () => {
       if (!settings.actionDown && machina.isIt('IdleState')) moveBack();

@@ -1,5 +1,6 @@
 /** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
 
+import { TooMuch } from '../../exchange/amounts.ts';
 import type { FillMap } from '../../exchange/foreignFormats.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -10,7 +11,8 @@ import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { MainController } from './mainController.ts';
 import type { PageWindow } from './navigator.ts';
 
-const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
+const UNCHANGED = 'Your map is unchanged.';
+const NOT_READ = ['Sorry, but this file cannot be read.', UNCHANGED];
 
 /** The numbers by which the service names the format of a stored file. */
 const STORED_TYPES: Readonly<Record<number, string>> = { 1: 'mind', 2: 'opml', 3: 'free', 7: 'txt' };
@@ -32,12 +34,12 @@ export class Importing {
     const { formats } = this.parts;
     // Hosts go on with the new map as soon as the call returns.
     if (!formats.isAtHand(type) && !(await this.#load())) return;
-    const map = this.#read(name, () => formats.importer(type)?.read(data));
+    const { map, problem } = this.#read(name, () => formats.importer(type)?.read(data));
     if (map) {
       this.parts.controller.openDocument(() => map, { mapInstanceId: map.guID });
       this.parts.page.document.title = name;
     }
-    this.#finish(map);
+    this.#finish(map, problem);
   }
 
   /** A file as the service has stored it; it stays the same document there. Answers whether it became the open map. */
@@ -45,9 +47,9 @@ export class Importing {
     if (!(await this.#load())) return false;
     const importer = this.parts.formats.importer(STORED_TYPES[type] ?? 'txt');
     const text = String(Reflect.get(reply, 'xml') ?? '');
-    const map = this.#read(name, () => importer?.readReply?.(reply) ?? importer?.read(text));
+    const { map, problem } = this.#read(name, () => importer?.readReply?.(reply) ?? importer?.read(text));
     if (map) this.parts.controller.open(() => map);
-    this.#finish(map);
+    this.#finish(map, problem);
     return map !== undefined;
   }
 
@@ -62,27 +64,29 @@ export class Importing {
     }
   }
 
-  #read(name: string, read: () => FillMap | undefined): PMapDocument | undefined {
+  #read(name: string, read: () => FillMap | undefined): { map?: PMapDocument; problem?: readonly string[] } {
     const { ports } = this.parts;
     const { settings } = ports;
     const { defaultMapWithCentral } = settings;
     try {
       const fill = read();
-      if (!fill) return undefined;
+      if (!fill) return {};
       // The file brings the central topic. From now on new maps of this page have none either.
       settings.defaultMapWithCentral = false;
       const map = newMap(ports, name);
       makeRoomOnce(map, () => fill(map));
       map.stack.clear_IAmSure();
-      if (map.topics.length > 0) return map;
+      if (map.topics.length > 0) return { map };
     } catch (error) {
+      settings.defaultMapWithCentral = defaultMapWithCentral;
+      if (error instanceof TooMuch) return { problem: [error.message, UNCHANGED] };
       console.error(error);
     }
     settings.defaultMapWithCentral = defaultMapWithCentral;
-    return undefined;
+    return {};
   }
 
-  #finish(map: PMapDocument | undefined, problem = NOT_READ): void {
+  #finish(map: PMapDocument | undefined, problem: readonly string[] = NOT_READ): void {
     const { frontEnd } = this.parts;
     frontEnd.onProgressFinishing('loading', true);
     if (!map) frontEnd.showConstraintWarning({ message: problem });

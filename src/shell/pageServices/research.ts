@@ -83,7 +83,10 @@ export class Research {
     const pictures = files.filter((file) => typeOfFile(file) !== undefined);
     if (pictures.length === 0) return files.map(asName);
     this.around.frontEnd.onProgressStarting('uploading', false);
-    return Promise.all(pictures.map(readPicture));
+    const all: Dropped[] = [];
+    // One after the other: unpacked, a single photo may take a hundred megabytes.
+    for (const picture of pictures) all.push(await readPicture(picture));
+    return all;
   }
 }
 

@@ -2,38 +2,25 @@
 import type { MapItem } from '../../model/live/item.ts';
 import { coming, going } from '../../presentation/liveliness/fades.ts';
 import { CHANGE_MS } from '../../presentation/liveliness/tweens.ts';
-import type { Motion } from './motion.ts';
+import type { Motion, Stage } from './motion.ts';
 
-export const appear: Motion = ({ created, revealed }) => {
-  const items: MapItem[] = [...created, ...revealed];
+function fade(items: readonly MapItem[], opacitiesAt: typeof coming): Stage[] {
   if (items.length === 0) return [];
-  const duration = CHANGE_MS;
   return [
     {
-      duration,
+      duration: CHANGE_MS,
       show(values, elapsed) {
-        const opacities = coming(elapsed, duration);
+        const opacities = opacitiesAt(elapsed, CHANGE_MS);
         for (const item of items) values.fade(item, ...opacities);
       },
     },
   ];
-};
+}
+
+export const appear: Motion = ({ created, revealed }) => fade([...created, ...revealed], coming);
 
 /** All else that has changed, such as the boundary around them, does so when they are gone. */
-export const vanish: Motion = ({ deleted, hidden }) => {
-  const items: MapItem[] = [...deleted, ...hidden];
-  if (items.length === 0) return [];
-  const duration = CHANGE_MS;
-  return [
-    {
-      duration,
-      isBefore: true,
-      show(values, elapsed) {
-        const opacities = going(elapsed, duration);
-        for (const item of items) values.fade(item, ...opacities);
-      },
-    },
-  ];
-};
+export const vanish: Motion = ({ deleted, hidden }) =>
+  fade([...deleted, ...hidden], going).map((stage) => ({ ...stage, isBefore: true }));
 
 export const fold: Motion = (changes, map) => (changes.hidden.size > 0 ? vanish : appear)(changes, map);

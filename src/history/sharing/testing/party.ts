@@ -84,7 +84,7 @@ export class Guest {
     );
     channel.lead(this.shared);
     this.shared.receive(this.document.values);
-    this.document.onArrival((values) => this.shared.receive(values));
+    this.document.onArrival((values, outdone) => this.shared.receive(values, outdone));
     this.document.onWritten((update) => this.#say(update));
   }
 

@@ -58,6 +58,12 @@ class Texts {
   }
 }
 
+/**
+ * So many boxes are looked at after one change. Hundreds of lines through hundreds of texts have no free way; the last ones
+ * run as if nothing were there.
+ */
+const MOST_LOOKED_AT = 100_000;
+
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
@@ -73,17 +79,23 @@ export function leadRelationships(map: PMapDocument): void {
     changes.push(...texts.takeGone(lines));
     /** Of the lines before. */
     const labels: RectF[] = [];
+    let lookedAt = 0;
     // Boundaries and other lines don't tell when they run elsewhere.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const line of lines) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      const labelsNear = (area: RectF) => labels.filter((box) => box.isIntersecting(area));
+      const near = (area: RectF, besides?: PRelationship['callouts']) => {
+        if (lookedAt > MOST_LOOKED_AT) return [];
+        const found = [...texts.near(area, besides), ...labels.filter((box) => box.isIntersecting(area))];
+        lookedAt += found.length;
+        return found;
+      };
       // A line does not give way to its own callouts, which stand beside it; its label does.
-      line.findWay((area) => [...texts.near(area, line.callouts), ...labelsNear(area)], changes);
+      line.findWay((area) => near(area, line.callouts), changes);
       line.reCalc();
-      line.findLabelSpot((area) => [...texts.near(area), ...labelsNear(area)], changes);
+      line.findLabelSpot((area) => near(area), changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);
     }

@@ -114,11 +114,11 @@ export class TopicBox extends TopicArea {
   }
 
   /** Fingers are thick: the sign is hit around it and below it, and also while it is not drawn. */
-  isIntersectedCollapsedElement(point: MapPoint): boolean {
+  isIntersectedCollapsedElement(point: MapPoint, reach = 0): boolean {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
-    return new RectF(x - width, y, 3 * width, 3 * height).contains(point);
+    return new RectF(x - width, y, 3 * width, 3 * height).grownBy(reach).contains(point);
   }
 
   /** The indicator under a point, or the image. */

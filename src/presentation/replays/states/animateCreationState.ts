@@ -20,10 +20,6 @@ export class AnimateCreationState extends PresentingState {
     if (this.begins) this.replays.creation(this.begins);
   }
 
-  kb_esc_down(): void {
-    this.goIdle();
-  }
-
   override touch(args: GestureArgs): void {
     super.touch(args);
     this.mapVC.zoomMapRemember(args.center);

@@ -2,7 +2,7 @@ import { AState } from '../../../interaction/machine/state.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { Replays } from '../replays.ts';
 
-/** Recorded views are played as slides. Hands can only end it, by Escape or the page's button. */
+/** Recorded views are played as slides. Hands can do nothing until the end, or until somebody stops it. */
 export class AnimatePresentation2DState extends AState {
   constructor(
     private readonly replays: Replays,
@@ -22,8 +22,4 @@ export class AnimatePresentation2DState extends AState {
   }
 
   override onPressLost(): void {}
-
-  kb_esc_down(): void {
-    this.goIdle();
-  }
 }

@@ -103,9 +103,9 @@ export class SharingSession {
     };
     this.#shared = new SharedMap(map, others, hand);
     channel.lead(this.#shared);
-    this.#document.onArrival((values) => {
+    this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
-      this.#shared.receive(values);
+      this.#shared.receive(values, outdone);
       this.#showWaiting();
       parts.onCompany();
     });

@@ -1,0 +1,27 @@
+/** Two people have written the note of a topic without knowing it: it holds what both wrote. */
+
+const TAG = /<(\/?)([a-z]\w*)(?:"[^"]*"|'[^']*'|[^'">])*>/gi;
+/** They have no end. */
+const SINGLE: ReadonlySet<string> = new Set(['br', 'col', 'hr', 'img', 'wbr']);
+
+/** Paragraphs, lists, tables and whatever else stands for itself. */
+function blocksOf(note: string): string[] {
+  const html = note.replace(/^<html><body>|<\/body><\/html>$/g, '');
+  const blocks: string[] = [];
+  let [start, depth] = [0, 0];
+  for (const { 0: tag, 1: slash, 2: name = '', index } of html.matchAll(TAG)) {
+    if (!SINGLE.has(name.toLowerCase())) depth += slash ? -1 : 1;
+    if (depth > 0) continue;
+    const end = index + tag.length;
+    blocks.push(html.slice(start, end));
+    start = end;
+  }
+  return [...blocks, html.slice(start)].filter((block) => block !== '');
+}
+
+/** The first one stays as it is; what only the other one tells follows. */
+export function bothNotes(note: string, other: string): string {
+  const blocks = blocksOf(note);
+  const more = blocksOf(other).filter((block) => !blocks.includes(block));
+  return more.length > 0 ? `<html><body>${[...blocks, ...more].join('')}</body></html>` : note;
+}
