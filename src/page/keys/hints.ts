@@ -6,9 +6,14 @@ import type { CONTROLS } from '../toolbar/controls.ts';
 /** Buttons and keys share the names of their commands. */
 type Command = KeyCommand | PageCommand | keyof Backend;
 
+const asNamedHere = (keys: string, { platform } = navigator) =>
+  keys.replace('Ctrl', /^(Mac|iP)/.test(platform) ? '⌘' : 'Ctrl');
+
 /** How this computer's keyboard names the keys of a command: "Ctrl+Z", or "⌘+Z". */
-export const keysFor = (command: Command, { platform } = navigator): string | undefined =>
-  hintOf(command)?.replace('Ctrl', /^(Mac|iP)/.test(platform) ? '⌘' : 'Ctrl');
+export function keysFor(command: Command): string | undefined {
+  const hint = hintOf(command);
+  return hint && asNamedHere(hint);
+}
 
 const READING = ['Enter opens notes', 'Shift+Enter opens a link'];
 
@@ -52,6 +57,14 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   switchShadows: null,
 };
 
+/** What keys do together with the mouse, and what the page itself does with them. */
+const OTHERS = [
+  ['Select several', 'Ctrl+Click'],
+  ['Select an area', 'Ctrl+Shift+Drag'],
+  ['Move several', 'Ctrl+Drag'],
+  ['Go to the tools', 'F6'],
+] as const;
+
 const shortly = (command: KeyCommand) => (keysFor(command) ?? '').replace(/\bUp$/, 'Arrows');
 
 export function keyList(): HTMLElement {
@@ -60,8 +73,8 @@ export function keyList(): HTMLElement {
   const list = make(
     'div',
     '',
-    ...[...rows, ['Go to the tools', 'F6'] as const].map(([words, keys]) =>
-      make('p', 'row', `${words} `, make('kbd', '', keys)),
+    ...[...rows, ...OTHERS].map(([words, keys]) =>
+      make('p', 'row', `${words} `, make('kbd', '', asNamedHere(keys))),
     ),
   );
   // So that the keyboard finds something in its panel, and readers read it.
