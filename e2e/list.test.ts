@@ -58,9 +58,8 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
 test('the page stays where it was when a map in sight is renamed', async () => {
   const { page } = product;
   for (let i = 0; i < 20; i++) {
-    await page.request.post('/Editor/FirstSave?close=true', {
-      data: { name: `Map ${i}`, topics: [{ text: 'A' }] },
-    });
+    const map = { name: `Map ${i}`, topics: [{ text: 'A' }] };
+    await page.request.post('/Editor/FirstSave?close=true', { data: map });
   }
   await page.goto('/');
   await page.getByLabel('Rename or delete Map 19').click();

@@ -38,8 +38,9 @@ export async function load(call: Call): Promise<unknown> {
     const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
     call.reply.type('application/json; charset=utf-8');
-    // Both are JSON objects with members; joining their texts spares reading a large map.
-    return `${extras.slice(0, -1)},${record.slice(1)}`;
+    // Both are JSON objects with members; joining their texts spares reading a large map. The last name counts: people may
+    // come back to work from before the map was renamed.
+    return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(head.name)}}`;
   });
 }
 

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
@@ -31,6 +31,16 @@ test('a note is written once, when its panel closes, for the topic that it was o
   frontEnd.touchDown(false);
   const written = '<html><body><p>One two</p><p>three</p></body></html>';
   expect(core.calls).toEqual([`submitNotes ${written} topic`, 'leaveBlockedState']);
+});
+
+test('a note that takes long is written on the way, and stays open', async () => {
+  await openNote();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await userEvent.keyboard(' two');
+  vi.advanceTimersByTime(20_000);
+  vi.useRealTimers();
+  expect(core.calls).toEqual(['submitNotes <html><body><p>One two</p></body></html> topic']);
+  expect(isOpen('notes_panel')).toBe(true);
 });
 
 test('reading a note writes nothing, also when the panel closes before the editor is there', async () => {

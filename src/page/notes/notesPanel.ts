@@ -14,6 +14,9 @@ const BOTH_WROTE = [
 const NO_EDITOR =
   'The note can only be read: its editor could not be loaded. Open it again to try once more.';
 
+/** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
+const LONGEST_UNWRITTEN = 15_000;
+
 /** What cleans the HTML comes with the first note. Without it, the note shows as plain text. */
 async function fill(element: HTMLElement, note: string): Promise<void> {
   try {
@@ -26,8 +29,8 @@ async function fill(element: HTMLElement, note: string): Promise<void> {
 }
 
 /**
- * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes, or
- * before anything else happens to the map, and only if somebody has changed it.
+ * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes,
+ * before anything else happens to the map, and now and then, but only if somebody has changed it.
  */
 export class NotesPanel {
   private readonly holder = byId('notes_holder');
@@ -39,6 +42,7 @@ export class NotesPanel {
   private begun = '';
   /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
   private unchanged: string | undefined;
+  private isTimed = false;
 
   constructor(
     private readonly page: Page,
@@ -119,6 +123,12 @@ export class NotesPanel {
 
   private touch(): void {
     this.unchanged ??= this.editor?.html;
+    if (this.isTimed) return;
+    this.isTimed = true;
+    setTimeout(() => {
+      this.isTimed = false;
+      this.write();
+    }, LONGEST_UNWRITTEN);
   }
 
   private isChanged(editor: RichText): boolean {
