@@ -289,3 +289,16 @@ test('a note that two people write while apart holds what both wrote, whoever ta
   party.settle();
   expect(new Set(notes())).toEqual(new Set([note]));
 });
+
+test('of two texts that people write on one topic while apart, whoever has written the other one is told', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const guests = [party.join(), party.join()];
+  for (const guest of guests) guest.breakLine();
+  for (const { opened, name } of guests)
+    for (const text of ['draft', name]) changeText(opened.topic('A'), text);
+  party.settle();
+  const [stays] = guests.map(({ opened }) => opened.topic('A').text.getValue());
+  expect(guests.map(({ name, givenWay }) => [name, ...givenWay]).sort()).toEqual(
+    guests.map(({ name }) => (name === stays ? [name] : [name, name])).sort(),
+  );
+});

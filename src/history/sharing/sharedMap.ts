@@ -43,6 +43,8 @@ export interface Others {
   now(): number;
   /** Who works on a page; nothing for one that has left. */
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
+  /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
+  onGivenWay(texts: readonly string[]): void;
 }
 
 export interface Hand {
@@ -226,17 +228,33 @@ export class SharedMap implements SharingChannel {
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
     const notes: Draft[] = [];
+    const givenWay: string[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       if (thing.aspect === NOTE) notes.push(...this.#notesOfBoth(thing, outdone(key)));
+      if (TEXTS.has(thing.aspect)) givenWay.push(...this.#myTextsOf(thing, outdone(key)));
       this.#touched.add(thing.id);
     }
     this.showArrived();
+    this.#keepBoth(notes);
+    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
+  }
+
+  #keepBoth(notes: readonly Draft[]): void {
     if (notes.length === 0 || this.others.readOnly) return;
     this.#write(notes, GONE_ASIDE);
     this.#bring(notes, GONE_ASIDE);
+  }
+
+  /** Of a short text only one can stay. */
+  #myTextsOf(thing: Thing, outdone: readonly unknown[]): string[] {
+    const { page } = this.others;
+    const now = this.#values.get(thing);
+    if (now?.page === page) return [];
+    const mine = outdone.map(readValue).filter((value) => value?.page === page);
+    return mine.map((value) => value?.text ?? '').filter((text) => text !== '' && text !== now?.text);
   }
 
   /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
@@ -338,6 +356,8 @@ export class SharedMap implements SharingChannel {
     const inTheWay: GuidD[] = [];
     /** The page closed before it knew of that, and of what others did in the meantime. */
     const arrived = new Map<GuidD, SharedValue>();
+    const notes: Draft[] = [];
+    const givenWay: string[] = [];
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
       const value = readValue(text);
@@ -345,6 +365,11 @@ export class SharedMap implements SharingChannel {
       if (this.#isChangedSince(thing, value, written)) {
         if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) inTheWay.push(thing.id);
         if (this.#values.get(thing)?.time === value.time) arrived.set(thing.id, value);
+        const present = this.#presentText(thing);
+        if (thing.aspect === NOTE) {
+          const both = bothNotes(present, value.text ?? '', before ?? '');
+          if (both !== present) notes.push({ ...thing, content: { text: both } });
+        } else if (TEXTS.has(thing.aspect) && value.text && value.text !== present) givenWay.push(value.text);
         continue;
       }
       if (before !== undefined) replaced.set(key, before);
@@ -362,6 +387,13 @@ export class SharedMap implements SharingChannel {
     const pages = new Set([...arrived.values()].map(({ page }) => page));
     const theirs = arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#part({ mine, theirs: new Set([...brought, ...theirs]) });
+    this.#keepBoth(notes);
+    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
+  }
+
+  #presentText(thing: Thing): string {
+    const item = this.#bringer.find(thing.id);
+    return this.#values.get(thing)?.text ?? (item && readPresent(item, thing.aspect)) ?? '';
   }
 
   /** Topics that others than these pages have changed. */
@@ -443,6 +475,12 @@ const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
 const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+
+const TEXTS: ReadonlySet<string> = new Set(
+  [TRPropertyNameEnum.property_Change_Topic_Text, TRPropertyNameEnum.property_Change_Relation_Text].map(
+    String,
+  ),
+);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

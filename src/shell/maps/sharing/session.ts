@@ -55,6 +55,8 @@ interface SessionParts extends Pick<Ending, 'onGone'> {
   onAlone(isAlone: boolean): void;
   /** The room cannot take what was written here. */
   onRefused(): void;
+  /** These texts were written here, and those of others stay. */
+  onGivenWay(texts: readonly string[]): void;
 }
 
 /** By its answer to a call. */
@@ -100,6 +102,7 @@ export class SharingSession {
       send: (values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>) =>
         this.#write(values, replaced),
       whoIs: (other: string) => this.#userOn(other),
+      onGivenWay: parts.onGivenWay,
     };
     this.#shared = new SharedMap(map, others, hand);
     channel.lead(this.#shared);
