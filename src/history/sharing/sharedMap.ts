@@ -222,7 +222,9 @@ export class SharedMap implements SharingChannel {
     const { page } = this.others;
     const time = this.#values.nextTime(this.others.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
-    return { time, page, kind, made, ...draft.content };
+    const isGone = draft.aspect === ASPECT.is && draft.content.text === undefined;
+    const known = isGone ? (this.#lastWordsOn(draft.id)?.time ?? 0) : undefined;
+    return { time, page, kind, made, known, ...draft.content };
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -271,11 +273,26 @@ export class SharedMap implements SharingChannel {
     return this.#arrived.length > 0 || this.#bringer.late.length > 0;
   }
 
+  /** Somebody has deleted it without knowing what was written on it here: that brings it back. */
+  #isMissed({ id, aspect }: Thing): boolean {
+    const value = this.#values.get({ id, aspect });
+    if (aspect !== ASPECT.is || value?.text !== undefined || value?.known === undefined) return false;
+    const last = this.#lastWordsOn(id);
+    return last?.page === this.others.page && last.time > value.known;
+  }
+
+  #lastWordsOn(id: GuidD): SharedValue | undefined {
+    const words = [...TEXTS, NOTE].map((aspect) => this.#values.get({ id, aspect }));
+    return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
+  }
+
   /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
     if (this.hand.isBusy() || !this.isWaiting) return;
     const arrived = this.#arrived;
     this.#arrived = [];
+    const missed = arrived.filter((thing) => this.#isMissed(thing)).map(({ id }) => id);
+    if (missed.length > 0) this.tell(missed);
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
