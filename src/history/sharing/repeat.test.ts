@@ -6,6 +6,7 @@ import { changeNotes } from '../../model/live/commands/formats.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from './replaced.ts';
@@ -107,3 +108,27 @@ test.each(['shared', 'stored'])('what others have %s meanwhile stays, and texts 
   expect(later.texts()).toContain('B by Ben');
   expect(later.givenWay).toEqual(['B by Ada']);
 });
+
+test.each(['shared', 'stored'])(
+  'words on a topic that others have %s as deleted come back on another one',
+  (how) => {
+    const before = asStored(mapOf('C\n  A\n  B'));
+    const ada = open(before, 'ada 1', HOUR);
+    changeText(ada.topic('A'), 'by Ada');
+    changeNotes(ada.map, noteOf('Plan'), ada.topic('A'));
+    const ben = open(before, 'ben', 2 * HOUR);
+    selectOnly(ben.map, ben.topic('A'));
+    deleteSelected(ben.map);
+
+    const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 3 * HOUR);
+    if (how === 'shared')
+      later.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+    later.shared.takeUp(ada.sent);
+    const found = later.map.topics.find(({ text }) => text.getValue() === 'by Ada');
+    expect(found?.note.html.getValue()).toBe(noteOf('Plan'));
+    expect(coveredTopics(later.map)).toEqual([]);
+    const next = open(getDB(later.map), 'ada 3', 4 * HOUR);
+    next.shared.takeUp(later.sent);
+    expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
+  },
+);

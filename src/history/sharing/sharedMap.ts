@@ -14,6 +14,7 @@ import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { bothNotes } from './bothNotes.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
+import { bringWords, NOTE, TEXT, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
@@ -419,6 +420,16 @@ export class SharedMap implements SharingChannel {
     return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isTheirs)));
   }
 
+  /** Says again what a page has left behind that is gone. */
+  takeUp(left: ReadonlyMap<string, Written>): void {
+    const written = new Map(left);
+    const isLost = (id: GuidD, time: number) =>
+      !this.#bringer.find(id) && time > (this.#values.get({ id, aspect: ASPECT.is })?.known ?? 0);
+    const lost = takeLostWords(written, isLost);
+    this.repeat(written);
+    bringWords(this.map, lost);
+  }
+
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
   repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
     this.repeat(written);
@@ -491,13 +502,7 @@ export class SharedMap implements SharingChannel {
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
-const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
-
-const TEXTS: ReadonlySet<string> = new Set(
-  [TRPropertyNameEnum.property_Change_Topic_Text, TRPropertyNameEnum.property_Change_Relation_Text].map(
-    String,
-  ),
-);
+const TEXTS: ReadonlySet<string> = new Set([TEXT, String(TRPropertyNameEnum.property_Change_Relation_Text)]);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

@@ -177,7 +177,7 @@ export class SharingSession {
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
     while (this.parts.hand.isBusy()) await TimeStuff.delay(GLANCE);
-    await this.#leftBehind?.takeUp((unsent) => this.#shared.repeat(unsent));
+    await this.#leftBehind?.takeUp((unsent) => this.#shared.takeUp(unsent));
   }
 
   /** Others start from what has just been stored for the first time. */
