@@ -10,7 +10,7 @@ import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { Written } from './replaced.ts';
-import { ASPECT, keyOf, readKey, readValue } from './values.ts';
+import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
@@ -20,10 +20,11 @@ interface Words {
   readonly note: string;
 }
 
-/** Takes them out of what was written. `isLost` tells whether what was written then on an item has no place any more. */
+/** Takes them out of what was written. */
 export function takeLostWords(
   written: Map<string, Written>,
-  isLost: (item: GuidD, time: number) => boolean,
+  values: SharedValues,
+  isThere: (item: GuidD) => boolean,
 ): Words[] {
   const lost: Words[] = [];
   for (const key of [...written.keys()]) {
@@ -32,8 +33,10 @@ export function takeLostWords(
     const [text, note] = [leftOf(TEXT), leftOf(NOTE)];
     // A topic that was made then comes with its words.
     if (!id || !(text?.text || note?.text) || leftOf(ASPECT.is)) continue;
-    if (!isLost(id, Math.max(text?.time ?? 0, note?.time ?? 0))) continue;
-    lost.push({ text: text?.text ?? '', note: note?.text ?? '' });
+    const { known = 0 } = values.get({ id, aspect: ASPECT.is }) ?? {};
+    if (isThere(id) || Math.max(text?.time ?? 0, note?.time ?? 0) <= known) continue;
+    const earlier = values.get({ id, aspect: TEXT });
+    lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
     for (const aspect of [TEXT, NOTE]) written.delete(keyOf({ id, aspect }));
   }
   return lost;

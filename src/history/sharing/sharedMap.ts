@@ -423,9 +423,7 @@ export class SharedMap implements SharingChannel {
   /** Says again what a page has left behind that is gone. */
   takeUp(left: ReadonlyMap<string, Written>): void {
     const written = new Map(left);
-    const isLost = (id: GuidD, time: number) =>
-      !this.#bringer.find(id) && time > (this.#values.get({ id, aspect: ASPECT.is })?.known ?? 0);
-    const lost = takeLostWords(written, isLost);
+    const lost = takeLostWords(written, this.#values, (id) => this.#bringer.find(id) !== null);
     this.repeat(written);
     bringWords(this.map, lost);
   }
