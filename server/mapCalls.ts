@@ -160,15 +160,15 @@ export async function forceOpen(call: Call): Promise<unknown> {
   });
 }
 
-/** The page address that opens a stored map. */
+/** The page address that opens a stored map, also one that was deleted: the browser may have more work for it. */
 export async function addressToOpen(
   { maps }: Service,
   key: string,
   readOnly = false,
 ): Promise<string | undefined> {
-  const head = await maps.head(key);
-  const title = head && base64urlsafe.encode(head.name);
-  return head && `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${title}`;
+  const name = (await maps.head(key))?.name ?? (await maps.deletedName(key));
+  if (name === undefined) return undefined;
+  return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${base64urlsafe.encode(name)}`;
 }
 
 export async function isAlive(call: Call): Promise<unknown> {
