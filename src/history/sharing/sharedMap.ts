@@ -2,6 +2,8 @@
  * An open map that is edited together with others: tells them of each step, and takes over what they have done. How
  * values travel is the connection's matter.
  */
+
+import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -12,7 +14,6 @@ import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
-import { bothNotes } from './bothNotes.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { bringWords, NOTE, TEXT, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';

@@ -102,15 +102,15 @@ test('undo gets what is being written first, and the open note shows what it lea
   expect(isOpen('notes_panel')).toBe(true);
 });
 
-test('whoever writes over the words of others is told', async () => {
+test("what others write into an open note is kept beside one's own words", async () => {
   await openNote();
   await userEvent.keyboard(' two');
   core.values.notes = '<html><body><p>Theirs</p></body></html>';
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   expect(text()?.textContent?.trim()).toBe('One two');
   frontEnd.touchDown(false);
-  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p></body></html> topic');
-  expect(document.querySelector('dialog')?.textContent).toContain('Undo brings back theirs.');
+  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p><p>Theirs</p></body></html> topic');
+  expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });
 
 test('a map that is only read shows its notes without anything that can act', async () => {

@@ -1,3 +1,4 @@
+import { bothNotes } from '../../foundation/bothNotes.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
@@ -8,8 +9,8 @@ import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
 const BOTH_WROTE = [
-  'Somebody else has changed this note while you were writing. It holds your text now.',
-  'Undo brings back theirs.',
+  'Somebody else has changed this note while you were writing.',
+  'It holds what both of you wrote.',
 ];
 const NO_EDITOR =
   'The note can only be read: its editor could not be loaded. Open it again to try once more.';
@@ -127,7 +128,8 @@ export class NotesPanel {
     this.isTimed = true;
     setTimeout(() => {
       this.isTimed = false;
-      this.write();
+      // What others write meanwhile joins it later: nothing moves under the hand.
+      if (!this.hasOthers) this.write();
     }, LONGEST_UNWRITTEN);
   }
 
@@ -135,13 +137,21 @@ export class NotesPanel {
     return this.unchanged !== undefined && this.unchanged !== editor.html;
   }
 
+  /** Others have changed the note since the editor got it. */
+  private get hasOthers(): boolean {
+    return this.note !== this.begun;
+  }
+
   private write(): void {
     if (!this.editor || !this.isChanged(this.editor)) return;
-    const hasReplaced = this.note !== this.begun;
     this.unchanged = this.editor.html;
-    this.note = toStored(this.unchanged);
-    this.begun = this.note;
-    backend.submitNotes(this.note, this.topic);
-    if (hasReplaced) this.page.warn(BOTH_WROTE);
+    const mine = toStored(this.unchanged);
+    const both = this.hasOthers ? bothNotes(mine, this.note, this.begun) : mine;
+    this.note = both;
+    this.begun = both;
+    backend.submitNotes(both, this.topic);
+    if (both === mine) return;
+    this.load(this.editor);
+    this.page.warn(BOTH_WROTE);
   }
 }

@@ -1,4 +1,4 @@
-/** Two people have written the note of a topic without knowing it: it holds what both wrote. */
+/** Two people have written the note of a topic at the same time: it holds what both wrote. */
 
 const TAG = /<(\/?)([a-z]\w*)(?:"[^"]*"|'[^']*'|[^'">])*>/gi;
 /** They have no end. */
