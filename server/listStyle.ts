@@ -46,7 +46,7 @@ ul { list-style: none; padding: 0; display: grid; grid-template-columns: repeat(
 li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms }
 li:hover { transform: translateY(-2px) }
 li:has([open]) { z-index: 1 }
-li:target { outline: 3px solid ${look.active}; outline-offset: 3px }
+li:target { outline: 3px solid ${look.active}; outline-offset: 3px; scroll-margin-top: 40vh }
 .picture { aspect-ratio: 1; display: grid; place-items: center; overflow: hidden; border-radius: ${look.radius}px ${look.radius}px 0 0; border-bottom: 1px solid ${look.line}; background: ${look.canvas} }
 .picture img { width: 100%; height: 100%; object-fit: cover; display: block }
 .picture svg { width: 84px; height: 84px; filter: grayscale(1); opacity: .35 }

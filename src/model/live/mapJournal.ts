@@ -26,10 +26,10 @@ export class MapJournal implements Journal {
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
 
-  /** Whatever follows from a change is settled as a part of it. */
+  /** Whatever follows from a change is settled as a part of it, or when a picture comes later. */
   constructor(
     private readonly needsRender: () => void,
-    private readonly settle: () => void,
+    readonly settle: () => void,
   ) {}
 
   /** For whatever is about to change. */

@@ -7,12 +7,15 @@ import { hitTie } from '../../../foundation/ties.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
+import { changeTopicImage } from '../commands/topicImages.ts';
 import { edit } from '../edit.ts';
 import type { PRelationship } from '../items/relationship.ts';
+import { PImage } from '../pictures/resources.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 
@@ -46,6 +49,20 @@ test('a label without room on its line stands straight beside it', () => {
   expect(covered(line)).toEqual([]);
   selectOnly(map, line);
   createTopicByUser(map, PUserWantedTopicType.callout);
+  expect(covered(line)).toEqual([]);
+});
+
+test('a label looks for room again when the picture of a topic has come', async () => {
+  const { map, topic, pictures } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
+  pictures.onDemand = true;
+  const line = createRelation(map, topic('a'), topic('c'));
+  if (!line) throw new Error('No relationship');
+  write(line, 'before');
+  selectOnly(map, topic('a'));
+  changeTopicImage(map, new PImage(map, { guid: idOf('house'), name: 'house' }));
+  const before = line.labelSpot;
+  await pictures.arrive();
+  expect(line.labelSpot).not.toEqual(before);
   expect(covered(line)).toEqual([]);
 });
 

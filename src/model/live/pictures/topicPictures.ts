@@ -6,7 +6,10 @@ import type { PIcon, PImage } from './resources.ts';
 
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
-  if (image.picture && wantsImage(topic, image)) topic.imageLoadedAndReady(image);
+  if (!image.picture || !wantsImage(topic, image)) return;
+  topic.imageLoadedAndReady(image);
+  // The topic has grown, so that lines end elsewhere, and their labels may lie on a text.
+  topic.map.journal.settle();
 }
 
 /** The topic may have been deleted since the image was asked for, or have got another one. */
