@@ -295,6 +295,8 @@ export class SharedMap implements SharingChannel {
     this.#arrived = [];
     const missed = arrived.filter((thing) => this.#isMissed(thing)).map(({ id }) => id);
     if (missed.length > 0) this.tell(missed);
+    // Others may have closed the gap.
+    this.#untold.note(new Set(missed));
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
