@@ -155,6 +155,8 @@ test('words that a closed window wrote on a topic which another one does not kno
   staying.line('open');
   const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
   await expect.poll(texts, { timeout: 10_000 }).toContain('written alone');
+  // The topic itself may come only now.
+  await pause(1000);
   expect(texts()).toEqual(['A', 'C', 'written alone']);
   staying.close();
 });
