@@ -85,6 +85,34 @@ test('subtopics stay on their side when their topic has grown over them', () => 
   for (const { box } of topic.children) expect(box.rect.left).toBeGreaterThan(topic.box.rect.right);
 });
 
+test('a topic that comes back for its words finds room where others have closed the gap', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  // They decide whose deletion holds.
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
+  const below = main.map((host) =>
+    ['one', 'two', 'three', 'four'].map((text) => {
+      const topic = createSubtopic(host);
+      changeText(topic, text);
+      return topic.guID;
+    }),
+  );
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  const [packing, boots] = [main[1]?.guID ?? '', below[1]?.[1] ?? ''];
+  const remove = ({ opened: { map } }: Guest, id: string) => {
+    select(map, itemOf(map, id));
+    deleteSelected(map);
+  };
+  remove(ada, packing);
+  remove(cara, boots);
+  changeText(itemOf(ben.opened.map, boots) as PTopic, 'Boots by Ben');
+  for (const guest of [ben, ada]) guest.comeBack();
+  party.settle();
+  expectTidy(party, 12);
+});
+
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {

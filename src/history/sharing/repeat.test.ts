@@ -90,14 +90,18 @@ test('what one has deleted and brought back is not told again as it was then', (
 const noteOf = (...texts: string[]) =>
   `<html><body>${texts.map((text) => `<p>${text}</p>`).join('')}</body></html>`;
 
-test.each(['shared', 'stored'])('what others have %s meanwhile stays, and texts of both are kept', (how) => {
+test.each([
+  ['shared', 1.5],
+  ['shared', 3],
+  ['stored', 3],
+])('what others have %s meanwhile stays, and texts of both are kept: after %s hours', (how, hours) => {
   const { map, topic } = open(asStored(mapOf('C\n  A\n  B')), 'first', HOUR);
   changeNotes(map, noteOf('Plan', 'old'), topic('A'));
   const before = getDB(map);
   const ada = open(before, 'ada 1', 2 * HOUR);
   changeNotes(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
   changeText(ada.topic('B'), 'B by Ada');
-  const ben = open(before, 'ben', 3 * HOUR);
+  const ben = open(before, 'ben', hours * HOUR);
   changeNotes(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
   changeText(ben.topic('B'), 'B by Ben');
 

@@ -295,6 +295,8 @@ export class SharedMap implements SharingChannel {
     this.#arrived = [];
     const missed = arrived.filter((thing) => this.#isMissed(thing)).map(({ id }) => id);
     if (missed.length > 0) this.tell(missed);
+    // Others may have closed the gap.
+    this.#untold.note(new Set(missed));
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
@@ -446,17 +448,23 @@ export class SharedMap implements SharingChannel {
     if (items.length > 0) this.repeat(new Map(items));
   }
 
-  #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+  #isChangedSince(
+    thing: Thing,
+    { time, text, page }: SharedValue,
+    written: ReadonlyMap<string, Written>,
+  ): boolean {
     // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
     if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
     const known = this.#values.get(thing);
+    const before = written.get(keyOf(thing))?.replaced;
+    // Words in the place of which these were not written are those of somebody who was not heard of.
+    const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
     // Of the same time is the very same value, which has arrived after all.
-    if (known) return known.time >= time;
+    if (known) return known.time >= time || (isWords(thing) && isUnheard);
     // Nobody has touched it in this room, but the map may have been stored since.
     if (thing.aspect === ASPECT.view) return this.#bringer.views.isStored(text);
     const item = this.#bringer.find(thing.id);
     if (!item) return false;
-    const before = written.get(keyOf(thing))?.replaced;
     if (before !== undefined) return readPresent(item, thing.aspect) !== before;
     // An item that was made then, and is there, has arrived.
     return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
@@ -502,6 +510,8 @@ const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
 const TEXTS: ReadonlySet<string> = new Set([TEXT, String(TRPropertyNameEnum.property_Change_Relation_Text)]);
+
+const isWords = ({ aspect }: Thing) => aspect === NOTE || TEXTS.has(aspect);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

@@ -159,7 +159,7 @@ export class SharingSession {
         if (isOpen) {
           this.#company.introduce({ name: this.parts.name() });
           // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
-          if (globalThis.navigator?.locks) void this.takeUpWork();
+          if (globalThis.navigator?.locks) void this.#takeUpMore(exchange);
         } else this.#company.forgetOthers();
         onAlone(!isOpen);
         onCompany();
@@ -172,6 +172,11 @@ export class SharingSession {
     });
     this.#exchange = exchange;
     if (!readOnly) this.#leftBehind = new LeftBehind(mapKey, page, exchange.unsent);
+  }
+
+  /** What was written there may be on topics that this page does not know yet. */
+  async #takeUpMore(exchange: Exchange): Promise<void> {
+    if (await exchange.catchUp()) await this.takeUpWork();
   }
 
   /** Brings along what earlier pages of this browser could not send. */
