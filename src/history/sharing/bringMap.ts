@@ -209,9 +209,10 @@ export class MapBringer {
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
     // Others may know another age of an item that was here already.
-    const aged = items.flatMap(({ id }) => listsWith(this.find(id)));
-    const changed = new Set<unknown>([...lists, ...reordered, ...aged, ...(map.notes?.lists.keys() ?? [])]);
-    if (changed.size > 0) this.#siblings.settle(changed);
+    const aged = new Set(items.map(({ id }) => this.find(id)));
+    const listed = [...aged].flatMap(listsWith);
+    const changed = new Set<unknown>([...lists, ...reordered, ...listed, ...(map.notes?.lists.keys() ?? [])]);
+    if (changed.size > 0) this.#siblings.settle(changed, aged);
     return arrived;
   }
 

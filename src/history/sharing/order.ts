@@ -18,19 +18,32 @@ interface Listed {
 type Order = (a: Listed, b: Listed) => number;
 
 export class SiblingsByAge {
+  /** The lists of all topics and all lines, as they were when they were last in order. */
+  readonly #settled = new Map<readonly Listed[], readonly Listed[]>();
+
   constructor(
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly beginning: Beginning,
   ) {}
 
-  /** After items have come, or topics hang elsewhere: these lists may be in another order than everybody's. */
-  settle(lists: Iterable<unknown>): void {
-    for (const list of lists) if (isOfMapItems(list)) this.#sort(list, this.#orderIn(list));
+  /**
+   * After items have come, or topics hang elsewhere: these lists may be in another order than everybody's. `aged` are
+   * items that may have got another age.
+   */
+  settle(lists: Iterable<unknown>, aged: ReadonlySet<unknown> = new Set()): void {
+    const { topics, relationships, boundaries } = this.map;
+    const whole: readonly unknown[] = [topics, relationships, boundaries];
+    for (const list of lists) {
+      if (!isOfMapItems(list)) continue;
+      if (whole.includes(list)) this.#sortWhole(list, aged);
+      else this.#sort(list, this.#orderIn(list));
+    }
   }
 
   settleAll(): void {
     const { topics, floats, relationships, boundaries } = this.map;
+    this.#settled.clear();
     this.settle([topics, floats, relationships, boundaries]);
     for (const item of [...topics, ...relationships, ...boundaries]) {
       this.settle([item.callouts, item.relationships]);
@@ -79,6 +92,13 @@ export class SiblingsByAge {
     return (a, b) => placeOf(a) - placeOf(b) || this.#byAge(a, b);
   }
 
+  /** An edit changes little of what may be thousands of items. */
+  #sortWhole(list: MapItem[], aged: ReadonlySet<unknown>): void {
+    const before = this.#settled.get(list) ?? [];
+    if (!isSorted(changedPart(list, before, aged), this.#byAge)) this.#sort(list);
+    this.#settled.set(list, [...list]);
+  }
+
   /** Most lists are in order already. */
   #sort(list: Listed[], order = this.#byAge): void {
     if (isSorted(list, order)) return;
@@ -106,6 +126,18 @@ export class SiblingsByAge {
 
 const isSorted = (list: readonly Listed[], order: Order) =>
   list.every((item, place) => place === 0 || order(list[place - 1] ?? item, item) <= 0);
+
+/** From the first to the last item that is new at its place or has aged, with the neighbours of these two. */
+function changedPart<T>(list: readonly T[], before: readonly T[], aged: ReadonlySet<unknown>): T[] {
+  const isAsBefore = (place: number, placeBefore: number) =>
+    list[place] === before[placeBefore] && !aged.has(list[place]);
+  let start = 0;
+  while (start < list.length && isAsBefore(start, start)) start++;
+  let end = list.length;
+  const gone = before.length - list.length;
+  while (end > start && isAsBefore(end - 1, end - 1 + gone)) end--;
+  return list.slice(Math.max(0, start - 1), end + 1);
+}
 
 /** An empty list is in order, whatever it is for. */
 const isOfMapItems = (list: unknown): list is MapItem[] => Array.isArray(list) && isMapItem(list[0]);
