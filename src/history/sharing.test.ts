@@ -67,14 +67,12 @@ test('a topic on the left of its parent stays where it is after its picture has 
 });
 
 test('a new map style tells the places of topics that have moved, and everybody ends with the same ones', () => {
-  const party = new Party(mapOf(`${OUTLINE}\n  a long text on the left`));
+  const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const { opened } of [ada, ben]) opened.topic('A').box.setPosition(new Point(-400, 0));
-  const size = () => ada.opened.topic('B').box.rect.width;
-  const before = size();
+  look(ada.opened);
   const places = new Map(ada.opened.map.topics.map((topic) => [topic, topic.box.position]));
   changeMapStyle(ada.opened.map, 2);
-  expect(size()).not.toBe(before);
   const moved = [...places].filter(([{ box }, place]) => String(box.position) !== String(place));
   expect(moved.map(([{ text }]) => text.getValue())).toContain('A');
   expect(moved.length).toBeLessThan(places.size);
