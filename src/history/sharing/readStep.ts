@@ -67,6 +67,7 @@ const isForsaken = (topic: PTopic, before: unknown) =>
 
 class Drafts {
   readonly #drafts = new Map<string, Draft>();
+  readonly #placed = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -113,6 +114,8 @@ class Drafts {
   }
 
   place(topic: PTopic): void {
+    if (this.#placed.has(topic)) return;
+    this.#placed.add(topic);
     this.#put(topic.guID, ASPECT.at, { text: placeText(topic) });
   }
 
