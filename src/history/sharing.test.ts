@@ -309,3 +309,32 @@ test('a note that two people write while apart holds what both wrote, whoever ta
   party.settle();
   expect(new Set(notes())).toEqual(new Set([note]));
 });
+
+test('a topic that somebody has deleted comes back for what was written on it meanwhile', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [{ opened: ada }, { opened: ben }] = [party.join(), party.join()];
+  const deleteA = () => {
+    select(ben.map, 'A');
+    deleteSelected(ben.map);
+    party.settle();
+    return [ada, ben].map(({ map }) => map.getTopicByUID(idOf('A'))?.text.getValue());
+  };
+  for (const guest of party.guests) guest.breakLine();
+  changeText(ada.topic('A'), 'by Ada');
+  expect(deleteA()).toEqual(['by Ada', 'by Ada']);
+  // By now everybody knows what stands there.
+  expect(deleteA()).toEqual([undefined, undefined]);
+});
+
+test('of two texts that people write on one topic while apart, whoever has written the other one is told', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const guests = [party.join(), party.join()];
+  for (const guest of guests) guest.breakLine();
+  for (const { opened, name } of guests)
+    for (const text of ['draft', name]) changeText(opened.topic('A'), text);
+  party.settle();
+  const [stays] = guests.map(({ opened }) => opened.topic('A').text.getValue());
+  expect(guests.map(({ name, givenWay }) => [name, ...givenWay]).sort()).toEqual(
+    guests.map(({ name }) => (name === stays ? [name] : [name, name])).sort(),
+  );
+});
