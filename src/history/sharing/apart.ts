@@ -27,9 +27,14 @@ const isImage = ({ field }: Property<unknown>) => field.id === Properties.proper
 
 /** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
 export function placedBy({ created, boxes, parents, revealed, cells }: Changes): ReadonlySet<GuidD> {
-  const pictured = [...cells.keys()].filter(isImage).map(({ owner }) => owner);
-  const items = [...created, ...boxes.keys(), ...parents.keys(), ...revealed, ...pictured];
-  return idsOf(items.filter((item) => item instanceof IMapItem).filter(isTopic));
+  const placed = new Set<GuidD>();
+  const note = (item: unknown) => {
+    if (item instanceof IMapItem && isTopic(item)) placed.add(item.guID);
+  };
+  for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
+  // A new map style changes tens of thousands of other values.
+  for (const cell of cells.keys()) if (isImage(cell)) note(cell.owner);
+  return placed;
 }
 
 /** What was placed here and may be unknown to the others. */

@@ -108,7 +108,8 @@ export class SharedMap implements SharingChannel {
     this.#changes = [];
     this.#records = [];
     const { map } = this;
-    const drafts = readSteps(map, { changes, records });
+    const isPlaceTold = ({ guID: id }: PTopic) => this.#values.get({ id, aspect: ASPECT.at }) !== undefined;
+    const drafts = readSteps(map, { changes, records }, isPlaceTold);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
