@@ -139,3 +139,24 @@ test('what a window wrote that closed without a line comes with another one that
     .toContain('first 0');
   staying.close();
 });
+
+test('words that a closed window wrote on a topic which another one does not know yet find it there', async () => {
+  const mapKey = await storePlan();
+  const [closing, staying] = [new Writer('one', mapKey), new Writer('other', mapKey)];
+  for (const writer of [closing, staying]) await writer.open();
+  staying.line('broken');
+  closing.write();
+  // The room has the topic by then.
+  await pause(1000);
+  closing.line('broken');
+  const topic = closing.map?.topics.at(-1);
+  if (topic) changeText(topic, 'written alone');
+  closing.close();
+  staying.line('open');
+  const texts = () => staying.map?.topics.map(({ text }) => text.getValue()).sort();
+  await expect.poll(texts, { timeout: 10_000 }).toContain('written alone');
+  // The topic itself may come only now.
+  await pause(1000);
+  expect(texts()).toEqual(['A', 'C', 'written alone']);
+  staying.close();
+});

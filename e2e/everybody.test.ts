@@ -18,7 +18,7 @@ const STATES = [
   ['#icon_font'],
   ['#social_share'],
   ['#icon_presentation', '#icon_speaker'],
-  ['#icon_2d_presentation'],
+  ['#icon_presentation', '#icon_2d_presentation'],
 ];
 
 test('nothing on the main states of the pages keeps a screen reader out', async () => {

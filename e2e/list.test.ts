@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -58,9 +59,8 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
 test('the page stays where it was when a map in sight is renamed', async () => {
   const { page } = product;
   for (let i = 0; i < 20; i++) {
-    await page.request.post('/Editor/FirstSave?close=true', {
-      data: { name: `Map ${i}`, topics: [{ text: 'A' }] },
-    });
+    const map = { name: `Map ${i}`, topics: [{ text: 'A' }] };
+    await page.request.post('/Editor/FirstSave?close=true', { data: map });
   }
   await page.goto('/');
   await page.getByLabel('Rename or delete Map 19').click();
@@ -68,4 +68,33 @@ test('the page stays where it was when a map in sight is renamed', async () => {
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'House' }).waitFor();
   expect(await page.evaluate(() => [location.hash !== '', scrollY])).toEqual([true, 0]);
+});
+
+test('a deleted map for which the browser still has work is told of once, and comes back with it', async () => {
+  const { page, context, service } = product;
+  await openNewMap(page, 'Plan');
+  const [, mapKey = ''] = /Edit\/([^/]+)/.exec(page.url()) ?? [];
+  await context.setOffline(true);
+  await call(page, 'addTopic');
+  await page.keyboard.type('written alone');
+  const next = await context.newPage();
+  await page.close({ runBeforeUnload: true });
+  const remove = () =>
+    fetch(`${service.address}/UserSpace/Delete`, {
+      method: 'POST',
+      body: new URLSearchParams({ map: mapKey }),
+      redirect: 'manual',
+    });
+  await expect.poll(async () => (await remove()).headers.get('location')).toContain('deleted');
+
+  await context.setOffline(false);
+  await next.goto('/');
+  const back = next.getByRole('link', { name: 'Bring it back' });
+  await back.waitFor();
+  expect(await hindrances(next)).toEqual([]);
+  await next.reload();
+  expect(await back.count()).toBe(0);
+  await next.goto(`/UserSpace/Open/${mapKey}`);
+  await ready(next);
+  expect(await topicTexts(next)).toContain('written alone');
 });

@@ -41,10 +41,13 @@ test('what is typed before anything was touched stands above the screen keyboard
   }
 });
 
-test('the tools of a phone cover no part of the map, neither of a new one nor after "Fit"', async () => {
+test.each([
+  ['a phone', { width: 360, height: 740 }],
+  ['half a tablet', { width: 507, height: 1024 }],
+])('the tools of %s cover no part of the map, neither of a new one nor after "Fit"', async (_, size) => {
   const { page } = product;
   await page.emulateMedia({ reducedMotion: 'reduce' });
-  await page.setViewportSize({ width: 360, height: 740 });
+  await page.setViewportSize(size);
   await openNewMap(page, 'Our trip to Lisbon');
   const tools = await page.locator('#menu').boundingBox();
   const distance = async () => {

@@ -83,13 +83,3 @@ test('pictures dropped from the desktop become topics; beside the map nothing ha
   await drop(30, 100);
   expect([(await topics()).length, page.url()]).toEqual([2, address]);
 });
-
-test('the browser prints the map, on one sheet and without the tools', async () => {
-  const { page } = product;
-  await openNewMap(page);
-  const sheets = (await page.pdf({ width: '1280px', height: '400px' })).toString('latin1');
-  const { width } = page.viewportSize() ?? {};
-  expect([...sheets.matchAll(/\/Type \/Page\n/g)]).toHaveLength(1);
-  expect(sheets).toContain(`/Width ${width}\n`);
-  expect(await page.locator('.print').count()).toBe(0);
-});

@@ -37,6 +37,22 @@ function enliven(): void {
   } catch {
     // This browser keeps nothing, so the editor could not know that the tour was asked for.
   }
+  /** What the editor could not send waits in the browser, and the map may have been deleted meanwhile. */
+  const tellOfWork = () => {
+    const told = localStorage.getItem('tessaly-told') ?? '';
+    const keys = Object.keys(localStorage).map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
+    const isNews = (key: string) => key && !document.getElementById(key) && !told.includes(key);
+    // Whoever has just deleted a map here knows of it.
+    const key = keys.find((key) => isNews(key) && (!location.search || location.search.includes(key)));
+    if (!key) return;
+    localStorage.setItem('tessaly-told', `${told} ${key}`);
+    if (!location.search) location.replace(`?left=${key}`);
+  };
+  try {
+    tellOfWork();
+  } catch {
+    // This browser keeps nothing.
+  }
   // News are told once.
   if (location.search) history.replaceState(null, '', location.pathname + location.hash);
 }

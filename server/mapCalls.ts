@@ -38,8 +38,9 @@ export async function load(call: Call): Promise<unknown> {
     const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
     call.reply.type('application/json; charset=utf-8');
-    // Both are JSON objects with members; joining their texts spares reading a large map.
-    return `${extras.slice(0, -1)},${record.slice(1)}`;
+    // Both are JSON objects with members; joining their texts spares reading a large map. The last name counts: people may
+    // come back to work from before the map was renamed.
+    return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(head.name)}}`;
   });
 }
 
@@ -159,15 +160,15 @@ export async function forceOpen(call: Call): Promise<unknown> {
   });
 }
 
-/** The page address that opens a stored map. */
+/** The page address that opens a stored map, also one that was deleted: the browser may have more work for it. */
 export async function addressToOpen(
   { maps }: Service,
   key: string,
   readOnly = false,
 ): Promise<string | undefined> {
-  const head = await maps.head(key);
-  const title = head && base64urlsafe.encode(head.name);
-  return head && `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${title}`;
+  const name = (await maps.head(key))?.name ?? (await maps.deletedName(key));
+  if (name === undefined) return undefined;
+  return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${base64urlsafe.encode(name)}`;
 }
 
 export async function isAlive(call: Call): Promise<unknown> {

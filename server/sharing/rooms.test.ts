@@ -154,6 +154,15 @@ test('everybody starts from the map with which the room began; the room goes whe
   expect(after.room).not.toBe(ids.room);
 });
 
+test('who comes back to work on a map that was renamed in the list finds its new name', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  await service.post('/UserSpace/Rename', String(new URLSearchParams({ map: ids.mapKey, name: 'Lisbon' })));
+  expect(await load(ids)).toMatchObject({ name: 'Lisbon', topics: [{ text: 'first' }] });
+  await ada.leave();
+});
+
 test('unsaved changes wait for the next who opens the map, unless their only author drops them', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();

@@ -51,6 +51,17 @@ test('an outline hangs on the selected topic, to its outer side, as one step', (
   expect(Math.max(Math.abs(again.x - x), Math.abs(again.y - y))).toBeLessThan(1);
 });
 
+test.each([
+  ['by marks', 'Costs\n•\tGround\no\tPrice\n▪\tIn May\n•\tRoof'],
+  ['by blanks', 'Costs\n• Ground\n    ◦ Price\n        ▪ In May\n• Roof'],
+])('a list of a text processor that tells its levels %s keeps these, and loses its marks', (_, text) => {
+  select(map, 'B');
+  pasteText(map, text);
+  expect(writeOutline(map)).toContain(
+    ['Costs', 'Ground', '\tPrice', '\t\tIn May', 'Roof'].map((line) => `\t\t\t${line}\r\n`).join(''),
+  );
+});
+
 test('pasted lines and cells stand as if they had been typed', () => {
   const lines = ['one', 'two 2', 'three'];
   const places = [true, false].map((isPasted) => {

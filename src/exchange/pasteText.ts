@@ -11,12 +11,22 @@ import { placeOutline } from './outlinePlaces.ts';
 
 const IS_LINK = /^(https?|ftp|file):\/\//i;
 
+/** Text processors hand on a list with the marks of its items; some tell its levels by these alone. */
+const LIST_MARK = /^([ \t]*)([•◦▪‣●○■]|o(?=\t))[ \t]+/gm;
+const MARKS_BY_LEVEL = ['•', 'o', '▪'];
+
+const withoutListMarks = (text: string) =>
+  text.replace(
+    LIST_MARK,
+    (_, indent: string, mark: string) => indent || '\t'.repeat(Math.max(0, MARKS_BY_LEVEL.indexOf(mark))),
+  );
+
 /** The left top corner of a new topic, from the place that the user touched last. */
 const CORNER = new Point(-50, -20);
 
 /** Hangs the outline on the selected topic, or puts it where the user touched the map last. An address becomes a link. */
 export function pasteText(map: PMapDocument, text: string): void {
-  const ideas = readOutline(text);
+  const ideas = readOutline(withoutListMarks(text));
   const [first] = ideas;
   if (!first) return;
   if (ideas.length === 1 && IS_LINK.test(first.text)) pasteLink(map, first.text);

@@ -217,10 +217,15 @@ export function newMain(mainName: number, user: MapUser): TRMain {
   };
 }
 
+/** There may be thousands, whose identifiers count on from that of the record. */
+export function addAction({ guid: id = GuidD.create(), actions }: TRMain, action: TRAction): void {
+  action.guid = GuidD.after(id, actions.length + 1);
+  actions.push(action);
+}
+
 /** Fails for a kind that changes a property. */
 export function newMethod(target: IMapItem, kind: number, values: readonly (string | Point)[]): TRMethod {
   return {
-    guid: GuidD.create(),
     trType: TRTypeEnum.trMethod,
     itemGuid: target.guID,
     itemType: target.itemType,
@@ -234,7 +239,6 @@ export function newMethod(target: IMapItem, kind: number, values: readonly (stri
 
 export function newProperty(target: Pick<IMapItem, 'guID' | 'itemType'>, change: PropertyChange): TRProperty {
   return {
-    guid: GuidD.create(),
     trType: TRTypeEnum.trProperty,
     itemGuid: target.guID,
     itemType: target.itemType,

@@ -12,6 +12,7 @@ import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../model/live/commands/followHeights.ts';
 import { changeNotes, changeTieShape } from '../model/live/commands/formats.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
+import { changeMapStyle } from '../model/live/commands/mapStyle.ts';
 import { passSiblings } from '../model/live/commands/passSiblings.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
@@ -29,7 +30,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { Party } from './sharing/testing/party.ts';
-import { keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
+import { ASPECT, keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -63,6 +64,25 @@ test('a topic on the left of its parent stays where it is after its picture has 
   changeTieShape(mine.map, ETieShape.elbowTieShape);
   const moved = [mine, theirs].flatMap((opened) => differences(before, look(opened)));
   expect(moved.filter((line) => / [xy]: /.test(line))).toEqual([]);
+});
+
+test('a new map style tells the places of topics that have moved, and everybody ends with the same ones', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const { opened } of [ada, ben]) opened.topic('A').box.setPosition(new Point(-400, 0));
+  look(ada.opened);
+  const places = new Map(ada.opened.map.topics.map((topic) => [topic, topic.box.position]));
+  changeMapStyle(ada.opened.map, 2);
+  const moved = [...places].filter(([{ box }, place]) => String(box.position) !== String(place));
+  expect(moved.map(([{ text }]) => text.getValue())).toContain('A');
+  expect(moved.length).toBeLessThan(places.size);
+  const told = [...ada.unsent.keys()].filter((key) => key.endsWith(` ${ASPECT.at}`));
+  expect(told.toSorted()).toEqual(moved.map(([{ guID: id }]) => keyOf({ id, aspect: ASPECT.at })).toSorted());
+  party.settle();
+  expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
 });
 
 test('undoing a new topic keeps what others have hung on it', () => {
@@ -288,4 +308,33 @@ test('a note that two people write while apart holds what both wrote, whoever ta
   for (const { opened } of guests) opened.stack.undo();
   party.settle();
   expect(new Set(notes())).toEqual(new Set([note]));
+});
+
+test('a topic that somebody has deleted comes back for what was written on it meanwhile', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [{ opened: ada }, { opened: ben }] = [party.join(), party.join()];
+  const deleteA = () => {
+    select(ben.map, 'A');
+    deleteSelected(ben.map);
+    party.settle();
+    return [ada, ben].map(({ map }) => map.getTopicByUID(idOf('A'))?.text.getValue());
+  };
+  for (const guest of party.guests) guest.breakLine();
+  changeText(ada.topic('A'), 'by Ada');
+  expect(deleteA()).toEqual(['by Ada', 'by Ada']);
+  // By now everybody knows what stands there.
+  expect(deleteA()).toEqual([undefined, undefined]);
+});
+
+test('of two texts that people write on one topic while apart, whoever has written the other one is told', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const guests = [party.join(), party.join()];
+  for (const guest of guests) guest.breakLine();
+  for (const { opened, name } of guests)
+    for (const text of ['draft', name]) changeText(opened.topic('A'), text);
+  party.settle();
+  const [stays] = guests.map(({ opened }) => opened.topic('A').text.getValue());
+  expect(guests.map(({ name, givenWay }) => [name, ...givenWay]).sort()).toEqual(
+    guests.map(({ name }) => (name === stays ? [name] : [name, name])).sort(),
+  );
 });

@@ -28,7 +28,6 @@ import { showTools } from './presenting/bars.ts';
 import { leaveMode } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
-import { printMapAlone } from './printing.ts';
 import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
@@ -166,7 +165,6 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
     create() {
       letLayersKeepKeys();
-      printMapAlone();
       drawSprites();
       parts = buildParts(page, mapGetsKeys, (text) => search.onIdeaChanged(text));
       search.init();

@@ -6,7 +6,7 @@ import type { GlobalLibrary } from '../model/live/pictures/library.ts';
 type Foreign = typeof import('../exchange/foreignFormats.ts');
 
 /** For the user, when they cannot be loaded. */
-export const NOT_LOADED = 'What this format needs could not be loaded. Please try again later.';
+export const NOT_LOADED = 'What this format needs could not be loaded. Please try again, or reload the page.';
 
 const rowOf = <T>(table: Readonly<Record<string, T>> | undefined, type: string): T | undefined =>
   table && Object.hasOwn(table, type) ? table[type] : undefined;

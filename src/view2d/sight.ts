@@ -92,6 +92,8 @@ function wayInto(start: number, end: number, first: number, last: number): numbe
 
 /** Between something on the page and what must not cover it, in page pixels. */
 const BESIDE = 16;
+/** People know a long text by as much of its beginning, in page pixels. */
+const BEGINNING = 200;
 
 /**
  * The shortest way on which something in an area gets clear of what covers it there, be it by the edge of the free part of
@@ -106,20 +108,23 @@ export function offsetBeside(
   const around = cover.grownBy(BESIDE);
   const isCut = item.isIntersecting(free) && offsetInto(item, free).length > 0;
   if (!isCut && !item.isIntersecting(around)) return new Point();
-  // One that is too wide for the area itself can still go above or below, and one too high to a side.
-  const sides = [
-    [left, top, around.left, bottom, around.left - left >= item.width],
-    [around.right, top, right, bottom, right - around.right >= item.width],
-    [left, top, right, around.top, around.top - top >= item.height],
-    [left, around.bottom, right, bottom, bottom - around.bottom >= item.height],
-  ] as const;
-  let shortest: Point | undefined;
-  for (const [x1, y1, x2, y2, hasRoom] of sides) {
-    if (!hasRoom) continue;
-    const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
-    if (!shortest || way.length < shortest.length) shortest = way;
-  }
-  return shortest ?? new Point();
+  const shortestWay = (width: number) => {
+    // One that is too wide for the area itself can still go above or below, and one too high to a side.
+    const sides = [
+      [left, top, around.left, bottom, around.left - left >= width],
+      [around.right, top, right, bottom, right - around.right >= width],
+      [left, top, right, around.top, around.top - top >= item.height],
+      [left, around.bottom, right, bottom, bottom - around.bottom >= item.height],
+    ] as const;
+    let shortest: Point | undefined;
+    for (const [x1, y1, x2, y2, hasRoom] of sides) {
+      if (!hasRoom) continue;
+      const way = offsetInto(item, RectF.ofEdges(x1, y1, x2, y2));
+      if (!shortest || way.length < shortest.length) shortest = way;
+    }
+    return shortest;
+  };
+  return shortestWay(item.width) ?? shortestWay(Math.min(item.width, BEGINNING)) ?? new Point();
 }
 
 /** How near to an edge a drag moves the map along, in page pixels, and by how much each time, in map units. */

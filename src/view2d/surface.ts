@@ -27,11 +27,13 @@ export function windowPane({ useDevicePixelRatio }: Pick<Settings, 'useDevicePix
 export function watchWindow(changed: () => void): void {
   window.addEventListener('resize', changed);
   const watchDensity = () => {
+    const density = devicePixelRatio;
     const change = () => {
-      changed();
+      // Paper has a density of its own while the window stays as it is, and would get a canvas that was just emptied.
+      if (devicePixelRatio !== density) changed();
       watchDensity();
     };
-    matchMedia(`(resolution: ${devicePixelRatio}dppx)`).addEventListener('change', change, { once: true });
+    matchMedia(`(resolution: ${density}dppx)`).addEventListener('change', change, { once: true });
   };
   watchDensity();
 }

@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { Point } from '../foundation/point.ts';
+import { Point, Size } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
 import { RecordingStack } from '../model/live/testing/fakePorts.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
@@ -117,6 +117,12 @@ describe('Viewport', () => {
     const scale = Math.min(shown.width / (rect.width + 200), shown.height / (rect.height + 200));
     expect(view.scaleXY).toBeCloseTo(scale);
     expect(view.transform(rect.getCenter()).equals(new Point(500, 350))).toBe(true);
+
+    rect.setSize(new Size(4000, 100));
+    view.fitTo();
+    frames.run(1100);
+    // Beside the tools at the edge.
+    expect(view.transform(rect.LT).x).toBeGreaterThan(80);
 
     const empty = open({ pane: { ratio: 2 } });
     empty.view.fitTo();
@@ -261,6 +267,9 @@ describe('Viewport', () => {
     expect(shownAt(0, 0, 1000, 700)).toBe('616,350');
     // It is wider than what the tools leave free, but has room below.
     expect(bringBeside(new RectF(0, 0, 900, 20), [100, 0, 500, 400])).toBe('84,416');
+    // Only its beginning has room.
+    expect(bringBeside(new RectF(0, 0, 900, 20), [0, 0, 600, 700])).toBe('616,416');
+    view.panMap(new Point(-532, 0));
     // An edge covers as well; but what is out of sight stays there.
     view.panMap(new Point(-134, 0));
     expect(shownAt(100, 200, 500, 400)).toBe('84,164');

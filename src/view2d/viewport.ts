@@ -317,7 +317,16 @@ export class Viewport implements MapScreen {
   get matrixToAll(): MatrixF | undefined {
     const corners = getMapRect(this.#map).rect.allPoints.map((corner) => this.#matrix.transform(corner));
     const isInSight = corners.every((corner) => this.#free.contains(corner));
-    return isInSight ? undefined : matrixToFit(this.#map, this.#free, this.startPoint);
+    return isInSight ? undefined : this.#whole;
+  }
+
+  /** Shows the whole map, and no end of a large one under the page's tools. */
+  get #whole(): MatrixF {
+    const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
+    const { rect } = getMapRect(this.#map);
+    const [seen, sight] = [seenThrough(fitted, rect), this.#sight];
+    const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
+    return scaledAt(fitted, rect.getCenter(), scale);
   }
 
   /** For a map that has just been opened. One that is seen as it stands stays there. */
@@ -330,7 +339,7 @@ export class Viewport implements MapScreen {
 
   /** Shows the whole map. */
   fitTo(): void {
-    this.#glideTo(() => matrixToFit(this.#map, this.#free, this.startPoint), GLIDE.long);
+    this.#glideTo(() => this.#whole, GLIDE.long);
   }
 
   /** Turns the map counter-clockwise about the middle of the window; radians, as for the skews. */

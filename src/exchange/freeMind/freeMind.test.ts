@@ -120,7 +120,7 @@ test('what other programs write a little wrong is read', () => {
   const { map } = open('\uFEFF\n<map><node TEXT="R&D &#xd83d;&#xde00;&nbsp;&#xb;&#252; &amp; &lt;"/></map>');
   expect(map.topics[0]?.text.getValue()).toBe('R&D 😀\u00A0ü & <');
   const { topic } = open(
-    '<map><node text="root"><node text="low" folded="true" background_color="#112233"/></node></map>',
+    '<map><node text="root"><node Text="low" folded="true" background_color="#112233"/></node></map>',
   );
   expect([topic('root').children.length, topic('low').fillColor.getValue()]).toEqual([1, '0x112233']);
 });

@@ -54,9 +54,11 @@ export function readFreeMind(text: string): ForeignMap {
   };
 }
 
-/** Some programs write the names in lower case. */
+/** Some programs write the names in another case. */
 const attribute = (element: XmlElement | undefined, name: string) =>
-  element?.getAttribute(name) ?? element?.getAttribute(name.toLowerCase()) ?? undefined;
+  element?.getAttribute(name) ??
+  Array.from(element?.attributes ?? []).find((other) => other.name.toUpperCase() === name.toUpperCase())
+    ?.value;
 
 function colorOf(element: XmlElement | undefined, name: string): string | undefined {
   const color = attribute(element, name);

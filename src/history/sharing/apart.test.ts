@@ -66,6 +66,53 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
 
+test('subtopics stay on their side when their topic has grown over them', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const topic = add(ada, 'Route');
+  for (const text of ['one', 'two', 'three']) changeText(createSubtopic(topic), text);
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  changeText(
+    topic,
+    'The long way along the coast with all its bays and harbours, and back over the mountains',
+  );
+  // Its neighbour needs so much room that the whole branch goes up.
+  const next = add(ben, 'Packing');
+  for (let i = 0; i < 5; i++) changeText(createSubtopic(next), 'Boots');
+  party.settle();
+  expectTidy(party, 11);
+  for (const { box } of topic.children) expect(box.rect.left).toBeGreaterThan(topic.box.rect.right);
+});
+
+test('a topic that comes back for its words finds room where others have closed the gap', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  // They decide whose deletion holds.
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = at + 1;
+  const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
+  const below = main.map((host) =>
+    ['one', 'two', 'three', 'four'].map((text) => {
+      const topic = createSubtopic(host);
+      changeText(topic, text);
+      return topic.guID;
+    }),
+  );
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  const [packing, boots] = [main[1]?.guID ?? '', below[1]?.[1] ?? ''];
+  const remove = ({ opened: { map } }: Guest, id: string) => {
+    select(map, itemOf(map, id));
+    deleteSelected(map);
+  };
+  remove(ada, packing);
+  remove(cara, boots);
+  changeText(itemOf(ben.opened.map, boots) as PTopic, 'Boots by Ben');
+  for (const guest of [ben, ada]) guest.comeBack();
+  party.settle();
+  expectTidy(party, 12);
+});
+
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {

@@ -4,12 +4,14 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { Point } from '../../foundation/point.ts';
+import { RectF } from '../../foundation/rect.ts';
 import { moveTo } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { boxOf } from '../../model/live/room/boxOf.ts';
+import { growsLeft } from '../../model/live/room/growsLeft.ts';
 import { makeRoom } from '../../model/live/room/makeRoom.ts';
 import { wayOffOthers } from '../../model/live/room/wayOffOthers.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -25,9 +27,14 @@ const isImage = ({ field }: Property<unknown>) => field.id === Properties.proper
 
 /** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
 export function placedBy({ created, boxes, parents, revealed, cells }: Changes): ReadonlySet<GuidD> {
-  const pictured = [...cells.keys()].filter(isImage).map(({ owner }) => owner);
-  const items = [...created, ...boxes.keys(), ...parents.keys(), ...revealed, ...pictured];
-  return idsOf(items.filter((item) => item instanceof IMapItem).filter(isTopic));
+  const placed = new Set<GuidD>();
+  const note = (item: unknown) => {
+    if (item instanceof IMapItem && isTopic(item)) placed.add(item.guID);
+  };
+  for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
+  // A new map style changes tens of thousands of other values.
+  for (const cell of cells.keys()) if (isImage(cell)) note(cell.owner);
+  return placed;
 }
 
 /** What was placed here and may be unknown to the others. */
@@ -80,10 +87,14 @@ export function partSides(
   { isGiven, isMine = () => true }: Rules,
 ): Set<PTopic> {
   const pairs = coveringPairs(map, sides).filter(isMine);
-  const yielding = new Map<PTopic, undefined>();
+  const yielding = new Map<PTopic, RectF | undefined>();
   for (const pair of pairs) {
     const free = pair.filter((topic) => !isGiven(topic));
-    if (free.length === 2 || isOneBranch(pair)) for (const topic of free) yielding.set(topic, undefined);
+    if (free.length < 2 && !isOneBranch(pair)) continue;
+    for (const topic of free) {
+      const hasGrown = !canLeave(topic, pair);
+      if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
+    }
   }
   const moves = yielding.size > 0 ? makeRoom(map, yielding) : new Map<PTopic, Point>();
   const moved = new Set(moves.keys());
@@ -100,6 +111,13 @@ export function partSides(
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
+}
+
+/** A topic that has grown over its own subtopics was smaller before. They stay on the side to which it has grown. */
+function startOf(topic: PTopic): RectF {
+  const { left, right, top, height } = boxOf(topic);
+  if (!topic.pTarent) return new RectF((left + right) / 2, top, 0, height);
+  return new RectF(growsLeft(topic) ? right : left, top, 0, height);
 }
 
 const nameOf = (pair: readonly PTopic[]) =>

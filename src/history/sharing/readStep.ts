@@ -1,6 +1,7 @@
 /** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
 import { readWhole } from '../../foundation/coordinates.ts';
 import type { GuidD } from '../../foundation/guid.ts';
+import type { RectF } from '../../foundation/rect.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { movingWith } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -66,6 +67,7 @@ const isForsaken = (topic: PTopic, before: unknown) =>
 
 class Drafts {
   readonly #drafts = new Map<string, Draft>();
+  readonly #placed = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -112,6 +114,8 @@ class Drafts {
   }
 
   place(topic: PTopic): void {
+    if (this.#placed.has(topic)) return;
+    this.#placed.add(topic);
     this.#put(topic.guID, ASPECT.at, { text: placeText(topic) });
   }
 
@@ -172,8 +176,18 @@ class Drafts {
   }
 }
 
-/** New items come first, in the order in which they were made. */
-export function readSteps(map: PMapDocument, { changes, records }: Steps): Draft[] {
+/** Others let it grow in the same way. On the left of its parent it would have gone aside. */
+const hasOnlyGrown = ({ box }: PTopic, before: RectF) => box.rect.x === before.x && box.rect.y === before.y;
+
+/**
+ * New items come first, in the order in which they were made. Topics without a told place stand where the stored map has
+ * them, for everybody.
+ */
+export function readSteps(
+  map: PMapDocument,
+  { changes, records }: Steps,
+  isPlaceTold: (topic: PTopic) => boolean,
+): Draft[] {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.item(item);
@@ -186,7 +200,9 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Draft
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
     }
-    for (const topic of boxes.keys()) if (isAlive(topic)) drafts.place(topic);
+    for (const [topic, before] of boxes) {
+      if (isAlive(topic) && (isPlaceTold(topic) || !hasOnlyGrown(topic, before))) drafts.place(topic);
+    }
   }
   for (const { actions } of records) for (const action of actions) drafts.named(action);
   return drafts.all;

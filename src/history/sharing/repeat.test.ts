@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { changeNotes } from '../../model/live/commands/formats.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { getDB } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
+import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from './replaced.ts';
@@ -17,6 +20,7 @@ const HOUR = 3_600_000;
 function open(record: DMapDocument, page: string, now: number) {
   const { opened, channel } = openNewMap(record);
   const sent = new Map<string, Written>();
+  const givenWay: string[] = [];
   const shared = new SharedMap(opened.map, {
     page,
     isOngoing: false,
@@ -29,10 +33,11 @@ function open(record: DMapDocument, page: string, now: number) {
       }
     },
     whoIs: () => undefined,
+    onGivenWay: (texts) => givenWay.push(...texts),
   });
   channel.lead(shared);
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());
-  return { ...opened, shared, sent, texts };
+  return { ...opened, shared, sent, texts, givenWay };
 }
 
 test('what is repeated days later takes the place of nothing newer', () => {
@@ -81,3 +86,53 @@ test('what one has deleted and brought back is not told again as it was then', (
   later.shared.repeat(ada.sent);
   expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
 });
+
+const noteOf = (...texts: string[]) =>
+  `<html><body>${texts.map((text) => `<p>${text}</p>`).join('')}</body></html>`;
+
+test.each([
+  ['shared', 1.5],
+  ['shared', 3],
+  ['stored', 3],
+])('what others have %s meanwhile stays, and texts of both are kept: after %s hours', (how, hours) => {
+  const { map, topic } = open(asStored(mapOf('C\n  A\n  B')), 'first', HOUR);
+  changeNotes(map, noteOf('Plan', 'old'), topic('A'));
+  const before = getDB(map);
+  const ada = open(before, 'ada 1', 2 * HOUR);
+  changeNotes(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
+  changeText(ada.topic('B'), 'B by Ada');
+  const ben = open(before, 'ben', hours * HOUR);
+  changeNotes(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
+  changeText(ben.topic('B'), 'B by Ben');
+
+  const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
+  if (how === 'shared') later.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+  later.shared.repeat(ada.sent);
+  expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada'));
+  expect(later.texts()).toContain('B by Ben');
+  expect(later.givenWay).toEqual(['B by Ada']);
+});
+
+test.each(['shared', 'stored'])(
+  'words on a topic that others have %s as deleted come back on another one',
+  (how) => {
+    const before = asStored(mapOf('C\n  A\n  B'));
+    const ada = open(before, 'ada 1', HOUR);
+    changeText(ada.topic('A'), 'by Ada');
+    changeNotes(ada.map, noteOf('Plan'), ada.topic('A'));
+    const ben = open(before, 'ben', 2 * HOUR);
+    selectOnly(ben.map, ben.topic('A'));
+    deleteSelected(ben.map);
+
+    const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 3 * HOUR);
+    if (how === 'shared')
+      later.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+    later.shared.takeUp(ada.sent);
+    const found = later.map.topics.find(({ text }) => text.getValue() === 'by Ada');
+    expect(found?.note.html.getValue()).toBe(noteOf('Plan'));
+    expect(coveredTopics(later.map)).toEqual([]);
+    const next = open(getDB(later.map), 'ada 3', 4 * HOUR);
+    next.shared.takeUp(later.sent);
+    expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
+  },
+);

@@ -31,17 +31,19 @@ export function readReplaced(
 ): Map<string, Replaced> {
   const replaced = new Map<string, Replaced>();
   // A new map style changes thousands of values that follow it, and are not written.
-  const aspects = new Set(written.map(({ aspect }) => aspect));
+  const properties = written.filter(({ aspect }) => Number(aspect) > 0);
+  const numbers = new Set(properties.map(({ aspect }) => Number(aspect)));
+  const ids = new Set(properties.map(({ id }) => id));
   const add = (id: Thing['id'], aspect: string, text: Replaced) => {
     const key = keyOf({ id, aspect });
     if (!replaced.has(key)) replaced.set(key, text);
   };
   for (const { cells, deleted, parents } of changes) {
     for (const [{ owner, field }, { value, isAutomatic }] of cells) {
+      if (!numbers.has(field.id)) continue;
       const item = owner.ancestor ?? owner;
-      const aspect = String(field.id);
-      if (!aspects.has(aspect) || !(item instanceof IMapItem)) continue;
-      add(item === map ? MAP_ID : item.guID, aspect, textOf(value, isAutomatic));
+      const id = item === map ? MAP_ID : item instanceof IMapItem && item.guID;
+      if (id && ids.has(id)) add(id, String(field.id), textOf(value, isAutomatic));
     }
     for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
     for (const item of deleted) add(item.guID, ASPECT.is, nameOf(item));

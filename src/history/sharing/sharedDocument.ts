@@ -25,19 +25,41 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
   return outdone;
 }
 
+/** The engine takes a while for more values than this, and a page has to show first what has changed. */
+const MANY = 500;
+/** Milliseconds until the page has shown it. */
+const SHOWN = 50;
+
 export class SharedDocument {
-  readonly doc = new Doc();
-  readonly #values = this.doc.getMap<unknown>(VALUES_NAME);
+  readonly #doc = new Doc();
+  readonly #values = this.#doc.getMap<unknown>(VALUES_NAME);
+  /** Written, but the engine does not have it yet. */
+  readonly #late = new Map<string, string>();
+
+  /** With all that has been written, so that nobody is told or asked anything without it. */
+  get doc(): Doc {
+    this.#writeLate();
+    return this.#doc;
+  }
 
   /** Everything that has been written so far. */
   get values(): Iterable<[string, unknown]> {
-    return this.#values.entries();
+    return this.doc.getMap(VALUES_NAME).entries();
   }
 
-  /** In one piece. */
+  /** In one piece. A large one goes out a moment later, but before anything else is heard or said. */
   write(values: ReadonlyMap<string, string>): void {
-    this.doc.transact(() => {
-      for (const [key, text] of values) this.#values.set(key, text);
+    for (const [key, text] of values) this.#late.set(key, text);
+    if (values.size > MANY) setTimeout(() => this.#writeLate(), SHOWN);
+    else this.#writeLate();
+  }
+
+  #writeLate(): void {
+    if (this.#late.size === 0) return;
+    const late = [...this.#late];
+    this.#late.clear();
+    this.#doc.transact(() => {
+      for (const [key, text] of late) this.#values.set(key, text);
     }, this);
   }
 
@@ -55,7 +77,7 @@ export class SharedDocument {
 
   /** Calls back with each update that is made here. */
   onWritten(listener: (update: Uint8Array) => void): void {
-    this.doc.on('update', (update: Uint8Array, origin: unknown) => {
+    this.#doc.on('update', (update: Uint8Array, origin: unknown) => {
       if (origin === this) listener(update);
     });
   }

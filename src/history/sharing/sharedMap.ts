@@ -2,6 +2,8 @@
  * An open map that is edited together with others: tells them of each step, and takes over what they have done. How
  * values travel is the connection's matter.
  */
+
+import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -13,8 +15,8 @@ import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
-import { bothNotes } from './bothNotes.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
+import { bringWords, NOTE, TEXT, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
@@ -44,6 +46,8 @@ export interface Others {
   now(): number;
   /** Who works on a page; nothing for one that has left. */
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
+  /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
+  onGivenWay(texts: readonly string[]): void;
 }
 
 export interface Hand {
@@ -105,7 +109,8 @@ export class SharedMap implements SharingChannel {
     this.#changes = [];
     this.#records = [];
     const { map } = this;
-    const drafts = readSteps(map, { changes, records });
+    const isPlaceTold = ({ guID: id }: PTopic) => this.#values.get({ id, aspect: ASPECT.at }) !== undefined;
+    const drafts = readSteps(map, { changes, records }, isPlaceTold);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
@@ -220,23 +225,41 @@ export class SharedMap implements SharingChannel {
     const { page } = this.others;
     const time = this.#values.nextTime(this.others.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
-    return { time, page, kind, made, ...draft.content };
+    const isGone = draft.aspect === ASPECT.is && draft.content.text === undefined;
+    const known = isGone ? (this.#lastWordsOn(draft.id)?.time ?? 0) : undefined;
+    return { time, page, kind, made, known, ...draft.content };
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
     const notes: Draft[] = [];
+    const givenWay: string[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       if (thing.aspect === NOTE) notes.push(...this.#notesOfBoth(thing, outdone(key)));
+      if (TEXTS.has(thing.aspect)) givenWay.push(...this.#myTextsOf(thing, outdone(key)));
       this.#touched.add(thing.id);
     }
     this.showArrived();
+    this.#keepBoth(notes);
+    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
+  }
+
+  #keepBoth(notes: readonly Draft[]): void {
     if (notes.length === 0 || this.others.readOnly) return;
     this.#write(notes, GONE_ASIDE);
     this.#bring(notes, GONE_ASIDE);
+  }
+
+  /** Of a short text only one can stay. */
+  #myTextsOf(thing: Thing, outdone: readonly unknown[]): string[] {
+    const { page } = this.others;
+    const now = this.#values.get(thing);
+    if (now?.page === page) return [];
+    const mine = outdone.map(readValue).filter((value) => value?.page === page);
+    return mine.map((value) => value?.text ?? '').filter((text) => text !== '' && text !== now?.text);
   }
 
   /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
@@ -253,11 +276,28 @@ export class SharedMap implements SharingChannel {
     return this.#arrived.length > 0 || this.#bringer.late.length > 0;
   }
 
+  /** Somebody has deleted it without knowing what was written on it here: that brings it back. */
+  #isMissed({ id, aspect }: Thing): boolean {
+    const value = this.#values.get({ id, aspect });
+    if (aspect !== ASPECT.is || value?.text !== undefined || value?.known === undefined) return false;
+    const last = this.#lastWordsOn(id);
+    return last?.page === this.others.page && last.time > value.known;
+  }
+
+  #lastWordsOn(id: GuidD): SharedValue | undefined {
+    const words = [...TEXTS, NOTE].map((aspect) => this.#values.get({ id, aspect }));
+    return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
+  }
+
   /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
     if (this.hand.isBusy() || !this.isWaiting) return;
     const arrived = this.#arrived;
     this.#arrived = [];
+    const missed = arrived.filter((thing) => this.#isMissed(thing)).map(({ id }) => id);
+    if (missed.length > 0) this.tell(missed);
+    // Others may have closed the gap.
+    this.#untold.note(new Set(missed));
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
@@ -338,6 +378,8 @@ export class SharedMap implements SharingChannel {
     const inTheWay: GuidD[] = [];
     /** The page closed before it knew of that, and of what others did in the meantime. */
     const arrived = new Map<GuidD, SharedValue>();
+    const notes: Draft[] = [];
+    const givenWay: string[] = [];
     for (const [key, { text, replaced: before }] of written) {
       const thing = readKey(key);
       const value = readValue(text);
@@ -345,6 +387,11 @@ export class SharedMap implements SharingChannel {
       if (this.#isChangedSince(thing, value, written)) {
         if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) inTheWay.push(thing.id);
         if (this.#values.get(thing)?.time === value.time) arrived.set(thing.id, value);
+        const present = this.#presentText(thing);
+        if (thing.aspect === NOTE) {
+          const both = bothNotes(present, value.text ?? '', before ?? '');
+          if (both !== present) notes.push({ ...thing, content: { text: both } });
+        } else if (TEXTS.has(thing.aspect) && value.text && value.text !== present) givenWay.push(value.text);
         continue;
       }
       if (before !== undefined) replaced.set(key, before);
@@ -362,12 +409,27 @@ export class SharedMap implements SharingChannel {
     const pages = new Set([...arrived.values()].map(({ page }) => page));
     const theirs = arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#part({ mine, theirs: new Set([...brought, ...theirs]) });
+    this.#keepBoth(notes);
+    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
+  }
+
+  #presentText(thing: Thing): string {
+    const item = this.#bringer.find(thing.id);
+    return this.#values.get(thing)?.text ?? (item && readPresent(item, thing.aspect)) ?? '';
   }
 
   /** Topics that others than these pages have changed. */
   #changedByOthersThan(pages: ReadonlySet<string>): ReadonlySet<GuidD> {
     const isTheirs = (thing: Thing) => !pages.has(this.#values.get(thing)?.page ?? '');
     return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isTheirs)));
+  }
+
+  /** Says again what a page has left behind that is gone. */
+  takeUp(left: ReadonlyMap<string, Written>): void {
+    const written = new Map(left);
+    const lost = takeLostWords(written, this.#values, (id) => this.#bringer.find(id) !== null);
+    this.repeat(written);
+    bringWords(this.map, lost);
   }
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
@@ -387,17 +449,23 @@ export class SharedMap implements SharingChannel {
     if (items.length > 0) this.repeat(new Map(items));
   }
 
-  #isChangedSince(thing: Thing, { time, text }: SharedValue, written: ReadonlyMap<string, Written>): boolean {
+  #isChangedSince(
+    thing: Thing,
+    { time, text, page }: SharedValue,
+    written: ReadonlyMap<string, Written>,
+  ): boolean {
     // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
     if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
     const known = this.#values.get(thing);
+    const before = written.get(keyOf(thing))?.replaced;
+    // Words in the place of which these were not written are those of somebody who was not heard of.
+    const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
     // Of the same time is the very same value, which has arrived after all.
-    if (known) return known.time >= time;
+    if (known) return known.time >= time || (isWords(thing) && isUnheard);
     // Nobody has touched it in this room, but the map may have been stored since.
     if (thing.aspect === ASPECT.view) return this.#bringer.views.isStored(text);
     const item = this.#bringer.find(thing.id);
     if (!item) return false;
-    const before = written.get(keyOf(thing))?.replaced;
     if (before !== undefined) return readPresent(item, thing.aspect) !== before;
     // An item that was made then, and is there, has arrived.
     return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
@@ -442,7 +510,9 @@ export class SharedMap implements SharingChannel {
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
-const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+const TEXTS: ReadonlySet<string> = new Set([TEXT, String(TRPropertyNameEnum.property_Change_Relation_Text)]);
+
+const isWords = ({ aspect }: Thing) => aspect === NOTE || TEXTS.has(aspect);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

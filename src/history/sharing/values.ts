@@ -19,6 +19,8 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
+  /** Of an item that is gone: the time of the last words on it that the writer knew. */
+  known?: number | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */
   owner?: GuidD | undefined;
@@ -40,6 +42,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   text,
   isAuto: flag,
   made: wholeNumber,
+  known: wholeNumber,
   itemType: wholeNumber,
   owner: guid,
 });

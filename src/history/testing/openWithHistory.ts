@@ -64,6 +64,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
         for (const other of people) if (other.opened !== opened) other.shared.receive(values);
       },
       whoIs: (name) => ({ name, color: '0x33aa55' }),
+      onGivenWay() {},
     });
     late.lead(shared);
     people.push({ opened, shared });

@@ -36,3 +36,6 @@ export interface Gesture {
   readonly isRight: boolean;
   readonly source: PointerEvent;
 }
+
+/** Milliseconds from a press until it cannot become a double tap any more. */
+export const TWO_TAPS = 500;

@@ -1,9 +1,10 @@
-import { describe, expect, it } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
+import { TWO_TAPS } from '../input/gesture.ts';
 import { RestingState } from '../machine/testing/hands.ts';
 import { NOWHERE, openIdle } from './testing/idleHands.ts';
 
@@ -68,6 +69,23 @@ describe('text input', () => {
     press(['touch'], 'F');
     for (const name of ['drag', 'drag', 'dragend', 'release'] as const) gesture(name, 700, 600);
     expect(placeOf('F').distanceTo(new Point(700, 600))).toBeLessThan(0.001);
+  });
+
+  it('that was long is seen whole a moment after a press beside it', () => {
+    vi.useFakeTimers();
+    const { click, type, machina, topic, comeToRest, viewport, placeOf } = openIdle(OUTLINE);
+    machina.parts.page.touchDown = () => void machina.invoke('doChangeTopicText', 'Everybody from the house');
+    viewport.setMatrix(viewport.getCurrentMatrix().translate(960 - placeOf('A').x, 0));
+    click('A');
+    type('Character');
+    comeToRest();
+    click(new Point(300, 650));
+    const end = () => viewport.transform(topic('A').box.rect.RB).x;
+    expect(end()).toBeGreaterThan(viewport.windowSize.width);
+    vi.advanceTimersByTime(TWO_TAPS);
+    comeToRest();
+    expect(end()).toBeLessThan(viewport.windowSize.width);
+    vi.useRealTimers();
   });
 });
 

@@ -1,11 +1,13 @@
 import type { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { edit } from '../../model/live/edit.ts';
 import { type IMapItem, isAlive, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
+import { TWO_TAPS } from '../input/gesture.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
 import type { MachinaParts } from '../machine/parts.ts';
 import { AState } from '../machine/state.ts';
@@ -50,11 +52,20 @@ export class UserInputMenuState extends AState {
   override onExit(): void {
     if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
     else changeTopicText(this.item, this.#text, this.machina.parts);
-    // What is being pressed must not glide away.
-    if (this.#isPressed) return;
-    this.mapVC.panMapBack(this.item.getRefCenter());
-    // With another text it may have grown.
+    // What is being pressed must not glide away, nor what this press has selected.
+    const afterPress = () => {
+      const { item, settings, machina } = this;
+      const isElsewhere = !isAlive(item) || (item.map.lastSelected ?? item) !== item;
+      if (!isElsewhere && !settings.actionDown && machina.isIt('IdleState')) this.#showWritten();
+    };
+    if (this.#isPressed) TimeStuff.later(TWO_TAPS, afterPress);
+    else this.#showWritten();
+  }
+
+  #showWritten(): void {
     const { item, mapVC } = this;
+    mapVC.panMapBack(item.getRefCenter());
+    // With another text it may have grown.
     if (textOf(item).getValue() === this.#before) return;
     if (isTopic(item)) mapVC.bringIntoSight(item);
     else mapVC.bringAreaIntoSight(RectF.around(...(item.label.area() as [Point])));

@@ -6,9 +6,14 @@ import type { CONTROLS } from '../toolbar/controls.ts';
 /** Buttons and keys share the names of their commands. */
 type Command = KeyCommand | PageCommand | keyof Backend;
 
+const asNamedHere = (keys: string, { platform } = navigator) =>
+  keys.replace('Ctrl', /^(Mac|iP)/.test(platform) ? '⌘' : 'Ctrl');
+
 /** How this computer's keyboard names the keys of a command: "Ctrl+Z", or "⌘+Z". */
-export const keysFor = (command: Command, { platform } = navigator): string | undefined =>
-  hintOf(command)?.replace('Ctrl', /^(Mac|iP)/.test(platform) ? '⌘' : 'Ctrl');
+export function keysFor(command: Command): string | undefined {
+  const hint = hintOf(command);
+  return hint && asNamedHere(hint);
+}
 
 const READING = ['Enter opens notes', 'Shift+Enter opens a link'];
 
@@ -35,6 +40,7 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   goUp: 'Go to a topic',
   extendUp: 'Select more',
   selectAll: 'Select all',
+  selectTopics: 'Select all topics',
   goToNextLine: 'Next line or boundary',
   editText: 'Correct the text',
   fold: 'Fold or unfold',
@@ -44,13 +50,20 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   detachSelectedTopics: 'Take off the parent',
   write: null,
   goToPreviousLine: null,
-  selectTopics: null,
   selectLines: null,
   lookUp: null,
   explore: null,
   sway: null,
   switchShadows: null,
 };
+
+/** What keys do together with the mouse, and what the page itself does with them. */
+const OTHERS = [
+  ['Select several', 'Ctrl+Click'],
+  ['Select an area', 'Ctrl+Shift+Drag'],
+  ['Move several', 'Ctrl+Drag'],
+  ['Go to the tools', 'F6'],
+] as const;
 
 const shortly = (command: KeyCommand) => (keysFor(command) ?? '').replace(/\bUp$/, 'Arrows');
 
@@ -60,8 +73,8 @@ export function keyList(): HTMLElement {
   const list = make(
     'div',
     '',
-    ...[...rows, ['Go to the tools', 'F6'] as const].map(([words, keys]) =>
-      make('p', 'row', `${words} `, make('kbd', '', keys)),
+    ...[...rows, ...OTHERS].map(([words, keys]) =>
+      make('p', 'row', `${words} `, make('kbd', '', asNamedHere(keys))),
     ),
   );
   // So that the keyboard finds something in its panel, and readers read it.

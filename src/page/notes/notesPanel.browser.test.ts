@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click, isOpen } from '../testing/click.ts';
@@ -31,6 +31,16 @@ test('a note is written once, when its panel closes, for the topic that it was o
   frontEnd.touchDown(false);
   const written = '<html><body><p>One two</p><p>three</p></body></html>';
   expect(core.calls).toEqual([`submitNotes ${written} topic`, 'leaveBlockedState']);
+});
+
+test('a note that takes long is written on the way, and stays open', async () => {
+  await openNote();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await userEvent.keyboard(' two');
+  vi.advanceTimersByTime(20_000);
+  vi.useRealTimers();
+  expect(core.calls).toEqual(['submitNotes <html><body><p>One two</p></body></html> topic']);
+  expect(isOpen('notes_panel')).toBe(true);
 });
 
 test('reading a note writes nothing, also when the panel closes before the editor is there', async () => {
@@ -92,15 +102,15 @@ test('undo gets what is being written first, and the open note shows what it lea
   expect(isOpen('notes_panel')).toBe(true);
 });
 
-test('whoever writes over the words of others is told', async () => {
+test("what others write into an open note is kept beside one's own words", async () => {
   await openNote();
   await userEvent.keyboard(' two');
   core.values.notes = '<html><body><p>Theirs</p></body></html>';
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   expect(text()?.textContent?.trim()).toBe('One two');
   frontEnd.touchDown(false);
-  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p></body></html> topic');
-  expect(document.querySelector('dialog')?.textContent).toContain('Undo brings back theirs.');
+  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p><p>Theirs</p></body></html> topic');
+  expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });
 
 test('a map that is only read shows its notes without anything that can act', async () => {

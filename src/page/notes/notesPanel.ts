@@ -1,3 +1,4 @@
+import { bothNotes } from '../../foundation/bothNotes.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
@@ -8,11 +9,14 @@ import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
 const BOTH_WROTE = [
-  'Somebody else has changed this note while you were writing. It holds your text now.',
-  'Undo brings back theirs.',
+  'Somebody else has changed this note while you were writing.',
+  'It holds what both of you wrote.',
 ];
 const NO_EDITOR =
   'The note can only be read: its editor could not be loaded. Open it again to try once more.';
+
+/** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
+const LONGEST_UNWRITTEN = 15_000;
 
 /** What cleans the HTML comes with the first note. Without it, the note shows as plain text. */
 async function fill(element: HTMLElement, note: string): Promise<void> {
@@ -26,8 +30,8 @@ async function fill(element: HTMLElement, note: string): Promise<void> {
 }
 
 /**
- * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes, or
- * before anything else happens to the map, and only if somebody has changed it.
+ * The note of one topic: shown at once, and edited as soon as the editor is there. It is written when the panel closes,
+ * before anything else happens to the map, and now and then, but only if somebody has changed it.
  */
 export class NotesPanel {
   private readonly holder = byId('notes_holder');
@@ -39,6 +43,7 @@ export class NotesPanel {
   private begun = '';
   /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
   private unchanged: string | undefined;
+  private isTimed = false;
 
   constructor(
     private readonly page: Page,
@@ -119,19 +124,34 @@ export class NotesPanel {
 
   private touch(): void {
     this.unchanged ??= this.editor?.html;
+    if (this.isTimed) return;
+    this.isTimed = true;
+    setTimeout(() => {
+      this.isTimed = false;
+      // What others write meanwhile joins it later: nothing moves under the hand.
+      if (!this.hasOthers) this.write();
+    }, LONGEST_UNWRITTEN);
   }
 
   private isChanged(editor: RichText): boolean {
     return this.unchanged !== undefined && this.unchanged !== editor.html;
   }
 
+  /** Others have changed the note since the editor got it. */
+  private get hasOthers(): boolean {
+    return this.note !== this.begun;
+  }
+
   private write(): void {
     if (!this.editor || !this.isChanged(this.editor)) return;
-    const hasReplaced = this.note !== this.begun;
     this.unchanged = this.editor.html;
-    this.note = toStored(this.unchanged);
-    this.begun = this.note;
-    backend.submitNotes(this.note, this.topic);
-    if (hasReplaced) this.page.warn(BOTH_WROTE);
+    const mine = toStored(this.unchanged);
+    const both = this.hasOthers ? bothNotes(mine, this.note, this.begun) : mine;
+    this.note = both;
+    this.begun = both;
+    backend.submitNotes(both, this.topic);
+    if (both === mine) return;
+    this.load(this.editor);
+    this.page.warn(BOTH_WROTE);
   }
 }

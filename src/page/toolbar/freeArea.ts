@@ -1,8 +1,8 @@
 import { byId } from '../dom.ts';
 import type { Box } from '../panels/place.ts';
 
-/** As small as a phone: elsewhere the tools cover little of the map. */
-const SMALL_WINDOW = '(max-width: 480px), (max-height: 480px)';
+/** A phone, or half of a tablet: elsewhere the tools cover little of the map. */
+const SMALL_WINDOW = '(max-width: 700px), (max-height: 480px)';
 
 /** The part of a small window between the tools at its edges, in page pixels. */
 export function freeArea(): Box | null {

@@ -2,7 +2,7 @@ import { AState } from '../../interaction/machine/state.ts';
 import type { Space } from './space.ts';
 
 const NO_WEBGL = 'This browser cannot show the map in 3D: its WebGL is missing or turned off.';
-const FAILED = 'The 3D view could not be loaded. Check the connection and try again.';
+const FAILED = 'The 3D view could not be loaded. Check the connection and try again, or reload the page.';
 
 /** Gets the scene ready, while the map answers nothing. Whoever leaves meanwhile is back on the map at once. */
 export class LoadingState3D extends AState {

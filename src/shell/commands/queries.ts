@@ -4,6 +4,7 @@ import { type MapPoint, Point, type SurfacePoint } from '../../foundation/point.
 import { RectF } from '../../foundation/rect.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import { TWO_TAPS } from '../../interaction/input/gesture.ts';
 import { areaOf, collapseSignOnPage, firstTopic, itemOnPage } from '../../interaction/screenPlaces.ts';
 import { itemAt } from '../../interaction/states/itemAt.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
@@ -24,9 +25,6 @@ export interface Guide extends Pick<Hands, 'machina' | 'mapVC'> {
 
 /** Answers the members that tell more, or nothing when the map has no answer. Places are in page pixels. */
 type Query = (map: PMapDocument, value: string, guide: Guide) => object | null;
-
-/** Milliseconds from a press until it cannot become a double tap any more. */
-const TWO_TAPS = 500;
 
 const NONE = { id: GuidD.empty };
 

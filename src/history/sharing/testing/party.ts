@@ -47,6 +47,8 @@ export class Guest {
   isUnheard = false;
   /** What would be left behind if the page closed now. */
   readonly unsent = new Map<string, Written>();
+  /** One's own texts that those of others have replaced. */
+  readonly givenWay: string[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
@@ -76,6 +78,7 @@ export class Guest {
           }
         },
         whoIs: (page) => ({ name: page, color: '0x33aa55' }),
+        onGivenWay: (texts) => this.givenWay.push(...texts),
       },
       {
         isBusy: () => this.isDragging,

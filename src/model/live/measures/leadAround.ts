@@ -89,6 +89,7 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
   let best: Way | null = null;
   let least = lengthOf(direct) + untidyDirect;
   for (const { from, to, untidy } of openSides(ends, others)) {
+    if (untidy >= least) break;
     for (const out of OUT) {
       const way = { from, to, out };
       const line = lineOn(way, ends, shape);

@@ -55,7 +55,11 @@ const FREE_PARTS = new RegExp(`[${OPENING}]*(?:[${FREE}]|[^${FREE}${OPENING}]+|$
 
 /** The pieces of a word between which a line may end. */
 function partsOf(word: string, maxWidth: number, widthOf: WidthOf): TextLine[] {
-  const texts = FREE_CHARACTER.test(word) ? (word.match(FREE_PARTS) ?? []).filter(Boolean) : [word];
+  const isWhole = !FREE_CHARACTER.test(word);
+  const width = isWhole ? widthOf(word) : 0;
+  // Nearly all words.
+  if (isWhole && width <= maxWidth) return [{ text: word, width }];
+  const texts = isWhole ? [word] : (word.match(FREE_PARTS) ?? []).filter(Boolean);
   const parts = texts.map((text) => ({ text, width: widthOf(text) }));
   return parts.flatMap((part) => (part.width > maxWidth ? cut(part.text, maxWidth, widthOf) : part));
 }

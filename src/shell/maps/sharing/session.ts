@@ -55,6 +55,8 @@ interface SessionParts extends Pick<Ending, 'onGone'> {
   onAlone(isAlone: boolean): void;
   /** The room cannot take what was written here. */
   onRefused(): void;
+  /** These texts were written here, and those of others stay. */
+  onGivenWay(texts: readonly string[]): void;
 }
 
 /** By its answer to a call. */
@@ -100,6 +102,7 @@ export class SharingSession {
       send: (values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>) =>
         this.#write(values, replaced),
       whoIs: (other: string) => this.#userOn(other),
+      onGivenWay: parts.onGivenWay,
     };
     this.#shared = new SharedMap(map, others, hand);
     channel.lead(this.#shared);
@@ -156,7 +159,7 @@ export class SharingSession {
         if (isOpen) {
           this.#company.introduce({ name: this.parts.name() });
           // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
-          if (globalThis.navigator?.locks) void this.takeUpWork();
+          if (globalThis.navigator?.locks) void this.#takeUpMore(exchange);
         } else this.#company.forgetOthers();
         onAlone(!isOpen);
         onCompany();
@@ -171,10 +174,15 @@ export class SharingSession {
     if (!readOnly) this.#leftBehind = new LeftBehind(mapKey, page, exchange.unsent);
   }
 
+  /** What was written there may be on topics that this page does not know yet. */
+  async #takeUpMore(exchange: Exchange): Promise<void> {
+    if (await exchange.catchUp()) await this.takeUpWork();
+  }
+
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
     while (this.parts.hand.isBusy()) await TimeStuff.delay(GLANCE);
-    await this.#leftBehind?.takeUp((unsent) => this.#shared.repeat(unsent));
+    await this.#leftBehind?.takeUp((unsent) => this.#shared.takeUp(unsent));
   }
 
   /** Others start from what has just been stored for the first time. */

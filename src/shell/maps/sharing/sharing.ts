@@ -23,6 +23,8 @@ interface SharingParts {
 /** How long a save waits for a map that is being opened anew, in milliseconds. */
 const PATIENCE = 10_000;
 
+const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
+
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
@@ -97,6 +99,8 @@ export class Sharing {
       },
       // A question would take the next letters for its answer: it waits for a save.
       onRefused: () => frontEnd.onBackendEvent('onWorkingAlone', 'refused'),
+      onGivenWay: (texts) =>
+        frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${texts.map((text) => `“${text}”`).join(', ')}`),
     });
     this.#session = session;
     this.#map = map;

@@ -1,4 +1,4 @@
-/** Two people have written the note of a topic without knowing it: it holds what both wrote. */
+/** Two people have written the note of a topic at the same time: it holds what both wrote. */
 
 const TAG = /<(\/?)([a-z]\w*)(?:"[^"]*"|'[^']*'|[^'">])*>/gi;
 /** They have no end. */
@@ -19,9 +19,18 @@ function blocksOf(note: string): string[] {
   return [...blocks, html.slice(start)].filter((block) => block !== '');
 }
 
-/** The first one stays as it is; what only the other one tells follows. */
-export function bothNotes(note: string, other: string): string {
+/** What can be read and seen, without its looks. */
+const contentOf = (html: string) =>
+  ` ${html.replace(TAG, (tag, _, name) => (name.toLowerCase() === 'img' ? tag : ' '))} `.replace(/\s+/g, ' ');
+
+/**
+ * The first one stays as it is; what only the other one tells follows. What both knew before was taken out of the first one
+ * on purpose.
+ */
+export function bothNotes(note: string, other: string, before = ''): string {
   const blocks = blocksOf(note);
-  const more = blocksOf(other).filter((block) => !blocks.includes(block));
+  const known = [note, ...blocksOf(before)].map(contentOf);
+  const isNew = (block: string) => !known.some((content) => content.includes(contentOf(block)));
+  const more = blocksOf(other).filter(isNew);
   return more.length > 0 ? `<html><body>${[...blocks, ...more].join('')}</body></html>` : note;
 }

@@ -1,0 +1,52 @@
+/**
+ * Words that a page has left behind when it closed, on topics that others have deleted meanwhile. Nobody has more of these
+ * topics any more, so the words come back on new ones.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
+import { changeNotes } from '../../model/live/commands/formats.ts';
+import { group } from '../../model/live/edit.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import type { Written } from './replaced.ts';
+import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
+
+export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
+export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+
+interface Words {
+  readonly text: string;
+  readonly note: string;
+}
+
+/** Takes them out of what was written. */
+export function takeLostWords(
+  written: Map<string, Written>,
+  values: SharedValues,
+  isThere: (item: GuidD) => boolean,
+): Words[] {
+  const lost: Words[] = [];
+  for (const key of [...written.keys()]) {
+    const id = readKey(key)?.id;
+    const leftOf = (aspect: string) => id && readValue(written.get(keyOf({ id, aspect }))?.text);
+    const [text, note] = [leftOf(TEXT), leftOf(NOTE)];
+    // A topic that was made then comes with its words.
+    if (!id || !(text?.text || note?.text) || leftOf(ASPECT.is)) continue;
+    const { known = 0 } = values.get({ id, aspect: ASPECT.is }) ?? {};
+    if (isThere(id) || Math.max(text?.time ?? 0, note?.time ?? 0) <= known) continue;
+    const earlier = values.get({ id, aspect: TEXT });
+    lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
+    for (const aspect of [TEXT, NOTE]) written.delete(keyOf({ id, aspect }));
+  }
+  return lost;
+}
+
+export function bringWords(map: PMapDocument, lost: readonly Words[]): void {
+  for (const { text, note } of lost)
+    group(map, () => {
+      const topic = createFloatingInMiddle(map);
+      changeText(topic, text);
+      if (note) changeNotes(map, note, topic);
+    });
+}
