@@ -84,12 +84,10 @@ export class LeftBehind {
     this.#timer = undefined;
     const entries = [...this.unsent];
     // In a forbidden store, the page itself still has everything, and asks before it is left.
-    if (!store(this.#name, entries)) {
-      store(
-        this.#name,
-        entries.filter(([, { text }]) => text.length < LONG),
-      );
-    }
+    if (store(this.#name, entries)) return;
+    const short = entries.filter(([, { text }]) => text.length < LONG);
+    // Thousands of short ones would only fail once more.
+    if (short.length < entries.length) store(this.#name, short);
   }
 
   /** The page leaves the map. */
