@@ -1,4 +1,4 @@
-import { describe, expect, it, vi } from 'vitest';
+import { describe, expect, it } from 'vitest';
 import { GuidD } from './guid.ts';
 
 const CANONICAL = /^[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12}$/;
@@ -38,11 +38,11 @@ describe('GuidD', () => {
     expect(GuidD.from('root')).toBe('e413d467-ceaa-8754-8420-6b29dd1cafd1');
   });
 
-  it('makes new ones, also where the page has no generator of its own', () => {
-    expect(GuidD.from(GuidD.create())).not.toBe(GuidD.create());
-    vi.stubGlobal('crypto', { getRandomValues: (bytes: Uint8Array) => bytes.fill(0xff) });
-    expect(GuidD.create()).toBe('ffffffff-ffff-4fff-bfff-ffffffffffff');
-    vi.unstubAllGlobals();
+  it('makes a new one each time', () => {
+    const ids = Array.from({ length: 2000 }, GuidD.create);
+    expect(new Set(ids).size).toBe(ids.length);
+    for (const id of ids)
+      expect(id).toMatch(/^[\da-f]{8}-[\da-f]{4}-4[\da-f]{3}-[89ab][\da-f]{3}-[\da-f]{12}$/);
   });
 
   it('counts on from any identifier', () => {

@@ -18,6 +18,12 @@ function fromDigits(digits: string): GuidD {
   return `${groups.join('-')}-${digits.slice(20)}` as GuidD;
 }
 
+/** Random bytes for many identifiers: asking the browser for each takes longer than all the rest. */
+const drawn = new Uint8Array(16 * 256);
+let used = drawn.length;
+
+const DIGITS_OF_BYTE = Array.from({ length: 256 }, (_, byte) => byte.toString(16).padStart(2, '0'));
+
 export const GuidD = {
   /** Means "none" wherever an identifier is expected. */
   empty: EMPTY,
@@ -28,9 +34,12 @@ export const GuidD = {
 
   /** A new random identifier. */
   create(): GuidD {
-    // Pages that are not served securely have no randomUUID.
-    if (typeof crypto.randomUUID === 'function') return crypto.randomUUID() as string as GuidD;
-    return fromBytes(crypto.getRandomValues(new Uint8Array(16)), 4);
+    if (used === drawn.length) {
+      crypto.getRandomValues(drawn);
+      used = 0;
+    }
+    used += 16;
+    return fromBytes(drawn.subarray(used - 16, used), 4);
   },
 
   /** The one that many steps after a random one: as good as another random one, and much quicker to have. */
@@ -69,7 +78,8 @@ export const GuidD = {
 };
 
 function fromBytes(bytes: Uint8Array, version: 4 | 8): GuidD {
-  const digits = Array.from(bytes, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  let digits = '';
+  for (const byte of bytes) digits += DIGITS_OF_BYTE[byte];
   const variant = ((Number.parseInt(digits.charAt(16), 16) & 3) | 8).toString(16);
   return fromDigits(digits.slice(0, 12) + version + digits.slice(13, 16) + variant + digits.slice(17));
 }

@@ -67,6 +67,7 @@ const isForsaken = (topic: PTopic, before: unknown) =>
 
 class Drafts {
   readonly #drafts = new Map<string, Draft>();
+  readonly #read = new Set<MapItem>();
   readonly #placed = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
@@ -79,8 +80,10 @@ class Drafts {
     this.#drafts.set(keyOf({ id, aspect }), { id, aspect, content });
   }
 
-  /** Whether an item is there, and what it consists of. */
+  /** Whether an item is there, and what it consists of. A step names a new one several times. */
   item(item: MapItem): void {
+    if (this.#read.has(item)) return;
+    this.#read.add(item);
     const { guID: id, itemType } = item;
     if (!isAlive(item)) {
       // Undo may have brought back another one under the same identifier.

@@ -215,10 +215,12 @@ export class SharedMap implements SharingChannel {
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
   #revivedBy(drafts: readonly Draft[]): GuidD[] {
-    const worked = drafts.filter(isWork);
+    const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
+    // What comes back by the step itself has just been read.
+    for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
     const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
     const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
-    return worked.map(({ id }) => id).filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
+    return [...worked].filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
   }
 
   #sign(draft: Draft, kind: number): SharedValue {

@@ -1,5 +1,4 @@
 /** Long random sequences of commands, undo and redo. One that fails is shortened until every turn in it matters. */
-import type { UUID } from 'node:crypto';
 import { vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
@@ -39,7 +38,7 @@ interface Game {
 /** Identifiers decide between equals, so a game that is played again has to draw the same ones. */
 function drawIdentifiers(seed: number): void {
   let drawn = 0;
-  vi.spyOn(crypto, 'randomUUID').mockImplementation(() => GuidD.from(`${seed} ${++drawn}`) as string as UUID);
+  vi.spyOn(GuidD, 'create').mockImplementation(() => GuidD.from(`${seed} ${++drawn}`));
 }
 
 /** Fails with the seed and the shortened sequence. */

@@ -9,6 +9,9 @@ export type Unsent = ReadonlyMap<string, Written>;
 
 /** In milliseconds. Most of what is written has been confirmed by then, and costs nothing here. */
 const PAUSE = 400;
+/** Thousands of values take longer to be confirmed, and to be written here. */
+const VALUES_PER_MILLISECOND = 20;
+const LONGEST_PAUSE = 3000;
 /** When the store is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
 
@@ -72,7 +75,8 @@ export class LeftBehind {
 
   /** Something was written, or has been confirmed: a few times a second at most, and never in the frame that shows it. */
   change(): void {
-    this.#timer ??= setTimeout(() => this.write(), PAUSE);
+    const pause = Math.min(PAUSE + this.unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
+    this.#timer ??= setTimeout(() => this.write(), pause);
   }
 
   readonly #writeNow = () => {
@@ -84,12 +88,10 @@ export class LeftBehind {
     this.#timer = undefined;
     const entries = [...this.unsent];
     // In a forbidden store, the page itself still has everything, and asks before it is left.
-    if (!store(this.#name, entries)) {
-      store(
-        this.#name,
-        entries.filter(([, { text }]) => text.length < LONG),
-      );
-    }
+    if (store(this.#name, entries)) return;
+    const short = entries.filter(([, { text }]) => text.length < LONG);
+    // Thousands of short ones would only fail once more.
+    if (short.length < entries.length) store(this.#name, short);
   }
 
   /** The page leaves the map. */
