@@ -8,12 +8,9 @@ import { createFloatingInMiddle } from '../../model/live/commands/createTopics.t
 import { changeNotes } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { Written } from './replaced.ts';
 import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
-
-export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
-export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+import { NOTE, TEXT } from './words.ts';
 
 interface Words {
   readonly text: string;

@@ -3,34 +3,34 @@
  * values travel is the connection's matter.
  */
 
-import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { isAboutPlaces, lastUserAction, TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { bringWords, NOTE, TEXT, takeLostWords } from './lostWords.ts';
+import { sortLeftWork } from './leftWork.ts';
+import { bringWords, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
-import { type Replaced, readPresent, readReplaced, type Written } from './replaced.ts';
+import { type Replaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import {
   ASPECT,
   GONE_ASIDE,
   keyOf,
   readKey,
-  readValue,
   type SharedValue,
   SharedValues,
   type Thing,
   textOfValue,
 } from './values.ts';
+import { isMissed, lastWordsOn, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others {
@@ -228,20 +228,21 @@ export class SharedMap implements SharingChannel {
     const time = this.#values.nextTime(this.others.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
     const isGone = draft.aspect === ASPECT.is && draft.content.text === undefined;
-    const known = isGone ? (this.#lastWordsOn(draft.id)?.time ?? 0) : undefined;
+    const known = isGone ? (lastWordsOn(this.#values, draft.id)?.time ?? 0) : undefined;
     return { time, page, kind, made, known, ...draft.content };
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
+    const { page } = this.others;
     const notes: Draft[] = [];
     const givenWay: string[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
-      if (thing.aspect === NOTE) notes.push(...this.#notesOfBoth(thing, outdone(key)));
-      if (TEXTS.has(thing.aspect)) givenWay.push(...this.#myTextsOf(thing, outdone(key)));
+      if (thing.aspect === NOTE) notes.push(...notesOfBoth(this.#values, page, thing, outdone(key)));
+      if (TEXTS.has(thing.aspect)) givenWay.push(...myTextsOf(this.#values, page, thing, outdone(key)));
       this.#touched.add(thing.id);
     }
     this.showArrived();
@@ -255,40 +256,9 @@ export class SharedMap implements SharingChannel {
     this.#bring(notes, GONE_ASIDE);
   }
 
-  /** Of a short text only one can stay. */
-  #myTextsOf(thing: Thing, outdone: readonly unknown[]): string[] {
-    const { page } = this.others;
-    const now = this.#values.get(thing);
-    if (now?.page === page) return [];
-    const mine = outdone.map(readValue).filter((value) => value?.page === page);
-    return mine.map((value) => value?.text ?? '').filter((text) => text !== '' && text !== now?.text);
-  }
-
-  /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
-  #notesOfBoth(thing: Thing, outdone: readonly unknown[]): Draft[] {
-    const { page } = this.others;
-    const now = this.#values.get(thing);
-    const rivals = outdone.map(readValue).filter((other) => page === now?.page || page === other?.page);
-    const text = rivals.reduce((note, other) => bothNotes(note, other?.text ?? ''), now?.text ?? '');
-    return text === (now?.text ?? '') ? [] : [{ ...thing, content: { text } }];
-  }
-
   /** Something that others have changed does not show yet, since one works on it here. */
   get isWaiting(): boolean {
     return this.#arrived.length > 0 || this.#bringer.late.length > 0;
-  }
-
-  /** Somebody has deleted it without knowing what was written on it here: that brings it back. */
-  #isMissed({ id, aspect }: Thing): boolean {
-    const value = this.#values.get({ id, aspect });
-    if (aspect !== ASPECT.is || value?.text !== undefined || value?.known === undefined) return false;
-    const last = this.#lastWordsOn(id);
-    return last?.page === this.others.page && last.time > value.known;
-  }
-
-  #lastWordsOn(id: GuidD): SharedValue | undefined {
-    const words = [...TEXTS, NOTE].map((aspect) => this.#values.get({ id, aspect }));
-    return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
   }
 
   /** Shows what others have changed. To be called again later as long as something waits. */
@@ -296,7 +266,9 @@ export class SharedMap implements SharingChannel {
     if (this.hand.isBusy() || !this.isWaiting) return;
     const arrived = this.#arrived;
     this.#arrived = [];
-    const missed = arrived.filter((thing) => this.#isMissed(thing)).map(({ id }) => id);
+    const missed = arrived
+      .filter((thing) => isMissed(this.#values, this.others.page, thing))
+      .map(({ id }) => id);
     if (missed.length > 0) this.tell(missed);
     // Others may have closed the gap.
     this.#untold.note(new Set(missed));
@@ -373,36 +345,14 @@ export class SharedMap implements SharingChannel {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const again = new Map<string, string>();
-    const replaced = new Map<string, Replaced>();
-    const things: Thing[] = [];
-    /** They may have arrived before they went aside. */
-    const inTheWay: GuidD[] = [];
-    /** The page closed before it knew of that, and of what others did in the meantime. */
-    const arrived = new Map<GuidD, SharedValue>();
-    const notes: Draft[] = [];
-    const givenWay: string[] = [];
-    for (const [key, { text, replaced: before }] of written) {
-      const thing = readKey(key);
-      const value = readValue(text);
-      if (!thing || !value) continue;
-      if (this.#isChangedSince(thing, value, written)) {
-        if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) inTheWay.push(thing.id);
-        if (this.#values.get(thing)?.time === value.time) arrived.set(thing.id, value);
-        const present = this.#presentText(thing);
-        if (thing.aspect === NOTE) {
-          const both = bothNotes(present, value.text ?? '', before ?? '');
-          if (both !== present) notes.push({ ...thing, content: { text: both } });
-        } else if (TEXTS.has(thing.aspect) && value.text && value.text !== present) givenWay.push(value.text);
-        continue;
-      }
-      if (before !== undefined) replaced.set(key, before);
-      const repeated = { ...value, page: this.others.page, time: this.#values.nextTime(this.others.now()) };
-      this.#values.put(thing, repeated);
-      again.set(key, textOfValue(repeated));
-      things.push(thing);
-    }
-    if (again.size > 0) this.others.send(again, replaced);
+    const { others } = this;
+    const { again, replaced, things, inTheWay, arrived, notes, givenWay } = sortLeftWork(
+      written,
+      this.#values,
+      this.#bringer,
+      others,
+    );
+    if (again.size > 0) others.send(again, replaced);
     // On a page that has just opened, nothing was measured before it grew.
     const brought = new Set([...things.map(({ id }) => id), ...this.#bring(things, 0), ...inTheWay]);
     const mine = new Set([...brought, ...arrived.keys()]);
@@ -412,12 +362,7 @@ export class SharedMap implements SharingChannel {
     const theirs = arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#part({ mine, theirs: new Set([...brought, ...theirs]) });
     this.#keepBoth(notes);
-    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
-  }
-
-  #presentText(thing: Thing): string {
-    const item = this.#bringer.find(thing.id);
-    return this.#values.get(thing)?.text ?? (item && readPresent(item, thing.aspect)) ?? '';
+    if (givenWay.length > 0) others.onGivenWay(givenWay);
   }
 
   /** Topics that others than these pages have changed. */
@@ -449,28 +394,6 @@ export class SharedMap implements SharingChannel {
       (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,
     );
     if (items.length > 0) this.repeat(new Map(items));
-  }
-
-  #isChangedSince(
-    thing: Thing,
-    { time, text, page }: SharedValue,
-    written: ReadonlyMap<string, Written>,
-  ): boolean {
-    // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
-    if (thing.aspect === ASPECT.is && text !== undefined && this.#bringer.find(thing.id)) return true;
-    const known = this.#values.get(thing);
-    const before = written.get(keyOf(thing))?.replaced;
-    // Words in the place of which these were not written are those of somebody who was not heard of.
-    const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
-    // Of the same time is the very same value, which has arrived after all.
-    if (known) return known.time >= time || (isWords(thing) && isUnheard);
-    // Nobody has touched it in this room, but the map may have been stored since.
-    if (thing.aspect === ASPECT.view) return this.#bringer.views.isStored(text);
-    const item = this.#bringer.find(thing.id);
-    if (!item) return false;
-    if (before !== undefined) return readPresent(item, thing.aspect) !== before;
-    // An item that was made then, and is there, has arrived.
-    return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
   }
 
   /** Gives the topics that stand elsewhere now, or are larger. */
@@ -511,10 +434,6 @@ export class SharedMap implements SharingChannel {
 /** Who only moves an item, or has deleted it, does not need it to be there. */
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
-
-const TEXTS: ReadonlySet<string> = new Set([TEXT, String(TRPropertyNameEnum.property_Change_Relation_Text)]);
-
-const isWords = ({ aspect }: Thing) => aspect === NOTE || TEXTS.has(aspect);
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);

@@ -1,0 +1,101 @@
+/**
+ * Work that may not have reached the others, and is said once more. That may be days later: whatever has been changed since
+ * stays.
+ */
+import { bothNotes } from '../../foundation/bothNotes.ts';
+import type { GuidD } from '../../foundation/guid.ts';
+import type { MapBringer } from './bringMap.ts';
+import type { Draft } from './readStep.ts';
+import { type Replaced, readPresent, type Written } from './replaced.ts';
+import {
+  ASPECT,
+  GONE_ASIDE,
+  keyOf,
+  readKey,
+  readValue,
+  type SharedValue,
+  type SharedValues,
+  type Thing,
+  textOfValue,
+} from './values.ts';
+import { isWords, NOTE, TEXTS } from './words.ts';
+
+interface LeftWork {
+  /** What is said again, by key, and what stood there before. */
+  readonly again: Map<string, string>;
+  readonly replaced: Map<string, Replaced>;
+  readonly things: Thing[];
+  /** They may have arrived before they went aside. */
+  readonly inTheWay: GuidD[];
+  /** The page closed before it knew of that, and of what others did in the meantime. */
+  readonly arrived: Map<GuidD, SharedValue>;
+  /** Notes that hold both what was written then and what others have written. */
+  readonly notes: Draft[];
+  /** Texts in the place of which others have written theirs. */
+  readonly givenWay: string[];
+}
+
+/** Signs what is to be said again as if it were changed now. */
+export function sortLeftWork(
+  written: ReadonlyMap<string, Written>,
+  values: SharedValues,
+  bringer: MapBringer,
+  me: { readonly page: string; now(): number },
+): LeftWork {
+  const work: LeftWork = {
+    again: new Map(),
+    replaced: new Map(),
+    things: [],
+    inTheWay: [],
+    arrived: new Map(),
+    notes: [],
+    givenWay: [],
+  };
+  for (const [key, { text, replaced: before }] of written) {
+    const thing = readKey(key);
+    const value = readValue(text);
+    if (!thing || !value) continue;
+    if (isChangedSince(thing, value, written, values, bringer)) {
+      if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) work.inTheWay.push(thing.id);
+      if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
+      const item = bringer.find(thing.id);
+      const present = values.get(thing)?.text ?? (item && readPresent(item, thing.aspect)) ?? '';
+      if (thing.aspect === NOTE) {
+        const both = bothNotes(present, value.text ?? '', before ?? '');
+        if (both !== present) work.notes.push({ ...thing, content: { text: both } });
+      } else if (TEXTS.has(thing.aspect) && value.text && value.text !== present)
+        work.givenWay.push(value.text);
+      continue;
+    }
+    if (before !== undefined) work.replaced.set(key, before);
+    const repeated = { ...value, page: me.page, time: values.nextTime(me.now()) };
+    values.put(thing, repeated);
+    work.again.set(key, textOfValue(repeated));
+    work.things.push(thing);
+  }
+  return work;
+}
+
+function isChangedSince(
+  thing: Thing,
+  { time, text, page }: SharedValue,
+  written: ReadonlyMap<string, Written>,
+  values: SharedValues,
+  bringer: MapBringer,
+): boolean {
+  const item = bringer.find(thing.id);
+  // What is there needs nobody to bring it back, least of all as it was in another copy of the map.
+  if (thing.aspect === ASPECT.is && text !== undefined && item) return true;
+  const known = values.get(thing);
+  const before = written.get(keyOf(thing))?.replaced;
+  // Words in the place of which these were not written are those of somebody who was not heard of.
+  const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
+  // Of the same time is the very same value, which has arrived after all.
+  if (known) return known.time >= time || (isWords(thing) && isUnheard);
+  // Nobody has touched it in this room, but the map may have been stored since.
+  if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
+  if (!item) return false;
+  if (before !== undefined) return readPresent(item, thing.aspect) !== before;
+  // An item that was made then, and is there, has arrived.
+  return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
+}

@@ -1,0 +1,54 @@
+/** What people write on topics and relationships: the work that hurts most when it is lost. */
+import { bothNotes } from '../../foundation/bothNotes.ts';
+import type { GuidD } from '../../foundation/guid.ts';
+import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import type { Draft } from './readStep.ts';
+import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
+
+export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
+export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
+export const TEXTS: ReadonlySet<string> = new Set([
+  TEXT,
+  String(TRPropertyNameEnum.property_Change_Relation_Text),
+]);
+
+export const isWords = ({ aspect }: Thing): boolean => aspect === NOTE || TEXTS.has(aspect);
+
+/** Of a short text only one can stay: those of this page that gave way, among the values that another one has outdone. */
+export function myTextsOf(
+  values: SharedValues,
+  page: string,
+  thing: Thing,
+  outdone: readonly unknown[],
+): string[] {
+  const now = values.get(thing);
+  if (now?.page === page) return [];
+  const mine = outdone.map(readValue).filter((value) => value?.page === page);
+  return mine.map((value) => value?.text ?? '').filter((text) => text !== '' && text !== now?.text);
+}
+
+/** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
+export function notesOfBoth(
+  values: SharedValues,
+  page: string,
+  thing: Thing,
+  outdone: readonly unknown[],
+): Draft[] {
+  const now = values.get(thing);
+  const rivals = outdone.map(readValue).filter((other) => page === now?.page || page === other?.page);
+  const text = rivals.reduce((note, other) => bothNotes(note, other?.text ?? ''), now?.text ?? '');
+  return text === (now?.text ?? '') ? [] : [{ ...thing, content: { text } }];
+}
+
+export function lastWordsOn(values: SharedValues, id: GuidD): SharedValue | undefined {
+  const words = [...TEXTS, NOTE].map((aspect) => values.get({ id, aspect }));
+  return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
+}
+
+/** Somebody has deleted an item without knowing what was written on it on this page: that brings it back. */
+export function isMissed(values: SharedValues, page: string, { id, aspect }: Thing): boolean {
+  const value = values.get({ id, aspect });
+  if (aspect !== ASPECT.is || value?.text !== undefined || value?.known === undefined) return false;
+  const last = lastWordsOn(values, id);
+  return last?.page === page && last.time > value.known;
+}
