@@ -78,7 +78,9 @@ test('a deleted map for which the browser still has work is told of once, and co
   await call(page, 'addTopic');
   await page.keyboard.type('written alone');
   const next = await context.newPage();
+  const closed = page.waitForEvent('close');
   await page.close({ runBeforeUnload: true });
+  await closed;
   const remove = () =>
     fetch(`${service.address}/UserSpace/Delete`, {
       method: 'POST',
