@@ -30,7 +30,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { Party } from './sharing/testing/party.ts';
-import { ASPECT, keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
+import { keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -66,18 +66,14 @@ test('a topic on the left of its parent stays where it is after its picture has 
   expect(moved.filter((line) => / [xy]: /.test(line))).toEqual([]);
 });
 
-test('a new map style tells the places of topics that have moved, and everybody ends with the same ones', () => {
+test('after a new map style and its undo everybody has the same map', () => {
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   for (const { opened } of [ada, ben]) opened.topic('A').box.setPosition(new Point(-400, 0));
   look(ada.opened);
-  const places = new Map(ada.opened.map.topics.map((topic) => [topic, topic.box.position]));
+  const place = ada.opened.topic('A').box.position;
   changeMapStyle(ada.opened.map, 2);
-  const moved = [...places].filter(([{ box }, place]) => String(box.position) !== String(place));
-  expect(moved.map(([{ text }]) => text.getValue())).toContain('A');
-  expect(moved.length).toBeLessThan(places.size);
-  const told = [...ada.unsent.keys()].filter((key) => key.endsWith(` ${ASPECT.at}`));
-  expect(told.toSorted()).toEqual(moved.map(([{ guID: id }]) => keyOf({ id, aspect: ASPECT.at })).toSorted());
+  expect(String(ada.opened.topic('A').box.position)).not.toBe(String(place));
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
   ada.opened.stack.undo();

@@ -1,7 +1,6 @@
 /** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
 import { readWhole } from '../../foundation/coordinates.ts';
 import type { GuidD } from '../../foundation/guid.ts';
-import type { RectF } from '../../foundation/rect.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { movingWith } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -179,18 +178,8 @@ class Drafts {
   }
 }
 
-/** Others let it grow in the same way. On the left of its parent it would have gone aside. */
-const hasOnlyGrown = ({ box }: PTopic, before: RectF) => box.rect.x === before.x && box.rect.y === before.y;
-
-/**
- * New items come first, in the order in which they were made. Topics without a told place stand where the stored map has
- * them, for everybody.
- */
-export function readSteps(
-  map: PMapDocument,
-  { changes, records }: Steps,
-  isPlaceTold: (topic: PTopic) => boolean,
-): Draft[] {
+/** New items come first, in the order in which they were made. */
+export function readSteps(map: PMapDocument, { changes, records }: Steps): Draft[] {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.item(item);
@@ -203,9 +192,7 @@ export function readSteps(
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
     }
-    for (const [topic, before] of boxes) {
-      if (isAlive(topic) && (isPlaceTold(topic) || !hasOnlyGrown(topic, before))) drafts.place(topic);
-    }
+    for (const topic of boxes.keys()) if (isAlive(topic)) drafts.place(topic);
   }
   for (const { actions } of records) for (const action of actions) drafts.named(action);
   return drafts.all;

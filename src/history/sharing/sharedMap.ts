@@ -109,8 +109,7 @@ export class SharedMap implements SharingChannel {
     this.#changes = [];
     this.#records = [];
     const { map } = this;
-    const isPlaceTold = ({ guID: id }: PTopic) => this.#values.get({ id, aspect: ASPECT.at }) !== undefined;
-    const drafts = readSteps(map, { changes, records }, isPlaceTold);
+    const drafts = readSteps(map, { changes, records });
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
