@@ -10,8 +10,8 @@ export interface Renewed {
   readonly areas: readonly RectF[] | undefined;
 }
 
-/** In page pixels. A line that moves by less changes no colour by more than a few of 255 steps. */
-const UNSEEN = 0.03;
+/** In page pixels. A line that moves by less changes no colour by more than 15 of 255 steps, and a thin one by fewer. */
+const UNSEEN = 0.06;
 
 /** The picture of the map that is shown. It follows what the map's journal tells, and is made anew where that can't tell. */
 export class CurrentPicture {
