@@ -219,12 +219,17 @@ export function defineCells(prototype: CellOwner, fields: FieldTable): void {
     Object.defineProperty(prototype, name, {
       get(this: CellHolder) {
         if (place < 0) place = used++;
-        this[CELLS] ??= [];
-        this[CELLS][place] ??= new Property(this, name, field);
-        return this[CELLS][place];
+        return this[CELLS]?.[place] ?? addCell(this, place, name, field);
       },
     });
   }
+}
+
+function addCell(item: CellHolder, place: number, name: string, field: Field<unknown>): Property<unknown> {
+  const cell = new Property(item, name, field);
+  item[CELLS] ??= [];
+  item[CELLS][place] = cell;
+  return cell;
 }
 
 /** The cells that an item has used so far; all others are automatic and were never read. */

@@ -55,7 +55,7 @@ class Arrangement {
     private readonly changed: Changed,
     private readonly left: Left,
   ) {
-    const onLines = map.topics.filter(({ parent }) => parent?.mustHostCallouts);
+    const onLines = [...map.relationships, ...map.boundaries].flatMap(({ callouts }) => callouts);
     this.roots = [...rootsOf(map), ...onLines];
     this.past = new Past(changed);
     for (const topic of [...changed.keys(), ...left.keys()]) {
