@@ -4,6 +4,7 @@ import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { boundariesAround, calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
+import { ETieShape } from '../model/properties/enums.ts';
 
 export interface Following {
   /** Topics, relationships and boundaries themselves. */
@@ -63,9 +64,8 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
     const { pTarent } = item;
     if (!pTarent || passed.has(pTarent)) continue;
     passed.add(pTarent);
-    // Straight ties leave their parent in a place that hangs on all its subtopics.
-    addNewOnes(pTarent.children);
-    addNewOnes(pTarent.callouts);
+    // Only these leave their parent in a place that hangs on all its subtopics.
+    if (pTarent.tieShapeOfChildren === ETieShape.straightTieShape) addNewOnes(pTarent.children);
   }
   // A topic that is entered from the other side sends its own ties to the other side, too.
   for (const topic of ties) if (!drawn.isSameTie(topic)) addNewOnes(topic.children);
