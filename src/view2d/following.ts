@@ -64,6 +64,8 @@ function tiesAt(items: ReadonlySet<MapItem>, drawn: Drawn): Set<PTopic> {
     const { pTarent } = item;
     if (!pTarent || passed.has(pTarent)) continue;
     passed.add(pTarent);
+    // The elbows of callouts turn with the ties of subtopics.
+    addNewOnes(pTarent.callouts);
     // Only these leave their parent in a place that hangs on all its subtopics.
     if (pTarent.tieShapeOfChildren === ETieShape.straightTieShape) addNewOnes(pTarent.children);
   }

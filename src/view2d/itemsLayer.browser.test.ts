@@ -147,6 +147,20 @@ test('straight ties leave elsewhere when one of the subtopics is dragged to the 
   }
 });
 
+test('the elbow of a callout turns when a subtopic is dragged below their topic', async () => {
+  const { view, expectSound } = await openView(1);
+  const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
+  for (const name of ['A', 'A3']) topic(name).tieShape.setValue(ETieShape.elbowTieShape);
+  const { rect } = topic('A').box;
+  topic('A2').box.setPosition(rect.RB.plus(new Point(15, 80)));
+  view.activate(map);
+  for (const way of [0, -1, -1, -1, -20]) {
+    drag(topic('A2'), new Point(way, 0));
+    frames.run(16);
+    expectSound(map);
+  }
+});
+
 test('the sign of a closed topic changes sides when its parent passes by', async () => {
   const { view, expectSound } = await openView(1);
   const { map, topic, frames } = openWithHistory(styledMap(0), undefined, () => view.draw());
