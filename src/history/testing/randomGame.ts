@@ -1,4 +1,4 @@
-/** Long random sequences of commands, undo and redo. One that fails is shortened until every turn in it matters. */
+/** Long random sequences of commands, undo and redo. One that fails is shortened to the turns that matter, while there is time. */
 import { vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { clipboard } from '../../model/live/clipboard/clipboard.ts';
@@ -41,6 +41,9 @@ function drawIdentifiers(seed: number): void {
   vi.spyOn(GuidD, 'create').mockImplementation(() => GuidD.from(`${seed} ${++drawn}`));
 }
 
+/** So long a failing game is shortened, in milliseconds: its test must not run out of time before it can tell the seed. */
+const SHORTENING = 30_000;
+
 /** Fails with the seed and the shortened sequence. */
 export async function playRandomly({
   seed,
@@ -66,7 +69,8 @@ export async function playRandomly({
   };
   let failure = await failureOf(turns);
   if (!failure) return;
-  for (let i = turns.length - 1; i >= 0; i--) {
+  const end = performance.now() + SHORTENING;
+  for (let i = turns.length - 1; i >= 0 && performance.now() < end; i--) {
     const fewer = turns.toSpliced(i, 1);
     const stillFails = await failureOf(fewer);
     if (stillFails) [turns, failure] = [fewer, stillFails];
