@@ -25,6 +25,7 @@ import {
   GONE_ASIDE,
   keyOf,
   readKey,
+  readValue,
   type SharedValue,
   SharedValues,
   type Thing,
@@ -381,7 +382,13 @@ export class SharedMap implements SharingChannel {
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
   repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
-    this.repeat(written);
+    const isThere = (id: GuidD) => Boolean(earlier.getMapItemByUID(id) ?? earlier.getOtherItemByUID(id));
+    // What one has deleted there, others may have brought back since.
+    const isTakenBack = ([key, { text }]: readonly [string, Written]) => {
+      const thing = readKey(key);
+      return thing?.aspect === ASPECT.is && readValue(text)?.text === undefined && isThere(thing.id);
+    };
+    this.repeat(new Map([...written].filter((each) => !isTakenBack(each))));
     const worked = new Set(
       [...written.keys()]
         .map(readKey)
