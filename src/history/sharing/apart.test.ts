@@ -162,6 +162,23 @@ test('what arrives during a drag was done without knowing what is done until the
   expectTidy(party, 3);
 });
 
+test('a deleted topic that one works on during a drag comes back to a free place', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
+  party.settle();
+  ben.isDragging = true;
+  const removed = topics[1] ?? '';
+  select(ada.opened.map, itemOf(ada.opened.map, removed));
+  deleteSelected(ada.opened.map);
+  for (const guest of [ada, ben]) guest.comeBack();
+  const { map } = ben.opened;
+  const colour = (itemOf(map, removed) as PTopic).fillColor;
+  edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
+  party.settle();
+  expectTidy(party, 5);
+});
+
 test('what others have hidden makes room for each other when it shows', () => {
   const party = new Party(mapOf('C\n  A'));
   const [ada, ben, cara] = [party.join(), party.join(), party.join()];

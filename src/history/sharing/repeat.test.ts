@@ -87,6 +87,21 @@ test('what one has deleted and brought back is not told again as it was then', (
   expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
 });
 
+test('what one has deleted is not deleted again in a later copy of the map when others have brought it back', () => {
+  const stored = asStored(mapOf('C\n  A'));
+  const [ada, ben] = [open(stored, 'ada 1', HOUR), open(stored, 'ben', 2 * HOUR)];
+  for (const { map, topic } of [ada, ben]) {
+    selectOnly(map, topic('A'));
+    deleteSelected(map);
+  }
+  ben.stack.undo();
+  ada.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+  expect(ada.texts()).toEqual(['C', 'A']);
+  const later = open(stored, 'ada 2', 3 * HOUR);
+  later.shared.repeatFrom(ada.map, ada.sent);
+  expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
+});
+
 const noteOf = (...texts: string[]) =>
   `<html><body>${texts.map((text) => `<p>${text}</p>`).join('')}</body></html>`;
 

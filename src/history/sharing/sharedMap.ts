@@ -25,6 +25,7 @@ import {
   GONE_ASIDE,
   keyOf,
   readKey,
+  readValue,
   type SharedValue,
   SharedValues,
   type Thing,
@@ -112,7 +113,10 @@ export class SharedMap implements SharingChannel {
     const drafts = readSteps(map, { changes, records });
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    drafts.push(...readItems(map, [...back, ...this.#revivedBy(drafts)]));
+    const returning = [...back, ...this.#revivedBy(drafts)];
+    drafts.push(...readItems(map, returning));
+    // Others may have closed the gap.
+    this.#untold.note(new Set(returning));
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
@@ -269,8 +273,6 @@ export class SharedMap implements SharingChannel {
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
       .map(({ id }) => id);
     if (missed.length > 0) this.tell(missed);
-    // Others may have closed the gap.
-    this.#untold.note(new Set(missed));
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
@@ -380,7 +382,13 @@ export class SharedMap implements SharingChannel {
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
   repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
-    this.repeat(written);
+    const isThere = (id: GuidD) => Boolean(earlier.getMapItemByUID(id) ?? earlier.getOtherItemByUID(id));
+    // What one has deleted there, others may have brought back since.
+    const isTakenBack = ([key, { text }]: readonly [string, Written]) => {
+      const thing = readKey(key);
+      return thing?.aspect === ASPECT.is && readValue(text)?.text === undefined && isThere(thing.id);
+    };
+    this.repeat(new Map([...written].filter((each) => !isTakenBack(each))));
     const worked = new Set(
       [...written.keys()]
         .map(readKey)
