@@ -10,7 +10,7 @@ export interface Renewed {
   readonly areas: readonly RectF[] | undefined;
 }
 
-/** In page pixels. A line that moves by less changes no colour by more than 15 of 255 steps, and a thin one by fewer. */
+/** In page pixels: nobody sees a line that has moved by less. Only single pixels along it look a little otherwise. */
 const UNSEEN = 0.06;
 
 /** The picture of the map that is shown. It follows what the map's journal tells, and is made anew where that can't tell. */
