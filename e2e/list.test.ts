@@ -87,7 +87,10 @@ test('a deleted map for which the browser still has work is told of once, and co
       body: new URLSearchParams({ map: mapKey }),
       redirect: 'manual',
     });
-  await expect.poll(async () => (await remove()).headers.get('location')).toContain('deleted');
+  // The service may have to wait for two pulses until it knows that nobody is there any more.
+  await expect
+    .poll(async () => (await remove()).headers.get('location'), { timeout: 30_000 })
+    .toContain('deleted');
 
   await context.setOffline(false);
   await next.goto('/');

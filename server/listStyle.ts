@@ -1,7 +1,7 @@
 import { look } from '../src/foundation/look.ts';
 
-/** White text needs a green a little darker than the accent to be read well. */
-const BUTTON = `color-mix(in srgb, ${look.accent} 90%, black)`;
+/** White text needs a green a little darker than the accent to be read well, and so does green text on the chosen one. */
+const BUTTON = `color-mix(in srgb, ${look.accent} 85%, black)`;
 const DANGER = '#b3261e';
 
 export const LIST_STYLE = `
