@@ -15,7 +15,7 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { sortLeftWork } from './leftWork.ts';
+import { sortLeftWork, withoutUndone } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readReplaced, type Written } from './replaced.ts';
@@ -25,7 +25,6 @@ import {
   GONE_ASIDE,
   keyOf,
   readKey,
-  readValue,
   type SharedValue,
   SharedValues,
   type Thing,
@@ -382,13 +381,7 @@ export class SharedMap implements SharingChannel {
 
   /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
   repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
-    const isThere = (id: GuidD) => Boolean(earlier.getMapItemByUID(id) ?? earlier.getOtherItemByUID(id));
-    // What one has deleted there, others may have brought back since.
-    const isTakenBack = ([key, { text }]: readonly [string, Written]) => {
-      const thing = readKey(key);
-      return thing?.aspect === ASPECT.is && readValue(text)?.text === undefined && isThere(thing.id);
-    };
-    this.repeat(new Map([...written].filter((each) => !isTakenBack(each))));
+    this.repeat(withoutUndone(written, earlier));
     const worked = new Set(
       [...written.keys()]
         .map(readKey)

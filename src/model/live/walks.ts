@@ -112,25 +112,11 @@ export const rootsOf = ({ central, floats }: PMapDocument): PTopic[] =>
 
 /** The visible topics as they are drawn, each over the ones before. What hangs between two trees lies with the upper one. */
 export function topicsFromBottom(map: PMapDocument): PTopic[] {
-  const passed = new Set<MapItem>();
+  const enters = visibleOnce(new Set());
   const trees = rootsOf(map)
     .reverse()
-    .map((root) => visibleTopicsOf(root, passed));
+    .map((root) => downwards<MapItem>([root], hangingOn, enters).filter(isTopic));
   return trees.reverse().flat();
-}
-
-/** Each before what hangs on it. Every new topic of a large map needs this, so it does no more than it must. */
-function visibleTopicsOf(root: PTopic, passed: Set<MapItem>): PTopic[] {
-  const topics: PTopic[] = [];
-  const waiting: MapItem[] = [root];
-  for (let item = waiting.pop(); item; item = waiting.pop()) {
-    if (!item.isVisible) continue;
-    if (isTopic(item)) topics.push(item);
-    else if (passed.has(item)) continue;
-    else passed.add(item);
-    pushReversed(waiting, hangingOn(item));
-  }
-  return topics;
 }
 
 function topmostFirst(item: MapItem): readonly MapItem[] {
