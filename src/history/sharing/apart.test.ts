@@ -194,6 +194,28 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
   });
 });
 
+test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, map } = ada.opened;
+  map.overlays.inHand = new Set([topic('A'), topic('A1')]);
+  const { center } = topic('A').box;
+  topic('A').box.setCenter(topic('B').box.center);
+  const places = () => ['A', 'A1'].map((name) => String(topic(name).box.center));
+  const before = places();
+  createSubtopic(ben.opened.topic('B'));
+  party.settle();
+  const below = createSubtopic(createSubtopic(ben.opened.topic('A1')));
+  party.settle();
+  expect([map.topics.length, map.getTopicByUID(below.guID), places()]).toEqual([5, null, before]);
+  expect(ada.shared.isHeldUp).toBe(true);
+  // The Escape key takes the drop back.
+  topic('A').box.setCenter(center);
+  map.overlays.inHand = new Set();
+  party.settle();
+  expectTidy(party, 7);
+});
+
 test('a page that comes back with what it has left behind makes room for what was made meanwhile', () => {
   const { party, ada, ben } = partTwo();
   add(ada, 'left behind');
