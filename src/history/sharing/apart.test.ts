@@ -194,6 +194,21 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
   });
 });
 
+test('whoever comes back with a moved branch takes along what somebody has hung on it who has left', () => {
+  const party = new Party(mapOf('C\n  A\n    A1'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  const { map, topic } = ada.opened;
+  take(ada, topic('A'), new Point(300, 300));
+  const made = createSubtopic(ben.opened.topic('A'));
+  ben.comeBack();
+  party.guests.pop();
+  party.settle();
+  const { box } = itemOf(map, made.guID) as PTopic;
+  expect(box.center.distanceTo(topic('A1').box.center)).toBeLessThan(200);
+  expectTidy(party, 4);
+});
+
 test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];

@@ -4,7 +4,7 @@
  * come from `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { Point } from '../../foundation/point.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
@@ -23,7 +23,7 @@ import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
 import { SiblingsByAge } from './order.ts';
-import { placeTopic } from './places.ts';
+import { cornerOf, placeTopic } from './places.ts';
 import { Presence } from './presence.ts';
 import type { Draft } from './readStep.ts';
 import { RecordedViews } from './recordedViews.ts';
@@ -100,6 +100,14 @@ export class MapBringer {
   /** What a topic belongs on, whether or not that is there. */
   hostOf(topic: GuidD): GuidD {
     return this.#hangings.wishOf(topic).host;
+  }
+
+  /** The middle of a topic where everybody sees it, as long as nobody has told another place. */
+  knownMiddle(topic: PTopic): MapPoint {
+    const { guID: id, box } = topic;
+    const text = this.values.get({ id, aspect: ASPECT.at })?.text;
+    const corner = text === undefined ? this.beginning.corners.get(id) : cornerOf(topic, text);
+    return corner ? corner.plus(box.center.minus(box.position)) : box.center;
   }
 
   /** Whether everybody has this picture. */

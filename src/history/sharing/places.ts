@@ -3,7 +3,7 @@
  * stand well also where letters are wider, or where somebody else has just written more.
  */
 import { GuidD } from '../../foundation/guid.ts';
-import { Point } from '../../foundation/point.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 
 /** Differences that only come from calculating in another order must not show in a stored whole number. */
@@ -21,11 +21,16 @@ export function placeText(topic: PTopic): string {
   return (isLeft ? [x, y, right] : [x, y]).join(',');
 }
 
-export function placeTopic(topic: PTopic, text: string): void {
-  const { rect } = topic.box;
+/** The left top corner that the text gives the topic. */
+export function cornerOf(topic: PTopic, text: string): MapPoint {
   const [left = Number.NaN, top = Number.NaN, right] = text.split(',').map(Number);
   const isGrowing = right === undefined || waitsForPicture(topic);
-  const place = new Point(toGrid(isGrowing ? left : right - rect.width), toGrid(top));
+  return new Point(toGrid(isGrowing ? left : right - topic.box.rect.width), toGrid(top));
+}
+
+export function placeTopic(topic: PTopic, text: string): void {
+  const { rect } = topic.box;
+  const place = cornerOf(topic, text);
   const isThere = place.x === rect.x && place.y === rect.y;
   if (!isThere && Number.isFinite(place.x + place.y)) topic.box.setPosition(place);
 }

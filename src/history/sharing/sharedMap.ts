@@ -4,6 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
+import type { MapPoint } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -76,6 +77,8 @@ export class SharedMap implements SharingChannel {
   /** The time of the last that it does show. */
   #seen = 0;
   readonly #untold = new Untold();
+  /** What was taken elsewhere here, with the middles where others may still see it and hang things on it. */
+  readonly #taken = new Map<PTopic, MapPoint>();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
   /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
@@ -138,6 +141,7 @@ export class SharedMap implements SharingChannel {
       return known && isSame(known, draft);
     };
     const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
+    if (takesBranches(kind) && !isWayBack) this.#noteTaken(fresh);
     this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
@@ -157,6 +161,12 @@ export class SharedMap implements SharingChannel {
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
       theirs: this.#changedByOthers(),
     });
+  }
+
+  #noteTaken(drafts: readonly Draft[]): void {
+    const placed = drafts.filter(({ aspect }) => aspect === ASPECT.at);
+    for (const topic of placed.map(({ id }) => this.map.getTopicByUID(id)))
+      if (topic && !this.#taken.has(topic)) this.#taken.set(topic, this.#bringer.knownMiddle(topic));
   }
 
   /** What others have changed or brought to light, and what has gone aside for them. */
@@ -301,6 +311,7 @@ export class SharedMap implements SharingChannel {
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
     this.#followOthers(taken, arrived);
+    this.#followMe(arrived);
     const times = arrived
       .map((thing) => this.#values.get(thing))
       .filter((value) => value?.page !== this.others.page);
@@ -332,6 +343,14 @@ export class SharedMap implements SharingChannel {
       const { known = Number.POSITIVE_INFINITY } = this.#values.get({ id: host, aspect: ASPECT.at }) ?? {};
       return page === this.others.page && !placed.has(id) && (time > known || ids.has(id));
     });
+  }
+
+  /** What others have made where they still saw its parent goes along; those who made it may have left. */
+  #followMe(arrived: readonly Thing[]): void {
+    const made = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
+    if (made.size === 0 || this.#taken.size === 0 || this.others.readOnly) return;
+    const hasGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.at })?.kind === GONE_ASIDE;
+    this.#bringRest(this.#taken, ({ guID: id }) => made.has(id) && !hasGone(id));
   }
 
   #bringRest(taken: Taken, isLeftBehind: (topic: PTopic, host: PTopic) => boolean): void {
@@ -368,8 +387,10 @@ export class SharedMap implements SharingChannel {
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
   ask(): () => void {
     const forget = this.#untold.ask(this.map);
+    const taken = [...this.#taken.keys()];
     // What waits here was done without knowing of it.
     return () => {
+      for (const topic of taken) this.#taken.delete(topic);
       if (this.#arrived.length === 0) forget();
     };
   }
