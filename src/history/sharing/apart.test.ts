@@ -4,6 +4,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { byHeight } from '../../model/live/commands/followHeights.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -15,6 +16,7 @@ import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/view
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
 import { type Guest, Party } from './testing/party.ts';
+import { idsText } from './values.ts';
 
 /** Adds a main topic, as the Tab key does. */
 function add({ opened }: Guest, text: string): PTopic {
@@ -207,6 +209,29 @@ test('whoever comes back with a moved branch takes along what somebody has hung 
   const { box } = itemOf(map, made.guID) as PTopic;
   expect(box.center.distanceTo(topic('A1').box.center)).toBeLessThan(200);
   expectTidy(party, 4);
+});
+
+test('what comes along with a branch stands there in the same order', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const packing = add(ada, 'Packing');
+  for (const text of ['Clothes', 'Boots', 'Tent', 'Food']) changeText(createSubtopic(packing), text);
+  party.settle();
+  ada.isDragging = true;
+  const host = itemOf(ben.opened.map, packing.guID) as PTopic;
+  for (let i = 0; i < 3; i++) createSubtopic(createSubtopic(host));
+  const order = idsText(byHeight(host.children));
+  for (const guest of [ben, ada]) guest.comeBack();
+  take(ada, packing, new Point(200, 50));
+  party.settle();
+  const expectOrder = () => {
+    expectTidy(party, 12);
+    expect(idsText(byHeight(host.children))).toBe(order);
+  };
+  expectOrder();
+  ada.opened.stack.undo();
+  party.settle();
+  expectOrder();
 });
 
 test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {

@@ -33,20 +33,33 @@ export function bringRest(
   const moved = new Set<PTopic>();
   for (const [host, start] of taken) {
     const left = [...host.children, ...host.callouts].filter((topic) => isLeftBehind(topic, host));
-    // Some have come along with their parent already.
-    for (const topic of left)
-      if (!moved.has(topic)) for (const each of follow(topic, host, start)) moved.add(each);
+    for (const topic of left) {
+      // Some have come along with their parent already.
+      if (moved.has(topic)) continue;
+      // A branch that comes to the other side of its parent turns round.
+      const isTurned =
+        topic.isNormalTopic && host.pTarent && topic.box.center.x < start.x !== growsLeft(host);
+      const beside = neighbour(topic, taken, left) ?? host;
+      for (const each of follow(topic, beside, taken.get(beside) ?? start, Boolean(isTurned)))
+        moved.add(each);
+    }
   }
   return moved;
 }
 
-function follow(topic: PTopic, host: PTopic, start: MapPoint): PTopic[] {
+/** The subtopic beside which it stood. That may stand otherwise to their parent than here, where there were more. */
+function neighbour(topic: PTopic, taken: Taken, left: readonly PTopic[]): PTopic | undefined {
+  const wayTo = (sibling: PTopic) =>
+    taken.get(sibling)?.distanceTo(topic.box.center) ?? Number.POSITIVE_INFINITY;
+  const siblings = topic.pTarent?.children.filter((each) => taken.has(each) && !left.includes(each)) ?? [];
+  return topic.isNormalTopic ? siblings.sort((a, b) => wayTo(a) - wayTo(b))[0] : undefined;
+}
+
+function follow(topic: PTopic, beside: PTopic, start: MapPoint, isTurned: boolean): PTopic[] {
   const branch = branchWithCallouts(topic);
-  // A branch that comes to the other side of its parent turns round.
-  const isTurned = topic.isNormalTopic && host.pTarent && topic.box.center.x < start.x !== growsLeft(host);
   for (const { box } of branch) {
     const { x, y } = box.center.minus(start);
-    box.setCenter(host.box.center.plus(new Point(isTurned ? -x : x, y)));
+    box.setCenter(beside.box.center.plus(new Point(isTurned ? -x : x, y)));
   }
   return branch;
 }
