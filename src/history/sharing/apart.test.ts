@@ -5,6 +5,8 @@ import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../../model/live/commands/followHeights.ts';
+import { joinColumn } from '../../model/live/commands/joinColumn.ts';
+import { moveTo } from '../../model/live/commands/moveBranch.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -13,6 +15,7 @@ import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { Draw } from '../testing/draw.ts';
 import { differences, stateOf } from '../testing/mapState.ts';
 import { styledMap } from '../testing/maps.ts';
 import { type Guest, Party } from './testing/party.ts';
@@ -233,6 +236,53 @@ test('what comes along with a branch stands there in the same order', () => {
   party.settle();
   expectOrder();
 });
+
+/** Lets a hand bring a branch to another place in a column. */
+function drop(topic: PTopic, center: Point): void {
+  const oldPoint = topic.box.center;
+  const moveType = PMoveTypeEnum.withCallouts;
+  moveTo(topic, center, moveType);
+  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
+    step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
+    joinColumn(step, topic, oldPoint);
+  });
+}
+
+test.each([0, 1])(
+  'a branch that is dropped between others finds room with all that was just hung on them: %i',
+  (first) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    // They decide whose places hold.
+    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+    const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
+    for (const topic of main) for (let i = 0; i < 4; i++) createSubtopic(topic);
+    party.settle();
+    const [route, packing] = main as [PTopic, PTopic];
+    /** Each message arrives by itself. */
+    const talk = () => {
+      const draw = new Draw(1);
+      for (let i = 0; i < 40; i++) for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
+    };
+    const expectTogether = () => {
+      expectTidy(party, 20);
+      for (const { children } of [route, packing]) {
+        const heights = byHeight(children).map(({ box }) => box.center.y);
+        for (const [i, y] of heights.slice(1).entries()) expect(y - (heights[i] ?? 0)).toBeLessThan(100);
+      }
+    };
+    ada.isDragging = true;
+    for (const host of [packing, packing, packing, route])
+      createSubtopic(itemOf(ben.opened.map, host.guID) as PTopic);
+    talk();
+    drop(packing, route.box.center.minus(new Point(0, 90)));
+    talk();
+    ada.letGo();
+    talk();
+    expectTogether();
+    expect(packing.box.center.y).toBeLessThan(route.box.center.y);
+  },
+);
 
 test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));

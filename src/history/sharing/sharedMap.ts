@@ -311,13 +311,14 @@ export class SharedMap implements SharingChannel {
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
     this.#followOthers(taken, arrived);
-    this.#followMe(arrived);
+    const coming = this.#followMe(arrived);
     const times = arrived
       .map((thing) => this.#values.get(thing))
       .filter((value) => value?.page !== this.others.page);
     this.#seen = times.reduce((seen, value) => Math.max(seen, value?.time ?? 0), this.#seen);
     const { ids } = this.#untold;
-    this.#part({ mine: new Set([...ids, ...this.#aside]), theirs }, (pair) => {
+    const placed = new Set([...theirs].filter((id) => !coming.has(id)));
+    this.#part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, (pair) => {
       const page = this.#pageThatParts(pair);
       if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
       return page === this.others.page || !this.others.whoIs(page);
@@ -345,12 +346,18 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  /** What others have made where they still saw its parent goes along; those who made it may have left. */
-  #followMe(arrived: readonly Thing[]): void {
+  /** What others have made where they still saw its parent is to go along. Gives what they bring themselves. */
+  #followMe(arrived: readonly Thing[]): ReadonlySet<GuidD> {
     const made = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-    if (made.size === 0 || this.#taken.size === 0 || this.others.readOnly) return;
-    const hasGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.at })?.kind === GONE_ASIDE;
-    this.#bringRest(this.#taken, ({ guID: id }) => made.has(id) && !hasGone(id));
+    const hosts = made.size > 0 ? [...this.#taken.keys()] : [];
+    const coming = hosts
+      .flatMap(({ children, callouts }) => [...children, ...callouts])
+      .filter(({ guID }) => made.has(guID));
+    const isForsaken = ({ guID: id }: PTopic) =>
+      !this.others.whoIs(this.#values.get({ id, aspect: ASPECT.is })?.page ?? '');
+    const forsaken = new Set(coming.filter(isForsaken));
+    this.#bringRest(this.#taken, (topic) => forsaken.has(topic));
+    return idsOf(coming.filter((topic) => !forsaken.has(topic)).flatMap(branchWithCallouts));
   }
 
   #bringRest(taken: Taken, isLeftBehind: (topic: PTopic, host: PTopic) => boolean): void {
@@ -390,8 +397,9 @@ export class SharedMap implements SharingChannel {
     const taken = [...this.#taken.keys()];
     // What waits here was done without knowing of it.
     return () => {
+      if (this.#arrived.length > 0) return;
+      forget();
       for (const topic of taken) this.#taken.delete(topic);
-      if (this.#arrived.length === 0) forget();
     };
   }
 

@@ -5,6 +5,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { growsLeft } from '../../model/live/room/growsLeft.ts';
+import { makeRoom } from '../../model/live/room/makeRoom.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
@@ -43,6 +44,13 @@ export function bringRest(
       for (const each of follow(topic, beside, taken.get(beside) ?? start, Boolean(isTurned)))
         moved.add(each);
     }
+  }
+  const [topic] = moved;
+  if (!topic) return moved;
+  // As if they had been made here.
+  for (const [each, way] of makeRoom(topic.map, new Map([...moved].map((one) => [one, undefined])))) {
+    each.box.setPosition(each.box.position.plus(way));
+    moved.add(each);
   }
   return moved;
 }

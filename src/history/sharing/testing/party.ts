@@ -58,6 +58,7 @@ export class Guest {
     private readonly room: SharedDocument,
     readonly name: string,
     clock: () => number,
+    isHere: (page: string) => boolean,
   ) {
     this.opened = opened;
     // It decides between two who write at the same time.
@@ -77,7 +78,7 @@ export class Guest {
             this.unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
           }
         },
-        whoIs: (page) => ({ name: page, color: '0x33aa55' }),
+        whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
         onGivenWay: (texts) => this.givenWay.push(...texts),
       },
       {
@@ -228,7 +229,8 @@ export class Party {
   }
 
   #let(map: NewMap): Guest {
-    const guest = new Guest(map, this.room, `guest ${++guestsSoFar}`, () => ++now);
+    const isHere = (page: string) => this.guests.some(({ name }) => name === page);
+    const guest = new Guest(map, this.room, `guest ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);
     return guest;
   }
