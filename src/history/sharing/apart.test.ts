@@ -249,7 +249,7 @@ function drop(topic: PTopic, center: Point): void {
 }
 
 test.each([0, 1])(
-  'a branch that is dropped between others finds room with all that was just hung on them: %i',
+  'a branch that is dropped between others finds room with all that was just hung on them, and on its way back: %i',
   (first) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
@@ -281,6 +281,10 @@ test.each([0, 1])(
     talk();
     expectTogether();
     expect(packing.box.center.y).toBeLessThan(route.box.center.y);
+    ada.opened.stack.undo();
+    talk();
+    expectTogether();
+    expect(packing.box.center.y).toBeGreaterThan(route.box.center.y);
   },
 );
 

@@ -79,6 +79,8 @@ export class SharedMap implements SharingChannel {
   readonly #untold = new Untold();
   /** What was taken elsewhere here, with the middles where others may still see it and hang things on it. */
   readonly #taken = new Map<PTopic, MapPoint>();
+  /** What others have hung on it there. */
+  readonly #along = new Set<GuidD>();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
   /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
@@ -130,8 +132,16 @@ export class SharedMap implements SharingChannel {
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
+    // What a hand has moved goes back, although it may have gone aside since: room is made there anew.
+    const named = new Set(records.flatMap(({ actions }) => actions.map(({ itemGuid }) => itemGuid)));
+    const isBroughtBack = (draft: Draft) =>
+      draft.aspect === ASPECT.at &&
+      takesBranches(kind) &&
+      named.has(draft.id) &&
+      this.#values.get(draft)?.kind === GONE_ASIDE;
     // Recorded views come and go beside those of others.
-    const isStale = (draft: Draft) => isWayBack && draft.aspect !== ASPECT.view && this.#isKept(draft);
+    const isStale = (draft: Draft) =>
+      isWayBack && draft.aspect !== ASPECT.view && this.#isKept(draft) && !isBroughtBack(draft);
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts.filter((draft) => !isStale(draft));
@@ -154,8 +164,11 @@ export class SharedMap implements SharingChannel {
     );
     if (!isWayBack) return;
     // What others have hung on a branch since it was taken there goes back with it.
-    const kept = new Set(stale.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
-    this.#bringRest(takenHere(changes), ({ guID: id }) => kept.has(id) && !this.#isByHand(id));
+    const placed = (some: readonly Draft[]) =>
+      new Set(some.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
+    const [kept, returned] = [placed(stale), placed(fresh)];
+    const isLeft = (id: GuidD) => kept.has(id) || (this.#along.has(id) && !returned.has(id));
+    this.#bringRest(takenHere(changes), ({ guID: id }) => isLeft(id) && !this.#isByHand(id));
     // Where one's own items stood, others may have put theirs since.
     this.#part({
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
@@ -353,6 +366,7 @@ export class SharedMap implements SharingChannel {
     const coming = hosts
       .flatMap(({ children, callouts }) => [...children, ...callouts])
       .filter(({ guID }) => made.has(guID));
+    for (const { guID } of coming) this.#along.add(guID);
     const isForsaken = ({ guID: id }: PTopic) =>
       !this.others.whoIs(this.#values.get({ id, aspect: ASPECT.is })?.page ?? '');
     const forsaken = new Set(coming.filter(isForsaken));
