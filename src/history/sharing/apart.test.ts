@@ -295,13 +295,17 @@ test('while the rings ask where a branch is to hang, others go on, but what they
   map.overlays.inHand = new Set([topic('A'), topic('A1')]);
   const { center } = topic('A').box;
   topic('A').box.setCenter(topic('B').box.center);
-  const places = () => ['A', 'A1'].map((name) => String(topic(name).box.center));
-  const before = places();
   createSubtopic(ben.opened.topic('B'));
   party.settle();
-  const below = createSubtopic(createSubtopic(ben.opened.topic('A1')));
+  const places = () => map.topics.map(({ box }) => String(box.center));
+  const before = places();
+  expect(before).toHaveLength(5);
+  select(ben.opened.map, 'B', 'A1');
+  shiftSelected(ben.opened.map, new Point(20, 0));
+  createSubtopic(createSubtopic(ben.opened.topic('A1')));
   party.settle();
-  expect([map.topics.length, map.getTopicByUID(below.guID), places()]).toEqual([5, null, before]);
+  // Nor does half a step show.
+  expect(places()).toEqual(before);
   expect(ada.shared.isHeldUp).toBe(true);
   // The Escape key takes the drop back.
   topic('A').box.setCenter(center);

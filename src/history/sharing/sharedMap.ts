@@ -310,10 +310,19 @@ export class SharedMap implements SharingChannel {
     return this.#arrived.length > 0 || this.#bringer.late.length > 0;
   }
 
+  /** Something is being dragged, or the rings ask where a branch is to hang that others have changed, too. */
+  get #hasToWait(): boolean {
+    if (this.hand.isBusy()) return true;
+    const inHand = idsOf(this.map.overlays.inHand);
+    const isInHand = ({ id }: Thing) => inHand.has(id) || inHand.has(this.#bringer.hostOf(id));
+    return inHand.size > 0 && this.#arrived.some(isInHand);
+  }
+
   /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
-    if (this.hand.isBusy() || !this.isWaiting) return;
-    const arrived = this.#takeArrived();
+    if (this.#hasToWait || !this.isWaiting) return;
+    const arrived = this.#arrived;
+    this.#arrived = [];
     const missed = arrived
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
       .map(({ id }) => id);
@@ -336,16 +345,6 @@ export class SharedMap implements SharingChannel {
       if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
       return page === this.others.page || !this.others.whoIs(page);
     });
-  }
-
-  /** The rings may ask where a branch in hand is to hang. Others go on meanwhile, until they change that branch, too. */
-  #takeArrived(): Thing[] {
-    const arrived = this.#arrived;
-    const inHand = idsOf(this.map.overlays.inHand);
-    const isInHand = ({ id }: Thing) => inHand.has(id) || inHand.has(this.#bringer.hostOf(id));
-    const first = inHand.size > 0 ? arrived.findIndex(isInHand) : -1;
-    this.#arrived = first < 0 ? [] : arrived.slice(first);
-    return first < 0 ? arrived : arrived.slice(0, first);
   }
 
   /** What was made here, and whoever took its parent elsewhere had not seen, goes along. */
@@ -417,9 +416,9 @@ export class SharedMap implements SharingChannel {
     };
   }
 
-  /** What others have changed cannot show, since something is being dragged. */
+  /** What others have changed cannot show yet. */
   get isHeldUp(): boolean {
-    return this.#arrived.length > 0 && (this.hand.isBusy() || this.map.overlays.inHand.size > 0);
+    return this.#arrived.length > 0 && this.#hasToWait;
   }
 
   /** To be called before the map is stored: it then is as everybody else would store it. */
