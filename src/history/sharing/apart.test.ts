@@ -149,6 +149,17 @@ function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
   shiftSelected(map, way);
 }
 
+/** Lets a hand bring a branch to another place in a column. */
+function drop(topic: PTopic, center: Point): void {
+  const oldPoint = topic.box.center;
+  const moveType = PMoveTypeEnum.withCallouts;
+  moveTo(topic, center, moveType);
+  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
+    step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
+    joinColumn(step, topic, oldPoint);
+  });
+}
+
 describe('whoever takes a branch elsewhere takes along what somebody is just hanging on it', () => {
   const [RIGHT, LEFT] = [new Point(300, 400), new Point(-600, 0)];
   test.each([
@@ -199,19 +210,39 @@ describe('whoever takes a branch elsewhere takes along what somebody is just han
   });
 });
 
-test('whoever comes back with a moved branch takes along what somebody has hung on it who has left', () => {
-  const party = new Party(mapOf('C\n  A\n    A1'));
+test.each([true, false])(
+  'whoever comes back with a moved branch takes along what somebody has hung on it, who has left: %s',
+  (hasLeft) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const main = ['Route', 'Packing'].map((text) => add(ada, text));
+    const [below] = main.map((topic) => createSubtopic(topic));
+    party.settle();
+    ada.breakLine();
+    const [route] = main as [PTopic];
+    drop(route, route.box.center.plus(new Point(150, 60)));
+    const made = createSubtopic(itemOf(ben.opened.map, route.guID) as PTopic);
+    ben.comeBack();
+    if (hasLeft) party.guests.pop();
+    party.settle();
+    const { box } = itemOf(ada.opened.map, made.guID) as PTopic;
+    expect(box.center.distanceTo(below?.box.center ?? Point.empty)).toBeLessThan(100);
+    expectTidy(party, 6);
+  },
+);
+
+test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
-  ada.breakLine();
-  const { map, topic } = ada.opened;
-  take(ada, topic('A'), new Point(300, 300));
-  const made = createSubtopic(ben.opened.topic('A'));
-  ben.comeBack();
-  party.guests.pop();
+  const { topic } = ben.opened;
+  ben.isDragging = true;
+  take(ada, ada.opened.topic('A'), new Point(300, 300));
+  for (const guest of [ada, ben]) guest.comeBack();
+  take(ben, topic('A2'), new Point(20, 10));
+  const way = topic('A2').box.center.minus(topic('A1').box.center);
   party.settle();
-  const { box } = itemOf(map, made.guID) as PTopic;
-  expect(box.center.distanceTo(topic('A1').box.center)).toBeLessThan(200);
   expectTidy(party, 4);
+  expect(topic('A2').box.center.minus(topic('A1').box.center).distanceTo(way)).toBeLessThan(2);
 });
 
 test('what comes along with a branch stands there in the same order', () => {
@@ -236,17 +267,6 @@ test('what comes along with a branch stands there in the same order', () => {
   party.settle();
   expectOrder();
 });
-
-/** Lets a hand bring a branch to another place in a column. */
-function drop(topic: PTopic, center: Point): void {
-  const oldPoint = topic.box.center;
-  const moveType = PMoveTypeEnum.withCallouts;
-  moveTo(topic, center, moveType);
-  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
-    step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
-    joinColumn(step, topic, oldPoint);
-  });
-}
 
 test.each([0, 1])(
   'a branch that is dropped between others finds room with all that was just hung on them, and on its way back: %i',

@@ -347,14 +347,20 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  /** What was made here, and whoever took its parent elsewhere had not seen, goes along. */
+  /** What was made or placed by hand here, and whoever took its parent elsewhere had not seen, goes along. */
   #followOthers(taken: Taken, arrived: readonly Thing[]): void {
-    const placed = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
+    const { page } = this.others;
+    const read = (id: GuidD, aspect: string) => this.#values.get({ id, aspect });
+    const isTheirs = ({ id, aspect }: Thing) => aspect === ASPECT.at && read(id, aspect)?.page !== page;
+    const placed = new Set(arrived.filter(isTheirs).map(({ id }) => id));
     const { ids } = this.#untold;
     this.#bringRest(taken, ({ guID: id }, { guID: host }) => {
-      const { page, time = 0 } = this.#values.get({ id, aspect: ASPECT.is }) ?? {};
-      const { known = Number.POSITIVE_INFINITY } = this.#values.get({ id: host, aspect: ASPECT.at }) ?? {};
-      return page === this.others.page && !placed.has(id) && (time > known || ids.has(id));
+      const [made, at, hostAt] = [read(id, ASPECT.is), read(id, ASPECT.at), read(host, ASPECT.at)];
+      const isUnseen = (made?.time ?? 0) > (hostAt?.known ?? Number.POSITIVE_INFINITY) || ids.has(id);
+      // Here, too, the hand did not know of the other one.
+      const isDragged = at?.page === page && (at.known ?? Number.POSITIVE_INFINITY) < (hostAt?.time ?? 0);
+      const isTaken = hostAt?.page !== page && !placed.has(id);
+      return isTaken && ((made?.page === page && isUnseen) || isDragged);
     });
   }
 
