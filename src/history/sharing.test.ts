@@ -195,6 +195,23 @@ test('a topic that one writes on while others delete it is stored, and there for
   expect(isThere()).toEqual([true, true]);
 });
 
+test('a topic that came back for its words hangs on its parent again when the deletion is undone', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  ben.inHand = ben.opened.topic('A1');
+  select(ada.opened.map, 'A');
+  deleteSelected(ada.opened.map);
+  party.settle();
+  changeText(ben.opened.topic('A1'), 'by Ben');
+  ben.inHand = undefined;
+  party.settle();
+  const parents = () => [ada, ben].map(({ opened }) => opened.map.getTopicByUID(idOf('A1'))?.pTarent?.guID);
+  expect(parents()).toEqual([undefined, undefined]);
+  ada.opened.stack.undo();
+  party.settle();
+  expect(parents()).toEqual([idOf('A'), idOf('A')]);
+});
+
 test.each([true, false])(
   'a line comes back to ends that somebody has collapsed meanwhile: %s',
   (isCollapsed) => {

@@ -122,11 +122,16 @@ export class SharedMap implements SharingChannel {
     this.#changes = [];
     this.#records = [];
     const { map } = this;
-    const drafts = readSteps(map, { changes, records });
+    // What only floats because its parent is gone still belongs there.
+    const hung = new Set(
+      changes.flatMap(({ created, parents }) => [...created, ...parents.keys()].map(({ guID }) => guID)),
+    );
+    const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || hung.has(id);
+    const drafts = readSteps(map, { changes, records }).filter(isNews);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     const returning = [...back, ...this.#revivedBy(drafts)];
-    drafts.push(...readItems(map, returning));
+    drafts.push(...readItems(map, returning).filter(isNews));
     // Others may have closed the gap.
     this.#untold.note(new Set(returning));
     // Of several edits in one step, the first says what it is about: the last may only make room.
