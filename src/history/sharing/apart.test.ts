@@ -13,6 +13,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { Draw } from '../testing/draw.ts';
@@ -153,12 +154,20 @@ function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
 function drop(topic: PTopic, center: Point): void {
   const oldPoint = topic.box.center;
   const moveType = PMoveTypeEnum.withCallouts;
+  const { overlays } = topic.map;
+  overlays.inHand = new Set(branchWithCallouts(topic));
   moveTo(topic, center, moveType);
   edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
     step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
     joinColumn(step, topic, oldPoint);
   });
+  overlays.inHand = new Set();
 }
+
+const expectEven = (topics: readonly PTopic[]) => {
+  const heights = byHeight(topics).map(({ box }) => box.center.y);
+  for (const [i, y] of heights.slice(1).entries()) expect(y - (heights[i] ?? 0)).toBeLessThan(100);
+};
 
 describe('whoever takes a branch elsewhere takes along what somebody is just hanging on it', () => {
   const [RIGHT, LEFT] = [new Point(300, 400), new Point(-600, 0)];
@@ -286,10 +295,7 @@ test.each([0, 1])(
     };
     const expectTogether = () => {
       expectTidy(party, 20);
-      for (const { children } of [route, packing]) {
-        const heights = byHeight(children).map(({ box }) => box.center.y);
-        for (const [i, y] of heights.slice(1).entries()) expect(y - (heights[i] ?? 0)).toBeLessThan(100);
-      }
+      for (const { children } of [route, packing]) expectEven(children);
     };
     ada.isDragging = true;
     for (const host of [packing, packing, packing, route])
@@ -307,6 +313,29 @@ test.each([0, 1])(
     expect(packing.box.center.y).toBeGreaterThan(route.box.center.y);
   },
 );
+
+test('what has made room for a drag stays together when a deletion beside it is undone', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const [route, packing, budget] = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text)) as [
+    PTopic,
+    PTopic,
+    PTopic,
+  ];
+  for (const topic of [route, route, route, route, packing, budget]) createSubtopic(topic);
+  drop(budget, packing.box.center.minus(new Point(0, 50)));
+  party.settle();
+  select(ada.opened.map, route);
+  deleteSelected(ada.opened.map);
+  party.settle();
+  for (const { guID } of [packing, budget]) createSubtopic(itemOf(ben.opened.map, guID) as PTopic);
+  party.settle();
+  ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 12);
+  for (const { children, box } of [packing, budget])
+    for (const child of children) expect(Math.abs(child.box.center.y - box.center.y)).toBeLessThan(100);
+});
 
 test('while the rings ask where a branch is to hang, others go on, but what they do to the branch waits', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));

@@ -26,7 +26,7 @@ import { bringWords, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
-import { bringRest, placesByHand, type Taken, takenByOthers, takenHere } from './takenAlong.ts';
+import { bringRest, placesByHand, type Taken, takenBack, takenByOthers } from './takenAlong.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -81,6 +81,8 @@ export class SharedMap implements SharingChannel {
   readonly #taken = new Map<PTopic, MapPoint>();
   /** What others have hung on it there. */
   readonly #along = new Set<GuidD>();
+  /** What is about to be sent. */
+  #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
   /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
@@ -116,8 +118,28 @@ export class SharedMap implements SharingChannel {
     onCleared?.();
   }
 
+  /** Others get all that the work writes in one piece: they would make room for the first half of it. */
+  #inOnePiece(work: () => void): void {
+    if (this.#piece) {
+      work();
+      return;
+    }
+    const piece = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
+    this.#piece = piece;
+    try {
+      work();
+    } finally {
+      this.#piece = undefined;
+      if (piece.values.size > 0) this.others.send(piece.values, piece.replaced);
+    }
+  }
+
   /** Tells the others what has changed here, and all about the items that are to come back. */
   tell(back: readonly GuidD[] = []): void {
+    this.#inOnePiece(() => this.#tell(back));
+  }
+
+  #tell(back: readonly GuidD[]): void {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
@@ -149,7 +171,12 @@ export class SharedMap implements SharingChannel {
       isWayBack && draft.aspect !== ASPECT.view && this.#isKept(draft) && !isBroughtBack(draft);
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
-    const fresh = drafts.filter((draft) => !isStale(draft));
+    const inHand = idsOf(map.overlays.inHand);
+    const isChosen = ({ id, aspect }: Draft) =>
+      aspect !== ASPECT.at || (!isWayBack && (inHand.size === 0 || inHand.has(id)));
+    const fresh = drafts
+      .filter((draft) => !isStale(draft))
+      .map((draft) => (isChosen(draft) ? draft : { ...draft, content: { ...draft.content, yields: true } }));
     // Topics that have only got another size stand where everybody knows them to be.
     const isPlaced = (draft: Draft) => {
       const known = draft.aspect === ASPECT.at && this.#values.get(draft);
@@ -173,7 +200,7 @@ export class SharedMap implements SharingChannel {
       new Set(some.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
     const [kept, returned] = [placed(stale), placed(fresh)];
     const isLeft = (id: GuidD) => kept.has(id) || (this.#along.has(id) && !returned.has(id));
-    this.#bringRest(takenHere(changes), ({ guID: id }) => isLeft(id) && !this.#isByHand(id));
+    this.#bringRest(takenBack(changes), ({ guID: id }) => isLeft(id));
     // Where one's own items stood, others may have put theirs since.
     this.#part({
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
@@ -222,7 +249,8 @@ export class SharedMap implements SharingChannel {
   }
 
   #isByHand(id: GuidD): boolean {
-    return isAboutPlaces(this.#values.get({ id, aspect: ASPECT.at })?.kind ?? GONE_ASIDE);
+    const { kind = GONE_ASIDE, yields = false } = this.#values.get({ id, aspect: ASPECT.at }) ?? {};
+    return isAboutPlaces(kind) && !yields;
   }
 
   /** What somebody else has changed since one's own step stays theirs, and what has gone aside for others stays there. */
@@ -245,17 +273,21 @@ export class SharedMap implements SharingChannel {
   }
 
   #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
-    const written = new Map<string, string>();
+    this.#inOnePiece(() => this.#add(drafts, kind, changes));
+  }
+
+  #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
     const things: Thing[] = [];
     for (const draft of drafts) {
       const before = this.#values.get(draft);
       if (before && isSame(before, draft)) continue;
       const value = this.#sign(draft, kind);
       this.#values.put(draft, value);
-      written.set(keyOf(draft), textOfValue(value));
+      this.#piece?.values.set(keyOf(draft), textOfValue(value));
       things.push(draft);
     }
-    if (written.size > 0) this.others.send(written, readReplaced(this.map, changes, things));
+    for (const [key, text] of readReplaced(this.map, changes, things))
+      if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
@@ -525,7 +557,7 @@ export class SharedMap implements SharingChannel {
     const last = new Map<GuidD, SharedValue>();
     for (const thing of things) {
       const value = this.#values.get(thing);
-      if (value && thing.aspect === ASPECT.at && !isAboutPlaces(value.kind)) continue;
+      if (value && thing.aspect === ASPECT.at && !this.#isByHand(thing.id)) continue;
       // That tells of the subtopics, not of the topic itself.
       if (thing.aspect === ASPECT.subtopics) continue;
       if (value && value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);

@@ -21,9 +21,11 @@ export function takenByOthers(map: PMapDocument, values: SharedValues, arrived: 
   return new Map(topics.filter(isTopic).map((topic) => [topic, topic.box.center]));
 }
 
-export function takenHere(changes: readonly Changes[]): Taken {
-  const steps = changes.filter(({ kind }) => takesBranches(kind));
-  return new Map(steps.flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()])));
+/** What an undo or redo has taken back there, also to close a gap or to make room. */
+export function takenBack(changes: readonly Changes[]): Taken {
+  return new Map(
+    changes.flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()])),
+  );
 }
 
 /** Brings what was left behind to where it stood beside its parent. Gives all that have moved. */

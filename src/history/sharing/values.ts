@@ -24,6 +24,8 @@ export interface SharedValue {
    * the last that the writer had seen of others.
    */
   known?: number | undefined;
+  /** Of a place that comes with a drag: the topic has only made room, or an undo has put it there. It may go aside. */
+  yields?: boolean | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */
   owner?: GuidD | undefined;
@@ -46,6 +48,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   isAuto: flag,
   made: wholeNumber,
   known: wholeNumber,
+  yields: flag,
   itemType: wholeNumber,
   owner: guid,
 });
