@@ -1,4 +1,5 @@
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
+import { bringCallouts } from '../../model/live/commands/bringCallouts.ts';
 import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
@@ -62,6 +63,7 @@ export class MultiDragTopicsState extends MovingState {
         const values = [from, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
+      bringCallouts(step, this.map, new Map(moved.map(({ topic, from }) => [topic, from])));
       followHeights(moved.map(({ topic }) => topic));
     });
   }

@@ -1,9 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { changeFontSize } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -92,6 +95,26 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   expect(hands.movedAfterUndo()).toEqual([]);
   hands.stack.redo();
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
+});
+
+it('takes along the callouts of boundaries around it, and half the way those of its relationships', () => {
+  const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
+  const lines = [createBoundary(map, [topic('F')]), createRelation(map, topic('F1'), topic('G'))];
+  const { callout } = PUserWantedTopicType;
+  const callouts = lines.map((line) => {
+    selectOnly(map, line);
+    return createTopicByUser(map, callout);
+  });
+  const places = () => [...callouts.map((topic) => topic?.box.center ?? FREE), centerOf('F')];
+  const before = places();
+  press('F');
+  drop(centerOf('F').plus(new Point(400, 2000)));
+  const ways = () => places().map((place, i) => String(place.minus(before[i] ?? FREE)));
+  expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
+  movedAfterUndo();
+  expect(ways()).toEqual(['0,0', '0,0', '0,0']);
+  stack.redo();
+  expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
 });
 
 it('stays where the hand holds it', () => {

@@ -6,7 +6,7 @@ import { boxAt } from '../room/boxOf.ts';
 import { makeRoom } from '../room/makeRoom.ts';
 import { spaceOfBranch } from '../room/space.ts';
 import { sideOf } from './followHeights.ts';
-import { shift } from './shiftSelected.ts';
+import { shift } from './moveBranch.ts';
 
 /**
  * A hand may put a topic wherever it likes. But whoever drops it onto its siblings means a place between them: there they
