@@ -59,6 +59,21 @@ export class Space {
     this.growTo(box);
   }
 
+  /** Nothing else has room between its boxes from now on. */
+  fill(): void {
+    const area = this.first.getCopy();
+    const waiting: Space[] = [this];
+    for (let space = waiting.pop(); space; space = waiting.pop()) {
+      if (area.contains(space.around.LT) && area.contains(space.around.RB)) continue;
+      space.open();
+      for (const box of space.boxes) area.union(box);
+      // The outermost come first, so that most others need not be opened.
+      const [first, ...others] = space.parts;
+      if (first) waiting.push(...others, first);
+    }
+    this.add(area);
+  }
+
   private growTo(box: RectF): void {
     if (this.#around === this.first) this.#around = this.first.getCopy();
     this.#around.union(box);
@@ -238,5 +253,5 @@ function addTopics(
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
 
-export const marginOf = ({ children }: PTopic): number =>
-  children.some(({ isVisible }) => isVisible) ? MARGIN.branch : MARGIN.topic;
+export const marginOf = ({ children, boundaries }: PTopic): number =>
+  boundaries.length > 0 || children.some(({ isVisible }) => isVisible) ? MARGIN.branch : MARGIN.topic;
