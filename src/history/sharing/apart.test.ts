@@ -1,9 +1,10 @@
-import { expect, test } from 'vitest';
+import { describe, expect, test } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createSubtopic, createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { edit, group } from '../../model/live/edit.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { itemOf, select } from '../../model/live/testing/commands.ts';
@@ -135,6 +136,62 @@ test('what a hand has put somewhere stays there, and what the others have made g
   party.settle();
   expectTidy(party, 3);
   expect(dragged.box.position.equals(position)).toBe(true);
+});
+
+/** Moves a topic with its branch, as a drag does. */
+function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
+  select(map, topic);
+  shiftSelected(map, way);
+}
+
+describe('whoever takes a branch elsewhere takes along what somebody is just hanging on it', () => {
+  const [RIGHT, LEFT] = [new Point(300, 400), new Point(-600, 0)];
+  test.each([
+    { name: 'during the drag', isApart: false, isLater: true, way: RIGHT },
+    { name: 'before, while apart', isApart: true, isLater: true, way: RIGHT },
+    { name: 'after, while apart', isApart: true, isLater: false, way: RIGHT },
+    { name: 'to the other side of the centre', isApart: true, isLater: true, way: LEFT },
+  ])('$name', ({ isApart, isLater, way }) => {
+    for (const first of [0, 1]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      // They decide whose places hold.
+      for (const [at, { document }] of party.guests.entries())
+        document.doc.clientID = 1 + Math.abs(at - first);
+      const packing = add(ada, 'Packing');
+      const below = ['Tent', 'Boots', 'Maps'].map((text) => {
+        const topic = createSubtopic(packing);
+        changeText(topic, text);
+        return topic;
+      });
+      party.settle();
+      if (isApart) for (const guest of party.guests) guest.breakLine();
+      ada.isDragging = !isApart;
+      if (!isLater) take(ada, packing, way);
+      const { map } = ben.opened;
+      select(map, itemOf(map, below[0]?.guID ?? ''));
+      const made = createTopicByUser(map, PUserWantedTopicType.sibling);
+      const child = made && createSubtopic(made);
+      if (!isApart) for (const guest of [ben, ada]) guest.comeBack();
+      if (isLater) take(ada, packing, way);
+      party.settle();
+      expectTidy(party, 7);
+      const middleOf = (topic?: PTopic | null) => (itemOf(map, topic?.guID ?? '') as PTopic).box.center;
+      const expectBeside = (side: Point) => {
+        for (const topic of [...below, made, child]) {
+          const { x, y } = middleOf(topic).minus(middleOf(packing));
+          expect(x * side.x).toBeGreaterThan(0);
+          expect(Math.abs(x)).toBeLessThan(400);
+          expect(Math.abs(y)).toBeLessThan(200);
+        }
+      };
+      expectBeside(way);
+      ada.opened.stack.undo();
+      party.settle();
+      expectTidy(party, 7);
+      expectBeside(RIGHT);
+    }
+  });
 });
 
 test('a page that comes back with what it has left behind makes room for what was made meanwhile', () => {

@@ -9,7 +9,12 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { isAboutPlaces, lastUserAction } from '../../model/properties/edits.ts';
+import {
+  isAboutPlaces,
+  lastUserAction,
+  TRMainNameEnum,
+  takesBranches,
+} from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
@@ -20,6 +25,7 @@ import { bringWords, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
+import { bringRest, placesByHand, type Taken, takenByOthers, takenHere } from './takenAlong.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -67,6 +73,8 @@ export class SharedMap implements SharingChannel {
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
+  /** The time of the last that it does show. */
+  #seen = 0;
   readonly #untold = new Untold();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
@@ -140,12 +148,15 @@ export class SharedMap implements SharingChannel {
       changes.flatMap(({ parents }) => [...parents.keys()]),
       lists,
     );
+    if (!isWayBack) return;
+    // What others have hung on a branch since it was taken there goes back with it.
+    const kept = new Set(stale.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
+    this.#bringRest(takenHere(changes), ({ guID: id }) => kept.has(id) && !this.#isByHand(id));
     // Where one's own items stood, others may have put theirs since.
-    if (isWayBack)
-      this.#part({
-        mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
-        theirs: this.#changedByOthers(),
-      });
+    this.#part({
+      mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
+      theirs: this.#changedByOthers(),
+    });
   }
 
   /** What others have changed or brought to light, and what has gone aside for them. */
@@ -165,8 +176,12 @@ export class SharedMap implements SharingChannel {
     const moved = map.journal.during(GONE_ASIDE, 'others', () =>
       partSides(map, sides, { isGiven: (topic) => this.#isGiven(topic), ...(isMine && { isMine }) }),
     );
+    this.#tellPlaces(moved);
+  }
+
+  #tellPlaces(moved: ReadonlySet<PTopic>): void {
     if (moved.size === 0) return;
-    const places = readPlaces(map, moved);
+    const places = readPlaces(this.map, moved);
     this.#untold.note(idsOf(moved));
     for (const { guID } of moved) this.#aside.add(guID);
     this.#write(places, GONE_ASIDE);
@@ -230,7 +245,12 @@ export class SharedMap implements SharingChannel {
     const time = this.#values.nextTime(this.others.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
     const isGone = draft.aspect === ASPECT.is && draft.content.text === undefined;
-    const known = isGone ? (lastWordsOn(this.#values, draft.id)?.time ?? 0) : undefined;
+    const isTaken = draft.aspect === ASPECT.at && takesBranches(kind);
+    const known = isGone
+      ? (lastWordsOn(this.#values, draft.id)?.time ?? 0)
+      : isTaken
+        ? this.#seen
+        : undefined;
     return { time, page, kind, made, known, ...draft.content };
   }
 
@@ -239,14 +259,18 @@ export class SharedMap implements SharingChannel {
     const { page } = this.others;
     const notes: Draft[] = [];
     const givenWay: string[] = [];
+    const byHand: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       if (thing.aspect === NOTE) notes.push(...notesOfBoth(this.#values, page, thing, outdone(key)));
       if (TEXTS.has(thing.aspect)) givenWay.push(...myTextsOf(this.#values, page, thing, outdone(key)));
+      if (thing.aspect === ASPECT.at) byHand.push(...placesByHand(this.#values, page, thing, outdone(key)));
       this.#touched.add(thing.id);
     }
+    if (!this.others.readOnly) this.#write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
+    this.#untold.note(new Set(byHand.map(({ id }) => id)));
     this.showArrived();
     this.#keepBoth(notes);
     if (givenWay.length > 0) this.others.onGivenWay(givenWay);
@@ -273,15 +297,40 @@ export class SharedMap implements SharingChannel {
       .map(({ id }) => id);
     if (missed.length > 0) this.tell(missed);
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
+    const taken = takenByOthers(this.map, this.#values, arrived);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
+    this.#followOthers(taken, arrived);
+    const times = arrived
+      .map((thing) => this.#values.get(thing))
+      .filter((value) => value?.page !== this.others.page);
+    this.#seen = times.reduce((seen, value) => Math.max(seen, value?.time ?? 0), this.#seen);
     const { ids } = this.#untold;
     this.#part({ mine: new Set([...ids, ...this.#aside]), theirs }, (pair) => {
       const page = this.#pageThatParts(pair);
       if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
       return page === this.others.page || !this.others.whoIs(page);
     });
+  }
+
+  /** What was made here, and whoever took its parent elsewhere had not seen, goes along. */
+  #followOthers(taken: Taken, arrived: readonly Thing[]): void {
+    const placed = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
+    const { ids } = this.#untold;
+    this.#bringRest(taken, ({ guID: id }, { guID: host }) => {
+      const { page, time = 0 } = this.#values.get({ id, aspect: ASPECT.is }) ?? {};
+      const { known = Number.POSITIVE_INFINITY } = this.#values.get({ id: host, aspect: ASPECT.at }) ?? {};
+      return page === this.others.page && !placed.has(id) && (time > known || ids.has(id));
+    });
+  }
+
+  #bringRest(taken: Taken, isLeftBehind: (topic: PTopic, host: PTopic) => boolean): void {
+    const moved = this.map.journal.during(GONE_ASIDE, 'others', () => bringRest(taken, isLeftBehind));
+    if (moved.size === 0) return;
+    this.#tellPlaces(moved);
+    // Anything may stand there.
+    this.#part({ mine: idsOf(moved), theirs: idsOf(this.map.topics) });
   }
 
   /**

@@ -19,7 +19,10 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
-  /** Of an item that is gone: the time of the last words on it that the writer knew. */
+  /**
+   * Of an item that is gone: the time of the last words on it that the writer knew. Of a place that a hand has chosen: of
+   * the last that the writer had seen of others.
+   */
   known?: number | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */

@@ -211,6 +211,10 @@ export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(
 /** In all other edits, topics that move only make room. */
 export const isAboutPlaces = (kind: number): boolean => lastUserAction(kind) === 'position';
 
+/** A hand brings branches to other places, or to other topics. */
+export const takesBranches = (kind: number): boolean =>
+  isAboutPlaces(kind) || lastUserAction(kind) === 're-parent';
+
 /** Of views that are recorded with the map: what it shows stays the same. */
 export const isAboutViews = (kind: number): boolean => lastUserAction(kind)?.startsWith('view') ?? false;
 
