@@ -168,6 +168,19 @@ describe('a topic that leaves its place in a column', () => {
     expect(places()).toEqual(before);
   });
 
+  it('finds room together with others that are selected', () => {
+    const { machina, map, topic, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
+    const before = places();
+    selectOnly(map, topic('a'));
+    selectionAdd(map, topic('b'));
+    machina.go('MultiDragTopicsState', topic('b'), centerOf('b'));
+    drop(centerOf('d').plus(new Point(5, 18)));
+    expect(column()).toEqual(['c -80', 'd -40', 'a 0', 'b 40', 'e 80']);
+    expect(steps).toEqual([[197]]);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+
   it('leaves no gap there when it gets another parent', () => {
     const { press, drop, centerOf, column, places, movedAfterUndo, keys } = openColumn();
     const before = places();

@@ -22,9 +22,10 @@ export abstract class TopicMoveState extends MovingState {
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
       turnWithHand(step, values);
-      bringCallouts(step, this.map, centersBefore(values));
+      const before = centersBefore(values);
+      bringCallouts(step, this.map, before);
       followHeights([topic]);
-      joinColumn(step, topic, oldPoint);
+      joinColumn(step, [topic], before);
     });
   }
 
