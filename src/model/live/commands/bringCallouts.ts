@@ -24,14 +24,19 @@ export function bringCallouts(step: OpenStep, map: PMapDocument, before: FormerC
       const way = before.has(callout) ? Point.empty : wayWith(line, callout, before);
       if (way.length < 1) continue;
       shift(step, callout, way, PMoveTypeEnum.withCallouts);
-      shift(step, callout, wayOffOthers(branchWithCallouts(callout)), PMoveTypeEnum.withCallouts);
+      // Nobody has put it there, so it must not cover what is.
+      const covers = ({ isVisible, box }: PTopic) => isVisible && box.rect.isIntersecting(callout.box.rect);
+      if (map.topics.some((other) => other !== callout && covers(other)))
+        shift(step, callout, wayOffOthers(branchWithCallouts(callout)), PMoveTypeEnum.withCallouts);
     }
   }
 }
 
 /** With the middle of the topics there; to the other side of it when these have turned round. */
 function wayWith(line: PBoundary | PRelationship, callout: PTopic, before: FormerCenters): Point {
-  const ends = hangsOn(line).filter(isTopic);
+  const ends = hangsOn(line)
+    .flatMap((end) => (isBoundary(end) ? end.parents : end))
+    .filter(isTopic);
   const topics = isBoundary(line) ? ends.flatMap(branchOf) : ends;
   const now = topics.map(({ box }) => box.center);
   const former = topics.map((topic) => before.get(topic) ?? topic.box.center);
