@@ -59,17 +59,13 @@ export class Space {
     this.growTo(box);
   }
 
-  /** Nothing else has room between its boxes from now on. */
+  /** Nothing else has room between its topics from now on. Whoever has not been opened tells what stands around it. */
   fill(): void {
-    const area = this.first.getCopy();
-    const waiting: Space[] = [this];
+    const area = this.first.grownBy(INSIDE);
+    const waiting = [...this.parts];
     for (let space = waiting.pop(); space; space = waiting.pop()) {
-      if (area.contains(space.around.LT) && area.contains(space.around.RB)) continue;
-      space.open();
-      for (const box of space.boxes) area.union(box);
-      // The outermost come first, so that most others need not be opened.
-      const [first, ...others] = space.parts;
-      if (first) waiting.push(...others, first);
+      area.union(space.unopened ? space.around : space.first.grownBy(INSIDE));
+      if (!space.unopened) for (const part of space.parts) waiting.push(part);
     }
     this.add(area);
   }
