@@ -10,10 +10,11 @@ import type { OpenStep } from '../ports.ts';
 import { boxOf } from '../room/boxOf.ts';
 import { makeRoom } from '../room/makeRoom.ts';
 import { branchWithCallouts, leadingTo } from '../walks.ts';
-import { bringCallouts, centersOf } from './bringCallouts.ts';
+import { bringCallouts } from './bringCallouts.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
 import { shift } from './moveBranch.ts';
+import { centersOf } from './wayWithLine.ts';
 
 const { withCallouts, onlyMe } = PMoveTypeEnum;
 

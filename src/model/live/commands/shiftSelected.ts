@@ -4,9 +4,10 @@ import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import { edit } from '../edit.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts } from '../walks.ts';
-import { bringCallouts, centersOf } from './bringCallouts.ts';
+import { bringCallouts } from './bringCallouts.ts';
 import { followHeights } from './followHeights.ts';
 import { shift } from './moveBranch.ts';
+import { centersOf } from './wayWithLine.ts';
 
 /** Moves the selected topics by so much, for hands without a pointer. As in a drag, a single one takes its branch along. */
 export function shiftSelected(map: PMapDocument, way: Point): void {
