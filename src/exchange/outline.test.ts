@@ -22,8 +22,9 @@ test.each([
 });
 
 test('a map is written as its trees, without callouts, and can be read again', () => {
-  const { map } = openTestMap('C\n  A\n    B\n    (K)\n  D\nF\n  G');
+  const { map, topic } = openTestMap('C\n  A\n    B\n    (K)\n  D\nF\n  G');
+  topic('B').text.setValue('B\nb');
   const text = writeOutline(map);
-  expect(text).toBe('C\r\n\tA\r\n\t\tB\r\n\tD\r\nF\r\n\tG\r\n');
-  expect(waysOf(text)).toEqual(['C', 'C/A', 'C/A/B', 'C/D', 'F', 'F/G']);
+  expect(text).toBe('C\r\n\tA\r\n\t\tB b\r\n\tD\r\nF\r\n\tG\r\n');
+  expect(waysOf(text)).toEqual(['C', 'C/A', 'C/A/B b', 'C/D', 'F', 'F/G']);
 });

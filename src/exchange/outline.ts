@@ -1,4 +1,5 @@
 /** Outlines as plain text: a line for each topic, with a tab for each level. */
+import { inOneLine } from '../model/live/clipboard/copyTree.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { branchOf, rootsOf } from '../model/live/walks.ts';
 import { checkAmount } from './amounts.ts';
@@ -41,5 +42,5 @@ export function readOutline(text: string): Idea[] {
 /** Callouts and lines are left out. */
 export function writeOutline(map: PMapDocument): string {
   const topics = rootsOf(map).flatMap(branchOf);
-  return topics.map(({ level, text }) => `${'\t'.repeat(level)}${text.getValue()}\r\n`).join('');
+  return topics.map(({ level, text }) => `${'\t'.repeat(level)}${inOneLine(text.getValue())}\r\n`).join('');
 }

@@ -1,5 +1,5 @@
 import { OVColor, RGBColor } from '../../foundation/colors.ts';
-import { over, rgbOf } from '../../foundation/contrast.ts';
+import { contrast, over, type Rgb, rgbOf } from '../../foundation/contrast.ts';
 import { type IConnectable, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -53,8 +53,18 @@ function webColor(cell: Property<string>, { bgColor }: PMapDocument): string | u
   return OVColor.convertOVColorToWebColor(seen.toOVColor());
 }
 
+const WHITE: Rgb = [255, 255, 255];
+
+/** Files know no ground of the map either: texts of a dark one could not be read on white, so they go without colour. */
+function textColor({ map, fontColor, fillColor }: PTopic): string | undefined {
+  const color = rgbOf(fontColor.getValue());
+  const isFilled = webColor(fillColor, map) !== undefined;
+  const isForDarkMap = contrast(color, rgbOf(map.bgColor.getValue())) > contrast(color, WHITE);
+  return isForDarkMap && !isFilled ? undefined : webColor(fontColor, map);
+}
+
 function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {} {
-  const { guID, map, text, collapsed, fontColor, fillColor, shape, link } = topic;
+  const { guID, map, text, collapsed, fillColor, shape, link } = topic;
   return {
     ID: guID,
     CREATED: now,
@@ -62,7 +72,7 @@ function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {
     FOLDED: whenTrue(collapsed.getValue()),
     POSITION: sideOf(topic),
     TEXT: text.getValue(),
-    COLOR: webColor(fontColor, map),
+    COLOR: textColor(topic),
     BACKGROUND_COLOR: webColor(fillColor, map),
     STYLE: styleOf(shape.getValue()),
     LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,

@@ -418,6 +418,7 @@ export class SharedMap implements SharingChannel {
 
   #bringRest(taken: Taken, isLeftBehind: (topic: PTopic, host: PTopic) => boolean): void {
     const moved = this.map.journal.during(GONE_ASIDE, 'others', () => bringRest(taken, isLeftBehind));
+    if (moved.size === 0) return;
     this.#tellPlaces(moved);
     // Anything may stand there.
     this.#part({ mine: idsOf(moved), theirs: idsOf(this.map.topics) });

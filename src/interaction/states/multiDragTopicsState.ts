@@ -1,5 +1,7 @@
 import type { Point, SurfacePoint } from '../../foundation/point.ts';
+import { bringCallouts } from '../../model/live/commands/bringCallouts.ts';
 import { followHeights } from '../../model/live/commands/followHeights.ts';
+import { joinColumn } from '../../model/live/commands/joinColumn.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -36,8 +38,10 @@ export class MultiDragTopicsState extends MovingState {
   protected begin(): void {
     const { center } = this.topic.box;
     this.#grip ??= center.minus(this.mapVC.inverseTransform(this.press));
-    this.#formation = new Formation(center.minus(this.#grip), this.map.selectedTopics);
-    this.map.overlays.inHand = new Set(this.map.selectedTopics);
+    // The pressed one comes first: where it is let go the others gather.
+    const moving = new Set([this.topic, ...this.map.selectedTopics]);
+    this.#formation = new Formation(center.minus(this.#grip), [...moving]);
+    this.map.overlays.inHand = moving;
   }
 
   drag({ center }: GestureArgs): void {
@@ -62,7 +66,14 @@ export class MultiDragTopicsState extends MovingState {
         const values = [from, String(PMoveTypeEnum.onlyMe), topic.box.center];
         step.addMethod(topic, values, TRMethodAliasEnum.method_Switch_Topic_Position);
       }
-      followHeights(moved.map(({ topic }) => topic));
+      const before = new Map(moved.map(({ topic, from }) => [topic, from]));
+      bringCallouts(step, this.map, before);
+      followHeights([...before.keys()]);
+      // What hangs on others has stayed behind, and would take up all the room between.
+      const leaves = [...before.keys()].filter(
+        ({ children, callouts }) => children.length + callouts.length === 0,
+      );
+      joinColumn(step, leaves, before);
     });
   }
 }

@@ -1,9 +1,12 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
+import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { changeFontSize } from '../../model/live/commands/formats.ts';
 import { setParent } from '../../model/live/items/topicTree.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import { createHands } from '../machine/testing/hands.ts';
 
 const OUTLINE = `
@@ -94,6 +97,26 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
 });
 
+it('takes along the callouts of boundaries around it, and half the way those of its relationships', () => {
+  const { map, topic, press, drop, centerOf, movedAfterUndo, stack } = open('C\nF\n  F1\nG');
+  const lines = [createBoundary(map, [topic('F')]), createRelation(map, topic('F1'), topic('G'))];
+  const { callout } = PUserWantedTopicType;
+  const callouts = lines.map((line) => {
+    selectOnly(map, line);
+    return createTopicByUser(map, callout);
+  });
+  const places = () => [...callouts.map((topic) => topic?.box.center ?? FREE), centerOf('F')];
+  const before = places();
+  press('F');
+  drop(centerOf('F').plus(new Point(400, 2000)));
+  const ways = () => places().map((place, i) => String(place.minus(before[i] ?? FREE)));
+  expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
+  movedAfterUndo();
+  expect(ways()).toEqual(['0,0', '0,0', '0,0']);
+  stack.redo();
+  expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
+});
+
 it('stays where the hand holds it', () => {
   const { machina, topic, centerOf, drop } = open();
   const grip = new Point(15, -5);
@@ -141,6 +164,19 @@ describe('a topic that leaves its place in a column', () => {
     drop(centerOf('a').plus(new Point(5, 18)));
     expect(column()).toEqual(['a -80', 'e -40', 'b 0', 'c 40', 'd 80']);
     expect(steps).toEqual([[195]]);
+    movedAfterUndo();
+    expect(places()).toEqual(before);
+  });
+
+  it('finds room together with others that are selected', () => {
+    const { machina, map, topic, drop, centerOf, column, places, movedAfterUndo, steps } = openColumn();
+    const before = places();
+    selectOnly(map, topic('a'));
+    selectionAdd(map, topic('b'));
+    machina.go('MultiDragTopicsState', topic('b'), centerOf('b'));
+    drop(centerOf('d').plus(new Point(5, 18)));
+    expect(column()).toEqual(['c -80', 'd -40', 'a 0', 'b 40', 'e 80']);
+    expect(steps).toEqual([[197]]);
     movedAfterUndo();
     expect(places()).toEqual(before);
   });

@@ -1,6 +1,7 @@
+import { bringCallouts } from '../../model/live/commands/bringCallouts.ts';
 import { followHeights } from '../../model/live/commands/followHeights.ts';
 import { joinColumn } from '../../model/live/commands/joinColumn.ts';
-import { type DragTopicValues, turnWithHand } from '../../model/live/commands/moveBranch.ts';
+import { centersBefore, type DragTopicValues, turnWithHand } from '../../model/live/commands/moveBranch.ts';
 import { switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { edit } from '../../model/live/edit.ts';
 import { isAlive } from '../../model/live/item.ts';
@@ -21,8 +22,10 @@ export abstract class TopicMoveState extends MovingState {
     edit(this.map, TRMainNameEnum.method_Switch_Topic_Position, (step) => {
       step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
       turnWithHand(step, values);
+      const before = centersBefore(values);
+      bringCallouts(step, this.map, before);
       followHeights([topic]);
-      joinColumn(step, topic, oldPoint);
+      joinColumn(step, [topic], before);
     });
   }
 

@@ -99,7 +99,7 @@ function textOf(copied: readonly MapItem[], selected: ReadonlySet<MapItem>): str
 
 const LINE_BREAK = '\r\n';
 
-const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
+export const inOneLine = (text: string) => text.replace(/\r\n|\r|\n/g, ' ');
 
 /** A line for each topic, with a tab for each level below the first one. */
 function outlineOf(branch: readonly PTopic[]): string {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
@@ -156,6 +157,24 @@ test('a boundary around several topics can be cut and pasted elsewhere', () => {
   select(map, 'F');
   pasteSelected(map);
   expect(map.boundaries.map(({ parents }) => parents)).toEqual([[topic('F')]]);
+});
+
+test('the callout of a boundary turns round with the branch that is pasted on the other side', () => {
+  const { map, topic } = openTestMap('C\n  A\n    A1\n    A2\n  B\n  D');
+  const boundary = createBoundary(map, [topic('A')]);
+  if (boundary) select(map, boundary);
+  const former = createTopicByUser(map, PUserWantedTopicType.callout);
+  former?.box.setCenter(topic('A2').box.center.plus(new Point(60, 60)));
+  select(map, 'A');
+  copySelected(map);
+  select(map, 'C');
+  const { topics } = added(map, () => pasteSelected(map));
+  const subtopic = topics.find(({ text }) => text.getValue() === 'A2');
+  const callout = topics.find(({ isCallout }) => isCallout);
+  if (!subtopic || !callout) throw new Error('Not all has been pasted');
+  expect(subtopic.box.center.x).toBeLessThan(topic('C').box.center.x);
+  expect(subtopic.box.center.x - callout.box.center.x).toBeGreaterThan(0);
+  expect(subtopic.box.center.distanceTo(callout.box.center)).toBeLessThan(100);
 });
 
 test('a copied relationship becomes a loop on the topic that it is pasted onto', () => {

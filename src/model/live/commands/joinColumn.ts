@@ -1,23 +1,49 @@
-import type { MapPoint } from '../../../foundation/point.ts';
+import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
 import { boxAt } from '../room/boxOf.ts';
 import { makeRoom } from '../room/makeRoom.ts';
 import { spaceOfBranch } from '../room/space.ts';
-import { sideOf } from './followHeights.ts';
-import { shift } from './shiftSelected.ts';
+import { byHeight, followHeights, sideOf } from './followHeights.ts';
+import { shift } from './moveBranch.ts';
+
+const { onlyMe } = PMoveTypeEnum;
 
 /**
- * A hand may put a topic wherever it likes. But whoever drops it onto its siblings means a place between them: there they
- * make room, and close the gap that it has left.
+ * A hand may put topics wherever it likes. But whoever drops them onto their siblings means a place between them: there
+ * they make room, and close the gap that was left. Several come together where the first of them is.
  */
-export function joinColumn(step: OpenStep, topic: PTopic, formerCenter: MapPoint): void {
-  const { pTarent: parent, map } = topic;
-  const space = spaceOfBranch(topic);
-  const isCovered = (other: PTopic) => other !== topic && space.isNear(spaceOfBranch(other), 0);
-  if (!parent || !sideOf(topic).some(isCovered)) return;
-  const left = new Map([[parent, [boxAt(topic, formerCenter)]]]);
-  const moves = makeRoom(map, new Map([[topic, undefined]]), left);
-  for (const [each, way] of moves) shift(step, each, way, PMoveTypeEnum.onlyMe);
+export function joinColumn(
+  step: OpenStep,
+  topics: readonly PTopic[],
+  before: ReadonlyMap<PTopic, MapPoint>,
+): void {
+  const waiting = new Set(topics);
+  for (const held of waiting) {
+    const side = sideOf(held);
+    const arrived = side.filter((topic) => waiting.delete(topic));
+    const changed = new Map(arrived.map((topic) => [topic, undefined]));
+    const others = side.filter((topic) => !changed.has(topic)).map((topic) => spaceOfBranch(topic));
+    const isCovered = (topic: PTopic) => {
+      const space = spaceOfBranch(topic);
+      return others.some((other) => space.isNear(other, 0));
+    };
+    if (!held.pTarent || !arrived.some(isCovered)) continue;
+    if (arrived.length > 1) gather(step, held, arrived);
+    const gaps = arrived.map((topic) => boxAt(topic, before.get(topic) ?? topic.box.center));
+    for (const [each, way] of makeRoom(held.map, changed, new Map([[held.pTarent, gaps]])))
+      shift(step, each, way, onlyMe);
+  }
+}
+
+/** Just one below the other: they make room for each other, too. */
+function gather(step: OpenStep, held: PTopic, arrived: readonly PTopic[]): void {
+  const order = byHeight(arrived);
+  const { y } = held.box.center;
+  for (const [place, topic] of order.entries()) {
+    const height = y + place - order.indexOf(held);
+    if (topic !== held) shift(step, topic, new Point(0, height - topic.box.center.y), onlyMe);
+  }
+  followHeights(arrived);
 }

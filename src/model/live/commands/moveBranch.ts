@@ -24,6 +24,10 @@ export function backupBeforeMove(root: PTopic): Deltas {
   return new Map(branchWithCallouts(root).map((topic) => [topic, topic.box.center.minus(center)]));
 }
 
+/** Where the topics of the branch stood. */
+export const centersBefore = ({ oldPoint, deltas }: DragTopicValues): Map<PTopic, MapPoint> =>
+  new Map(Array.from(deltas, ([topic, delta]) => [topic, oldPoint.plus(delta)]));
+
 const MOVING: Readonly<Record<PMoveTypeEnum, (root: PTopic) => PTopic[]>> = {
   [PMoveTypeEnum.withCallouts]: branchWithCallouts,
   [PMoveTypeEnum.onlyMe]: (root) => [root],
@@ -97,4 +101,14 @@ export function turnRound(step: OpenStep, topic: PTopic, moving = branchWithCall
   const centers = moving.map((each) => [each, each.box.center] as const);
   turnAway(topic);
   for (const [each, center] of centers) recordShift(step, each, center);
+}
+
+/** Moves a topic by so much, for hands without a pointer, and records it. */
+export function shift(step: OpenStep, topic: PTopic, way: Point, moveType: PMoveTypeEnum): void {
+  const oldPoint = topic.box.center;
+  const deltas = backupBeforeMove(topic);
+  const { end, from, to } = wholeWay(oldPoint, oldPoint.plus(way));
+  moveTo(topic, end, moveType);
+  step.addMethod(topic, [from, String(moveType), to], TRMethodAliasEnum.method_Switch_Topic_Position);
+  turnWithHand(step, { lastSelected: topic, oldPoint, moveType, deltas });
 }

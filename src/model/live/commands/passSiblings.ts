@@ -9,10 +9,12 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { boxOf } from '../room/boxOf.ts';
 import { makeRoom } from '../room/makeRoom.ts';
-import { leadingTo } from '../walks.ts';
+import { branchWithCallouts, leadingTo } from '../walks.ts';
+import { bringCallouts } from './bringCallouts.ts';
 import { exchangeInColumn } from './exchangeInColumn.ts';
 import { byHeight, putInOrder, sideOf } from './followHeights.ts';
-import { shift } from './shiftSelected.ts';
+import { shift } from './moveBranch.ts';
+import { centersOf } from './wayWithLine.ts';
 
 const { withCallouts, onlyMe } = PMoveTypeEnum;
 
@@ -36,10 +38,12 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
 
   const { method_Switch_Topic_Position, method_Switch_Selected_Position } = TRMainNameEnum;
   edit(map, selected.size === 1 ? method_Switch_Topic_Position : method_Switch_Selected_Position, (step) => {
+    const before = centersOf(moving.flatMap(sideOf).flatMap(branchWithCallouts));
     for (const topic of moving) {
       const next = nextTo(topic);
       if (next) exchange(step, topic, next);
     }
+    bringCallouts(step, map, before);
     // Whatever the column has come near to goes aside, as for branches that come to light there.
     const arrived = new Map(moving.map((topic) => [topic, boxOf(topic)]));
     for (const [topic, way] of makeRoom(map, arrived)) shift(step, topic, way, onlyMe);

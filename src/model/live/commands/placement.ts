@@ -9,7 +9,8 @@ import { getLastPlace } from '../overlays.ts';
 import { heightBelow, isRoot, STEP } from '../room/column.ts';
 import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
 import { Change, spaceOfBranch } from '../room/space.ts';
-import { branchWithCallouts } from '../walks.ts';
+import { branchWithCallouts, isMapItem } from '../walks.ts';
+import { centersOf, wayWithLine } from './wayWithLine.ts';
 
 /** Main topics stand three to the right and three to the left of their parent, then three further down, and so on. */
 const MAIN = { gap: 97, gapUnderFloating: 97 * 0.8, step: STEP.main, rows: 3 };
@@ -195,6 +196,7 @@ export function placePasted(map: PMapDocument, topics: readonly PTopic[], group:
   const [root] = topics;
   if (!root) return;
   const { position } = root.box;
+  const before = centersOf(topics);
   // What hung on a line follows it; a step aside shows that it is there twice.
   if (!isBranch)
     root.box.setPosition(position.plus(new Point(hasTarget ? Math2.randomLEInt(PASTED.aside) : 0, 0)));
@@ -203,9 +205,15 @@ export function placePasted(map: PMapDocument, topics: readonly PTopic[], group:
     const down = PASTED.step * (index - Math.floor(count / 2));
     root.box.setCenter(getLastPlace(map).plus(new Point(0, down)));
   }
-  const placed = new Set(isBranch && hasTarget ? branchWithCallouts(root) : [root]);
-  moveBy(
-    topics.filter((topic) => !placed.has(topic)),
-    root.box.position.minus(position),
-  );
+  const way = root.box.position.minus(position);
+  if (!isBranch || !hasTarget) {
+    moveBy(topics.slice(1), way);
+    return;
+  }
+  // The branch has come as a whole, and may have turned round. Left are callouts of its lines, or of lines that got lost.
+  for (const topic of topics.slice(1)) {
+    const { parent } = topic;
+    if (parent && isTopic(parent)) continue;
+    moveBy(branchWithCallouts(topic), isMapItem(parent) ? wayWithLine(parent, topic, before) : way);
+  }
 }

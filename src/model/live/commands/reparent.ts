@@ -10,10 +10,12 @@ import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
 import { refreshVisibility } from '../visibility.ts';
 import { leadingTo } from '../walks.ts';
+import { bringCallouts } from './bringCallouts.ts';
 import { expandAlong } from './collapse.ts';
 import { leaveSharedBoundaries } from './createLines.ts';
 import {
   backupBeforeMove,
+  centersBefore,
   type DragTopicValues,
   moveTo,
   positionUnderNewParent,
@@ -50,10 +52,8 @@ export const canHangOn = (topic: PTopic, parent: MapItem): boolean =>
   isAlive(topic) && isAlive(parent) && !leadingTo([parent]).has(topic);
 
 /** Hangs a topic on another one, where it has been dropped; ask `canHangOn` before. */
-export function switch_Topic_Parent(
-  { lastSelected: topic, oldPoint, deltas }: DragTopicValues,
-  parent: PTopic,
-): void {
+export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): void {
+  const { lastSelected: topic, oldPoint, deltas } = values;
   edit(topic.map, TRMainNameEnum.method_Switch_Topic_Parent, (step) => {
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
@@ -67,6 +67,7 @@ export function switch_Topic_Parent(
     step.addMethod(topic, [...before, from, to, typeOf(topic), idOfParent(topic)]);
     // That action takes the branch along as it was; what has turned round tells so.
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
+    bringCallouts(step, topic.map, centersBefore(values));
     // Who drops a topic wants to see it.
     if (parent.collapsed.getValue()) expandAlong(step, parent);
     mayBeChangeLineColorByRainbow(topic, startedBefore);

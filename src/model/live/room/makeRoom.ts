@@ -138,6 +138,8 @@ class Arrangement {
     if (own) partCallouts(callouts, own, parts);
     for (const part of parts) branch.takeIn(part);
     for (const callout of callouts) branch.takeIn(callout);
+    // What stands in a corner of it would be crossed by the boundary.
+    if (parts.length > 0 && topic.boundaries.length > 0) branch.fill();
   }
 
   /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */

@@ -10,7 +10,7 @@ import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import { select } from '../testing/commands.ts';
-import { coveredTopics } from '../testing/tidiness.ts';
+import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 
 const LONG = 'a text that needs far more room than there is beside it';
 const { callout, child } = PUserWantedTopicType;
@@ -56,6 +56,30 @@ test('callouts of boundaries keep off the topics inside', () => {
   select(map, boundary);
   for (let i = 0; i < 3; i++) createTopicByUser(map, callout);
   expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a boundary runs through no text beside it, also where its topic goes', () => {
+  const { map, topic, stack } = openWithHistory('C');
+  const type = (parent: PTopic) => {
+    const made = createSubtopic(parent);
+    changeText(made, 'some text');
+    return made;
+  };
+  const typeThree = (parent: PTopic) => [type(parent), type(parent), type(parent)] as const;
+  const [one, other] = typeThree(topic('C'));
+  const [, middle] = typeThree(one);
+  const [above, leaf] = typeThree(other);
+  typeThree(middle);
+  const before = placesOf(map.topics);
+  createBoundary(map, [middle]);
+  createBoundary(map, [leaf]);
+  expect(enclosedTexts(map)).toEqual([]);
+  // Some boundaries swing widely.
+  expect(leaf.box.rect.top - above.box.rect.bottom).toBeGreaterThan(20);
+  full_Switch_Topic_Parent(middle, other);
+  expect(enclosedTexts(map)).toEqual([]);
+  for (let i = 0; i < 3; i++) stack.undo();
+  expect(placesOf(map.topics)).toEqual(before);
 });
 
 test('many edits make room once, as a part of the same undo', () => {

@@ -1,7 +1,7 @@
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { recordShift } from '../commands/moveBranch.ts';
-import { IMapItem, isAlive, isTopic, type MapItem } from '../item.ts';
+import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { Notes } from '../notes.ts';
@@ -67,7 +67,10 @@ export class Room {
     const need = (item: MapItem, before?: RectF) => {
       if (isTopic(item) && !this.#held.has(item) && !this.#needing.has(item)) this.#needing.set(item, before);
     };
-    for (const item of changes.created) need(item);
+    for (const item of changes.created) {
+      need(item);
+      if (isBoundary(item)) for (const topic of item.parents) need(topic, boxOf(topic));
+    }
     // A topic that was taken off its parent stays where it is.
     for (const topic of changes.parents.keys()) {
       if (topic.parent) for (const below of branchWithCallouts(topic)) need(below);

@@ -59,6 +59,17 @@ export class Space {
     this.growTo(box);
   }
 
+  /** Nothing else has room between its topics from now on. Whoever has not been opened tells what stands around it. */
+  fill(): void {
+    const area = this.first.grownBy(INSIDE);
+    const waiting = [...this.parts];
+    for (let space = waiting.pop(); space; space = waiting.pop()) {
+      area.union(space.unopened ? space.around : space.first.grownBy(INSIDE));
+      if (!space.unopened) for (const part of space.parts) waiting.push(part);
+    }
+    this.add(area);
+  }
+
   private growTo(box: RectF): void {
     if (this.#around === this.first) this.#around = this.first.getCopy();
     this.#around.union(box);
@@ -238,5 +249,5 @@ function addTopics(
 /** Branches keep more room to others than single topics, so that there can be a boundary between them. */
 export const MARGIN = { branch: 24, topic: 12 };
 
-export const marginOf = ({ children }: PTopic): number =>
-  children.some(({ isVisible }) => isVisible) ? MARGIN.branch : MARGIN.topic;
+export const marginOf = ({ children, boundaries }: PTopic): number =>
+  boundaries.length > 0 || children.some(({ isVisible }) => isVisible) ? MARGIN.branch : MARGIN.topic;

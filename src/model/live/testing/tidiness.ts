@@ -1,10 +1,12 @@
 /** What makes a map hard to read. */
 import type { PathTarget } from '../../../foundation/outlinePath.ts';
 import { Point } from '../../../foundation/point.ts';
+import { isThrough } from '../../../foundation/polyline.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { branchOf } from '../walks.ts';
+import { calcBoundaries } from '../measures/boundaryOrder.ts';
+import { branchOf, branchWithCallouts } from '../walks.ts';
 
 const visibleOf = (map: PMapDocument) => map.topics.filter(({ isVisible }) => isVisible);
 const nameOf = ({ text, box }: PTopic) => `"${text.getValue()}" (${box.rect})`;
@@ -34,6 +36,20 @@ export function crossedTexts(map: PMapDocument): string[] {
           return other !== topic && line.some((point) => text.contains(point.minus(new Point(x, y))));
         })
         .map((other) => `${nameOf(other)} by the line to ${nameOf(topic)}`);
+    });
+}
+
+/** Texts through which a boundary runs, though it is not around them. */
+export function enclosedTexts(map: PMapDocument): string[] {
+  calcBoundaries(map);
+  return map.boundaries
+    .filter(({ isVisible }) => isVisible)
+    .flatMap((boundary) => {
+      const inside = new Set(boundary.parents.flatMap(branchWithCallouts));
+      const { inner } = boundary.outline;
+      return visibleOf(map)
+        .filter((topic) => !inside.has(topic) && isThrough([...inner, ...inner.slice(0, 1)], topic.box.rect))
+        .map((topic) => `${nameOf(topic)} by the boundary around ${boundary.parents.map(nameOf)}`);
     });
 }
 
