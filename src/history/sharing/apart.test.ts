@@ -159,7 +159,7 @@ function drop(topic: PTopic, center: Point): void {
   moveTo(topic, center, moveType);
   edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
     step.addMethod(topic, [oldPoint, String(moveType), topic.box.center]);
-    joinColumn(step, topic, oldPoint);
+    joinColumn(step, [topic], new Map([[topic, oldPoint]]));
   });
   overlays.inHand = new Set();
 }
