@@ -26,7 +26,7 @@ import { bringWords, takeLostWords } from './lostWords.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import { type Replaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
-import { bringRest, placesByHand, type Taken, takenBack, takenByOthers } from './takenAlong.ts';
+import { bringRest, placesByHand, type Taken, takenBack, takenByOthers, withBranches } from './takenAlong.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -183,7 +183,7 @@ export class SharedMap implements SharingChannel {
       return known && isSame(known, draft);
     };
     const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
-    if (takesBranches(kind) && !isWayBack) this.#noteTaken(fresh);
+    if (takesBranches(kind) && !isWayBack) this.#noteTaken(fresh, kind);
     this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
@@ -208,10 +208,11 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  #noteTaken(drafts: readonly Draft[]): void {
+  #noteTaken(drafts: readonly Draft[], kind: number): void {
     const placed = drafts.filter(({ aspect }) => aspect === ASPECT.at);
-    for (const topic of placed.map(({ id }) => this.map.getTopicByUID(id)))
-      if (topic && !this.#taken.has(topic)) this.#taken.set(topic, this.#bringer.knownMiddle(topic));
+    const topics = placed.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+    for (const topic of withBranches(topics, () => kind))
+      if (!this.#taken.has(topic)) this.#taken.set(topic, this.#bringer.knownMiddle(topic));
   }
 
   /** What others have changed or brought to light, and what has gone aside for them. */
@@ -418,6 +419,7 @@ export class SharedMap implements SharingChannel {
 
   #bringRest(taken: Taken, isLeftBehind: (topic: PTopic, host: PTopic) => boolean): void {
     const moved = this.map.journal.during(GONE_ASIDE, 'others', () => bringRest(taken, isLeftBehind));
+    if (moved.size === 0) return;
     if (moved.size === 0) return;
     this.#tellPlaces(moved);
     // Anything may stand there.

@@ -1,4 +1,5 @@
 /** Whoever takes a branch elsewhere means all of it, also what others are hanging on it in the same moment. */
+import type { GuidD } from '../../foundation/guid.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -7,7 +8,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import { growsLeft } from '../../model/live/room/growsLeft.ts';
 import { makeRoom } from '../../model/live/room/makeRoom.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { takesBranches } from '../../model/properties/edits.ts';
+import { TRMainNameEnum, takesBranches } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, readValue, type SharedValues, type Thing } from './values.ts';
 
@@ -16,9 +17,20 @@ export type Taken = ReadonlyMap<PTopic, MapPoint>;
 
 /** To be asked before the map shows what has arrived. */
 export function takenByOthers(map: PMapDocument, values: SharedValues, arrived: readonly Thing[]): Taken {
-  const isTaken = (thing: Thing) => thing.aspect === ASPECT.at && takesBranches(values.get(thing)?.kind ?? 0);
-  const topics = arrived.filter(isTaken).map(({ id }) => map.getTopicByUID(id));
-  return new Map(topics.filter(isTopic).map((topic) => [topic, topic.box.center]));
+  const kindOf = (id: GuidD) => values.get({ id, aspect: ASPECT.at })?.kind ?? 0;
+  const placed = arrived.filter(({ id, aspect }) => aspect === ASPECT.at && takesBranches(kindOf(id)));
+  const topics = withBranches(placed.map(({ id }) => map.getTopicByUID(id)).filter(isTopic), kindOf);
+  return new Map(topics.map((topic) => [topic, topic.box.center]));
+}
+
+/** Without those that a hand has moved together with others: then what hangs on them stays. */
+export function withBranches(topics: readonly PTopic[], kindOf: (id: GuidD) => number): PTopic[] {
+  const moved = new Set(topics);
+  const isAlone = ({ guID, children }: PTopic) =>
+    kindOf(guID) === TRMainNameEnum.method_Switch_Selected_Position &&
+    children.length > 0 &&
+    !children.some((each) => moved.has(each));
+  return topics.filter((topic) => !isAlone(topic));
 }
 
 /** What an undo or redo has taken back there, also to close a gap or to make room. */
@@ -36,13 +48,15 @@ export function bringRest(
   const moved = new Set<PTopic>();
   for (const [host, start] of taken) {
     const left = [...host.children, ...host.callouts].filter((topic) => isLeftBehind(topic, host));
+    const siblings =
+      left.length > 0 ? host.children.filter((each) => taken.has(each) && !left.includes(each)) : [];
     for (const topic of left) {
       // Some have come along with their parent already.
       if (moved.has(topic)) continue;
       // A branch that comes to the other side of its parent turns round.
       const isTurned =
         topic.isNormalTopic && host.pTarent && topic.box.center.x < start.x !== growsLeft(host);
-      const beside = neighbour(topic, taken, left) ?? host;
+      const beside = (topic.isNormalTopic && nearest(topic, siblings, taken)) || host;
       for (const each of follow(topic, beside, taken.get(beside) ?? start, Boolean(isTurned)))
         moved.add(each);
     }
@@ -58,11 +72,10 @@ export function bringRest(
 }
 
 /** The subtopic beside which it stood. That may stand otherwise to their parent than here, where there were more. */
-function neighbour(topic: PTopic, taken: Taken, left: readonly PTopic[]): PTopic | undefined {
+function nearest(topic: PTopic, siblings: readonly PTopic[], taken: Taken): PTopic | undefined {
   const wayTo = (sibling: PTopic) =>
     taken.get(sibling)?.distanceTo(topic.box.center) ?? Number.POSITIVE_INFINITY;
-  const siblings = topic.pTarent?.children.filter((each) => taken.has(each) && !left.includes(each)) ?? [];
-  return topic.isNormalTopic ? siblings.sort((a, b) => wayTo(a) - wayTo(b))[0] : undefined;
+  return siblings.toSorted((a, b) => wayTo(a) - wayTo(b))[0];
 }
 
 function follow(topic: PTopic, beside: PTopic, start: MapPoint, isTurned: boolean): PTopic[] {
