@@ -4,7 +4,6 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
-import type { MapPoint } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -23,10 +22,11 @@ import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apa
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { sortLeftWork, withoutUndone } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
+import { isSame, Outgoing, type Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
-import { type Replaced, readReplaced, type Written } from './replaced.ts';
+import type { Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
-import { bringRest, placesByHand, type Taken, takenBack, takenByOthers, withBranches } from './takenAlong.ts';
+import { placesByHand, TakenAlong, takenByOthers } from './takenAlong.ts';
 import {
   ASPECT,
   GONE_ASIDE,
@@ -37,20 +37,14 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isMissed, lastWordsOn, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
+import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
-export interface Others {
-  /** Names this page among all that have the map open. */
-  readonly page: string;
+export interface Others extends Writer {
   /** The page only follows the others: nothing of it is told. */
   readonly readOnly: boolean;
   /** Others are in the map. */
   readonly isOngoing: boolean;
-  /** Hands on what has changed here, as texts by key, in one piece; and what stood there before. */
-  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void;
-  /** Milliseconds since 1970. */
-  now(): number;
   /** Who works on a page; nothing for one that has left. */
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
@@ -68,21 +62,15 @@ const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
 export class SharedMap implements SharingChannel {
   readonly #values = new SharedValues();
   readonly #bringer: MapBringer;
+  readonly #outgoing: Outgoing;
+  readonly #along: TakenAlong;
   /** One's own steps that have not been told yet. */
   #changes: NotedChanges[] = [];
   #records: TRMain[] = [];
   readonly #ignore: () => void;
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
-  /** The time of the last that it does show. */
-  #seen = 0;
   readonly #untold = new Untold();
-  /** What was taken elsewhere here, with the middles where others may still see it and hang things on it. */
-  readonly #taken = new Map<PTopic, MapPoint>();
-  /** What others have hung on it there. */
-  readonly #along = new Set<GuidD>();
-  /** What is about to be sent. */
-  #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
   /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
@@ -94,6 +82,8 @@ export class SharedMap implements SharingChannel {
     private readonly hand: Hand = NO_HAND,
   ) {
     this.#bringer = new MapBringer(map, this.#values, (item) => this.hand.holds(item));
+    this.#outgoing = new Outgoing(map, this.#values, others);
+    this.#along = new TakenAlong(this.#values, others, this.#bringer);
     this.#ignore = map.journal.onChange((changes) => {
       if (changes.cause === 'others') return;
       this.#changes.push(changes);
@@ -118,73 +108,33 @@ export class SharedMap implements SharingChannel {
     onCleared?.();
   }
 
-  /** Others get all that the work writes in one piece: they would make room for the first half of it. */
-  #inOnePiece(work: () => void): void {
-    if (this.#piece) {
-      work();
-      return;
-    }
-    const piece = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
-    this.#piece = piece;
-    try {
-      work();
-    } finally {
-      this.#piece = undefined;
-      if (piece.values.size > 0) this.others.send(piece.values, piece.replaced);
-    }
-  }
-
   /** Tells the others what has changed here, and all about the items that are to come back. */
   tell(back: readonly GuidD[] = []): void {
-    this.#inOnePiece(() => this.#tell(back));
+    this.#outgoing.inOnePiece(() => this.#tell(back));
   }
 
   #tell(back: readonly GuidD[]): void {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
-    const { map } = this;
-    // What only floats because its parent is gone still belongs there.
-    const hung = new Set(
-      changes.flatMap(({ created, parents }) => [...created, ...parents.keys()].map(({ guID }) => guID)),
-    );
-    const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || hung.has(id);
-    const drafts = readSteps(map, { changes, records }).filter(isNews);
-    drafts.push(...this.#bringer.views.read(records));
-    drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    const returning = [...back, ...this.#revivedBy(drafts)];
-    drafts.push(...readItems(map, returning).filter(isNews));
-    // Others may have closed the gap.
-    this.#untold.note(new Set(returning));
+    const drafts = this.#read(changes, records, back);
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
-    // What a hand has moved goes back, although it may have gone aside since: room is made there anew.
-    const named = new Set(records.flatMap(({ actions }) => actions.map(({ itemGuid }) => itemGuid)));
-    const isBroughtBack = (draft: Draft) =>
-      draft.aspect === ASPECT.at &&
-      takesBranches(kind) &&
-      named.has(draft.id) &&
-      this.#values.get(draft)?.kind === GONE_ASIDE;
-    // Recorded views come and go beside those of others.
-    const isStale = (draft: Draft) =>
-      isWayBack && draft.aspect !== ASPECT.view && this.#isKept(draft) && !isBroughtBack(draft);
+    const isStale = isWayBack ? this.#staleness(kind, records) : () => false;
     const stale = drafts.filter(isStale);
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
-    const inHand = idsOf(map.overlays.inHand);
-    const isChosen = ({ id, aspect }: Draft) =>
-      aspect !== ASPECT.at || (!isWayBack && (inHand.size === 0 || inHand.has(id)));
     const fresh = drafts
       .filter((draft) => !isStale(draft))
-      .map((draft) => (isChosen(draft) ? draft : { ...draft, content: { ...draft.content, yields: true } }));
+      .map((draft) => (takesBranches(kind) ? this.#yielding(draft, isWayBack) : draft));
     // Topics that have only got another size stand where everybody knows them to be.
     const isPlaced = (draft: Draft) => {
       const known = draft.aspect === ASPECT.at && this.#values.get(draft);
       return known && isSame(known, draft);
     };
     const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
-    if (takesBranches(kind) && !isWayBack) this.#noteTaken(fresh, kind);
-    this.#write(this.#withOrders(fresh, stale, lists), kind, changes);
+    if (takesBranches(kind) && !isWayBack) this.#along.note(fresh, kind);
+    this.#outgoing.write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
@@ -195,12 +145,7 @@ export class SharedMap implements SharingChannel {
       lists,
     );
     if (!isWayBack) return;
-    // What others have hung on a branch since it was taken there goes back with it.
-    const placed = (some: readonly Draft[]) =>
-      new Set(some.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
-    const [kept, returned] = [placed(stale), placed(fresh)];
-    const isLeft = (id: GuidD) => kept.has(id) || (this.#along.has(id) && !returned.has(id));
-    this.#bringRest(takenBack(changes), ({ guID: id }) => isLeft(id));
+    this.#bringAlong(() => this.#along.followBack(changes, stale, fresh));
     // Where one's own items stood, others may have put theirs since.
     this.#part({
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
@@ -208,11 +153,42 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  #noteTaken(drafts: readonly Draft[], kind: number): void {
-    const placed = drafts.filter(({ aspect }) => aspect === ASPECT.at);
-    const topics = placed.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
-    for (const topic of withBranches(topics, () => kind))
-      if (!this.#taken.has(topic)) this.#taken.set(topic, this.#bringer.knownMiddle(topic));
+  #read(changes: readonly NotedChanges[], records: readonly TRMain[], back: readonly GuidD[]): Draft[] {
+    const { map } = this;
+    const hung = idsOf(
+      changes.flatMap(({ created, parents }) => [...created, ...parents.keys()]).filter(isTopic),
+    );
+    // What only floats because its parent is gone still belongs there.
+    const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || hung.has(id);
+    const drafts = readSteps(map, { changes, records }).filter(isNews);
+    drafts.push(...this.#bringer.views.read(records));
+    drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
+    const returning = [...back, ...this.#revivedBy(drafts)];
+    // Others may have closed the gap.
+    this.#untold.note(new Set(returning));
+    return [...drafts, ...readItems(map, returning).filter(isNews)];
+  }
+
+  /** An undo or redo leaves to others what they have changed since. */
+  #staleness(kind: number, records: readonly TRMain[]): (draft: Draft) => boolean {
+    const named = new Set(records.flatMap(({ actions }) => actions.map(({ itemGuid }) => itemGuid)));
+    // What a hand has moved goes back, although it may have gone aside since: room is made there anew.
+    const isBroughtBack = (draft: Draft) =>
+      draft.aspect === ASPECT.at &&
+      takesBranches(kind) &&
+      named.has(draft.id) &&
+      this.#values.get(draft)?.kind === GONE_ASIDE;
+    // Recorded views come and go beside those of others.
+    return (draft) => draft.aspect !== ASPECT.view && this.#isKept(draft) && !isBroughtBack(draft);
+  }
+
+  /** What has only made room for a hand may go aside again, and so may what an undo has put there. */
+  #yielding(draft: Draft, isWayBack: boolean): Draft {
+    const { inHand } = this.map.overlays;
+    const topic = this.map.getTopicByUID(draft.id);
+    const isInHand = inHand.size === 0 || (topic !== null && inHand.has(topic));
+    const isChosen = draft.aspect !== ASPECT.at || (!isWayBack && isInHand);
+    return isChosen ? draft : { ...draft, content: { ...draft.content, yields: true } };
   }
 
   /** What others have changed or brought to light, and what has gone aside for them. */
@@ -240,7 +216,7 @@ export class SharedMap implements SharingChannel {
     const places = readPlaces(this.map, moved);
     this.#untold.note(idsOf(moved));
     for (const { guID } of moved) this.#aside.add(guID);
-    this.#write(places, GONE_ASIDE);
+    this.#outgoing.write(places, GONE_ASIDE);
     this.#bring(places, GONE_ASIDE);
   }
 
@@ -273,24 +249,6 @@ export class SharedMap implements SharingChannel {
       if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) yield draft;
   }
 
-  #write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
-    this.#inOnePiece(() => this.#add(drafts, kind, changes));
-  }
-
-  #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
-    const things: Thing[] = [];
-    for (const draft of drafts) {
-      const before = this.#values.get(draft);
-      if (before && isSame(before, draft)) continue;
-      const value = this.#sign(draft, kind);
-      this.#values.put(draft, value);
-      this.#piece?.values.set(keyOf(draft), textOfValue(value));
-      things.push(draft);
-    }
-    for (const [key, text] of readReplaced(this.map, changes, things))
-      if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
-  }
-
   /** Somebody has deleted an item while one worked on it here: that brings it back. */
   #revivedBy(drafts: readonly Draft[]): GuidD[] {
     const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
@@ -299,20 +257,6 @@ export class SharedMap implements SharingChannel {
     const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
     const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
     return [...worked].filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
-  }
-
-  #sign(draft: Draft, kind: number): SharedValue {
-    const { page } = this.others;
-    const time = this.#values.nextTime(this.others.now());
-    const made = HAS_AGE.has(draft.aspect) ? (this.#values.get(draft)?.made ?? time) : undefined;
-    const isGone = draft.aspect === ASPECT.is && draft.content.text === undefined;
-    const isTaken = draft.aspect === ASPECT.at && takesBranches(kind);
-    const known = isGone
-      ? (lastWordsOn(this.#values, draft.id)?.time ?? 0)
-      : isTaken
-        ? this.#seen
-        : undefined;
-    return { time, page, kind, made, known, ...draft.content };
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -330,7 +274,7 @@ export class SharedMap implements SharingChannel {
       if (thing.aspect === ASPECT.at) byHand.push(...placesByHand(this.#values, page, thing, outdone(key)));
       this.#touched.add(thing.id);
     }
-    if (!this.others.readOnly) this.#write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
+    if (!this.others.readOnly) this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     this.#untold.note(new Set(byHand.map(({ id }) => id)));
     this.showArrived();
     this.#keepBoth(notes);
@@ -339,7 +283,7 @@ export class SharedMap implements SharingChannel {
 
   #keepBoth(notes: readonly Draft[]): void {
     if (notes.length === 0 || this.others.readOnly) return;
-    this.#write(notes, GONE_ASIDE);
+    this.#outgoing.write(notes, GONE_ASIDE);
     this.#bring(notes, GONE_ASIDE);
   }
 
@@ -370,14 +314,13 @@ export class SharedMap implements SharingChannel {
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#followOthers(taken, arrived);
-    const coming = this.#followMe(arrived);
-    const times = arrived
-      .map((thing) => this.#values.get(thing))
-      .filter((value) => value?.page !== this.others.page);
-    this.#seen = times.reduce((seen, value) => Math.max(seen, value?.time ?? 0), this.#seen);
+    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
+    const { coming, forsaken } = this.#along.hungBy(arrived);
+    this.#bringAlong(() => this.#along.followMe(forsaken));
+    this.#outgoing.see(arrived);
     const { ids } = this.#untold;
-    const placed = new Set([...theirs].filter((id) => !coming.has(id)));
+    const onTheirWay = idsOf(coming.flatMap(branchWithCallouts));
+    const placed = new Set([...theirs].filter((id) => !onTheirWay.has(id)));
     this.#part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, (pair) => {
       const page = this.#pageThatParts(pair);
       if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
@@ -385,44 +328,11 @@ export class SharedMap implements SharingChannel {
     });
   }
 
-  /** What was made or placed by hand here, and whoever took its parent elsewhere had not seen, goes along. */
-  #followOthers(taken: Taken, arrived: readonly Thing[]): void {
-    const { page } = this.others;
-    const read = (id: GuidD, aspect: string) => this.#values.get({ id, aspect });
-    const isTheirs = ({ id, aspect }: Thing) => aspect === ASPECT.at && read(id, aspect)?.page !== page;
-    const placed = new Set(arrived.filter(isTheirs).map(({ id }) => id));
-    const { ids } = this.#untold;
-    this.#bringRest(taken, ({ guID: id }, { guID: host }) => {
-      const [made, at, hostAt] = [read(id, ASPECT.is), read(id, ASPECT.at), read(host, ASPECT.at)];
-      const isUnseen = (made?.time ?? 0) > (hostAt?.known ?? Number.POSITIVE_INFINITY) || ids.has(id);
-      // Here, too, the hand did not know of the other one.
-      const isDragged = at?.page === page && (at.known ?? Number.POSITIVE_INFINITY) < (hostAt?.time ?? 0);
-      const isTaken = hostAt?.page !== page && !placed.has(id);
-      return isTaken && ((made?.page === page && isUnseen) || isDragged);
-    });
-  }
-
-  /** What others have made where they still saw its parent is to go along. Gives what they bring themselves. */
-  #followMe(arrived: readonly Thing[]): ReadonlySet<GuidD> {
-    const made = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-    const hosts = made.size > 0 ? [...this.#taken.keys()] : [];
-    const coming = hosts
-      .flatMap(({ children, callouts }) => [...children, ...callouts])
-      .filter(({ guID }) => made.has(guID));
-    for (const { guID } of coming) this.#along.add(guID);
-    const isForsaken = ({ guID: id }: PTopic) =>
-      !this.others.whoIs(this.#values.get({ id, aspect: ASPECT.is })?.page ?? '');
-    const forsaken = new Set(coming.filter(isForsaken));
-    this.#bringRest(this.#taken, (topic) => forsaken.has(topic));
-    return idsOf(coming.filter((topic) => !forsaken.has(topic)).flatMap(branchWithCallouts));
-  }
-
-  #bringRest(taken: Taken, isLeftBehind: (topic: PTopic, host: PTopic) => boolean): void {
-    const moved = this.map.journal.during(GONE_ASIDE, 'others', () => bringRest(taken, isLeftBehind));
-    if (moved.size === 0) return;
+  /** Anything may stand where these come. */
+  #bringAlong(follow: () => ReadonlySet<PTopic>): void {
+    const moved = this.map.journal.during(GONE_ASIDE, 'others', follow);
     if (moved.size === 0) return;
     this.#tellPlaces(moved);
-    // Anything may stand there.
     this.#part({ mine: idsOf(moved), theirs: idsOf(this.map.topics) });
   }
 
@@ -453,12 +363,12 @@ export class SharedMap implements SharingChannel {
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
   ask(): () => void {
     const forget = this.#untold.ask(this.map);
-    const taken = [...this.#taken.keys()];
+    const forgetTaken = this.#along.ask();
     // What waits here was done without knowing of it.
     return () => {
       if (this.#arrived.length > 0) return;
       forget();
-      for (const topic of taken) this.#taken.delete(topic);
+      forgetTaken();
     };
   }
 
@@ -580,11 +490,5 @@ export class SharedMap implements SharingChannel {
 const isWork = (thing: Thing | undefined): thing is Thing =>
   thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
-/** Items, pictures and recorded views stand in the order in which they were made. */
-const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
-
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
-
-const isSame = ({ text, isAuto = false }: SharedValue, { content }: Draft) =>
-  text === content.text && isAuto === (content.isAuto ?? false);

@@ -1,19 +1,97 @@
 /** Whoever takes a branch elsewhere means all of it, also what others are hanging on it in the same moment. */
 import type { GuidD } from '../../foundation/guid.ts';
-import { type MapPoint, Point } from '../../foundation/point.ts';
+import type { MapPoint } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { growsLeft } from '../../model/live/room/growsLeft.ts';
-import { makeRoom } from '../../model/live/room/makeRoom.ts';
-import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRMainNameEnum, takesBranches } from '../../model/properties/edits.ts';
+import type { MapBringer } from './bringMap.ts';
+import { bringRest, type Taken } from './bringRest.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, readValue, type SharedValues, type Thing } from './values.ts';
 
-/** Topics that a hand has taken elsewhere, with their former middles. */
-export type Taken = ReadonlyMap<PTopic, MapPoint>;
+const placedIn = (things: readonly Thing[]): ReadonlySet<GuidD> =>
+  new Set(things.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
+
+interface Company {
+  readonly page: string;
+  /** Nothing for a page that has left. */
+  whoIs(page: string): unknown;
+}
+
+export class TakenAlong {
+  /** What was taken elsewhere here, with the middles where others may still see it and hang things on it. */
+  readonly #taken = new Map<PTopic, MapPoint>();
+  /** What others have hung on it there. */
+  readonly #hung = new Set<GuidD>();
+
+  constructor(
+    private readonly values: SharedValues,
+    private readonly company: Company,
+    private readonly bringer: MapBringer,
+  ) {}
+
+  /** A step of one's own, which others do not know yet. */
+  note(drafts: readonly Draft[], kind: number): void {
+    const topics = Array.from(placedIn(drafts), (id) => this.bringer.find(id)).filter(isTopic);
+    for (const topic of withBranches(topics, () => kind))
+      if (!this.#taken.has(topic)) this.#taken.set(topic, this.bringer.knownMiddle(topic));
+  }
+
+  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  ask(): () => void {
+    const asked = [...this.#taken.keys()];
+    return () => {
+      for (const topic of asked) this.#taken.delete(topic);
+    };
+  }
+
+  /** What was made or placed by hand here, and whoever took its parent elsewhere had not seen, goes along. */
+  followOthers(taken: Taken, arrived: readonly Thing[], untold: ReadonlySet<GuidD>): ReadonlySet<PTopic> {
+    const { page } = this.company;
+    const read = (id: GuidD, aspect: string) => this.values.get({ id, aspect });
+    const placed = placedIn(arrived.filter((thing) => this.values.get(thing)?.page !== page));
+    return bringRest(taken, ({ guID: id }, { guID: host }) => {
+      const [made, at, hostAt] = [read(id, ASPECT.is), read(id, ASPECT.at), read(host, ASPECT.at)];
+      const isUnseen = (made?.time ?? 0) > (hostAt?.known ?? Number.POSITIVE_INFINITY) || untold.has(id);
+      // Here, too, the hand did not know of the other one.
+      const isDragged = at?.page === page && (at.known ?? Number.POSITIVE_INFINITY) < (hostAt?.time ?? 0);
+      const isTaken = hostAt?.page !== page && !placed.has(id);
+      return isTaken && ((made?.page === page && isUnseen) || isDragged);
+    });
+  }
+
+  /** What others have made where they still saw its parent: they bring it along themselves, unless they have left. */
+  hungBy(arrived: readonly Thing[]): { readonly coming: PTopic[]; readonly forsaken: PTopic[] } {
+    const made = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
+    const hosts = made.size > 0 ? [...this.#taken.keys()] : [];
+    const hung = hosts
+      .flatMap(({ children, callouts }) => [...children, ...callouts])
+      .filter(({ guID }) => made.has(guID));
+    for (const { guID } of hung) this.#hung.add(guID);
+    const isHere = ({ guID: id }: PTopic) =>
+      this.company.whoIs(this.values.get({ id, aspect: ASPECT.is })?.page ?? '') !== undefined;
+    return { coming: hung.filter(isHere), forsaken: hung.filter((topic) => !isHere(topic)) };
+  }
+
+  followMe(topics: readonly PTopic[]): ReadonlySet<PTopic> {
+    return bringRest(this.#taken, (topic) => topics.includes(topic));
+  }
+
+  /** What others have hung on a branch since it was taken there goes back with it. */
+  followBack(
+    changes: readonly Changes[],
+    kept: readonly Thing[],
+    told: readonly Thing[],
+  ): ReadonlySet<PTopic> {
+    const [stays, returns] = [placedIn(kept), placedIn(told)];
+    return bringRest(
+      takenBack(changes),
+      ({ guID: id }) => stays.has(id) || (this.#hung.has(id) && !returns.has(id)),
+    );
+  }
+}
 
 /** To be asked before the map shows what has arrived. */
 export function takenByOthers(map: PMapDocument, values: SharedValues, arrived: readonly Thing[]): Taken {
@@ -24,7 +102,7 @@ export function takenByOthers(map: PMapDocument, values: SharedValues, arrived: 
 }
 
 /** Without those that a hand has moved together with others: then what hangs on them stays. */
-export function withBranches(topics: readonly PTopic[], kindOf: (id: GuidD) => number): PTopic[] {
+function withBranches(topics: readonly PTopic[], kindOf: (id: GuidD) => number): PTopic[] {
   const moved = new Set(topics);
   const isAlone = ({ guID, children }: PTopic) =>
     kindOf(guID) === TRMainNameEnum.method_Switch_Selected_Position &&
@@ -34,57 +112,10 @@ export function withBranches(topics: readonly PTopic[], kindOf: (id: GuidD) => n
 }
 
 /** What an undo or redo has taken back there, also to close a gap or to make room. */
-export function takenBack(changes: readonly Changes[]): Taken {
+function takenBack(changes: readonly Changes[]): Taken {
   return new Map(
     changes.flatMap(({ boxes }) => Array.from(boxes, ([topic, box]) => [topic, box.getCenter()])),
   );
-}
-
-/** Brings what was left behind to where it stood beside its parent. Gives all that have moved. */
-export function bringRest(
-  taken: Taken,
-  isLeftBehind: (topic: PTopic, host: PTopic) => boolean,
-): ReadonlySet<PTopic> {
-  const moved = new Set<PTopic>();
-  for (const [host, start] of taken) {
-    const left = [...host.children, ...host.callouts].filter((topic) => isLeftBehind(topic, host));
-    const siblings =
-      left.length > 0 ? host.children.filter((each) => taken.has(each) && !left.includes(each)) : [];
-    for (const topic of left) {
-      // Some have come along with their parent already.
-      if (moved.has(topic)) continue;
-      // A branch that comes to the other side of its parent turns round.
-      const isTurned =
-        topic.isNormalTopic && host.pTarent && topic.box.center.x < start.x !== growsLeft(host);
-      const beside = (topic.isNormalTopic && nearest(topic, siblings, taken)) || host;
-      for (const each of follow(topic, beside, taken.get(beside) ?? start, Boolean(isTurned)))
-        moved.add(each);
-    }
-  }
-  const [topic] = moved;
-  if (!topic) return moved;
-  // As if they had been made here.
-  for (const [each, way] of makeRoom(topic.map, new Map([...moved].map((one) => [one, undefined])))) {
-    each.box.setPosition(each.box.position.plus(way));
-    moved.add(each);
-  }
-  return moved;
-}
-
-/** The subtopic beside which it stood. That may stand otherwise to their parent than here, where there were more. */
-function nearest(topic: PTopic, siblings: readonly PTopic[], taken: Taken): PTopic | undefined {
-  const wayTo = (sibling: PTopic) =>
-    taken.get(sibling)?.distanceTo(topic.box.center) ?? Number.POSITIVE_INFINITY;
-  return siblings.toSorted((a, b) => wayTo(a) - wayTo(b))[0];
-}
-
-function follow(topic: PTopic, beside: PTopic, start: MapPoint, isTurned: boolean): PTopic[] {
-  const branch = branchWithCallouts(topic);
-  for (const { box } of branch) {
-    const { x, y } = box.center.minus(start);
-    box.setCenter(beside.box.center.plus(new Point(isTurned ? -x : x, y)));
-  }
-  return branch;
 }
 
 /** Where a hand of this page has put a topic, when somebody who did not know of it has only made room with it. */
