@@ -117,6 +117,22 @@ it('takes along the callouts of boundaries around it, and half the way those of 
   expect(ways()).toEqual(['400,2000', '200,1000', '400,2000']);
 });
 
+it('leaves callouts of a boundary where they are when a subtopic comes into it or moves in it', () => {
+  const { map, topic, press, drop, centerOf, comeToRest, keys } = open('C\n  A\n    A1\n  B\nF');
+  selectOnly(map, createBoundary(map, [topic('A')]));
+  const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+  comeToRest();
+  const place = String(callout?.box.center);
+  press('A1');
+  drop(new Point(-2000, 900));
+  keys.shift = true;
+  press('F');
+  drop(centerOf('A'));
+  comeToRest();
+  expect(topic('F').parent).toBe(topic('A'));
+  expect(String(callout?.box.center)).toBe(place);
+});
+
 it('stays where the hand holds it', () => {
   const { machina, topic, centerOf, drop } = open();
   const grip = new Point(15, -5);

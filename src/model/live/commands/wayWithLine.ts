@@ -17,6 +17,8 @@ export function wayWithLine(line: MapItem, callout: PTopic, before: FormerCenter
   const ends = hangsOn(line)
     .flatMap((end) => (isBoundary(end) ? end.parents : end))
     .filter(isTopic);
+  // A subtopic that comes into a boundary, or moves in it, does not bring the boundary elsewhere.
+  if (!ends.some((end) => before.has(end))) return Point.empty;
   const topics = isBoundary(line) ? ends.flatMap(branchOf) : ends;
   const now = topics.map(({ box }) => box.center);
   const former = topics.map((topic) => before.get(topic) ?? topic.box.center);
