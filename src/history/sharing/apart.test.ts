@@ -314,6 +314,38 @@ test.each([0, 1])(
   },
 );
 
+test.each([0, 4])(
+  'a drag that is undone at once brings a branch back with what others are just hanging on it: seed %i',
+  (seed) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + at;
+    const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
+    for (const topic of main) for (let i = 0; i < 4; i++) createSubtopic(topic);
+    party.settle();
+    const [route, packing] = main as [PTopic, PTopic];
+    const { center } = packing.box;
+    const draw = new Draw(seed);
+    const talk = () => {
+      for (let i = draw.below(6); i > 0; i--)
+        for (const guest of party.guests) party.handOn(guest.deliver(draw), guest);
+    };
+    ada.isDragging = true;
+    createSubtopic(itemOf(ben.opened.map, packing.guID) as PTopic);
+    talk();
+    drop(packing, route.box.center.minus(new Point(0, 300)));
+    talk();
+    ada.letGo();
+    talk();
+    ada.opened.stack.undo();
+    talk();
+    party.settle();
+    expectTidy(party, 17);
+    expectEven(packing.children);
+    expect(packing.box.center.distanceTo(center)).toBeLessThan(30);
+  },
+);
+
 test('what somebody hangs on topics that are dragged without their branches stays with these', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];

@@ -6,10 +6,11 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { TRMainNameEnum, takesBranches } from '../../model/properties/edits.ts';
+import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { bringRest, type Taken } from './bringRest.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, readValue, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, GONE_ASIDE, readValue, type SharedValues, type Thing } from './values.ts';
 
 const placedIn = (things: readonly Thing[]): ReadonlySet<GuidD> =>
   new Set(things.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
@@ -25,6 +26,8 @@ export class TakenAlong {
   readonly #taken = new Map<PTopic, MapPoint>();
   /** What others have hung on it there. */
   readonly #hung = new Set<GuidD>();
+  /** Of that, what still stands where its parent was: they are about to bring it along. */
+  readonly #coming = new Set<GuidD>();
 
   constructor(
     private readonly values: SharedValues,
@@ -57,8 +60,10 @@ export class TakenAlong {
       const isUnseen = (made?.time ?? 0) > (hostAt?.known ?? Number.POSITIVE_INFINITY) || untold.has(id);
       // Here, too, the hand did not know of the other one.
       const isDragged = at?.page === page && (at.known ?? Number.POSITIVE_INFINITY) < (hostAt?.time ?? 0);
+      // What this page has sent aside, without the hand knowing, would stay where the branch has been.
+      const isAside = at?.page === page && at.time > (hostAt?.known ?? Number.POSITIVE_INFINITY);
       const isTaken = hostAt?.page !== page && !placed.has(id);
-      return isTaken && ((made?.page === page && isUnseen) || isDragged);
+      return isTaken && ((made?.page === page && isUnseen) || isDragged || isAside);
     });
   }
 
@@ -72,7 +77,20 @@ export class TakenAlong {
     for (const { guID } of hung) this.#hung.add(guID);
     const isHere = ({ guID: id }: PTopic) =>
       this.company.whoIs(this.values.get({ id, aspect: ASPECT.is })?.page ?? '') !== undefined;
-    return { coming: hung.filter(isHere), forsaken: hung.filter((topic) => !isHere(topic)) };
+    const coming = hung.filter(isHere);
+    for (const id of [...this.#coming, ...idsOf(coming)]) {
+      if (this.#hasCome(id)) this.#coming.delete(id);
+      else this.#coming.add(id);
+    }
+    return { coming, forsaken: hung.filter((topic) => !isHere(topic)) };
+  }
+
+  /** Whoever made it has brought it to where its parent is now. */
+  #hasCome(id: GuidD): boolean {
+    const [at, hostAt] = [id, this.bringer.hostOf(id)].map((each) =>
+      this.values.get({ id: each, aspect: ASPECT.at }),
+    );
+    return at?.kind === GONE_ASIDE && at.time > (hostAt?.time ?? 0);
   }
 
   followMe(topics: readonly PTopic[]): ReadonlySet<PTopic> {
@@ -88,7 +106,7 @@ export class TakenAlong {
     const [stays, returns] = [placedIn(kept), placedIn(told)];
     return bringRest(
       takenBack(changes),
-      ({ guID: id }) => stays.has(id) || (this.#hung.has(id) && !returns.has(id)),
+      ({ guID: id }) => !this.#coming.has(id) && (stays.has(id) || (this.#hung.has(id) && !returns.has(id))),
     );
   }
 }
