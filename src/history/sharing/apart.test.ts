@@ -346,6 +346,24 @@ test.each([0, 4])(
   },
 );
 
+test('a callout that has come along with a branch, and made room there, goes back with it', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B\n    B1\n    B2\n    B3'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, stack } = ada.opened;
+  ada.isDragging = true;
+  select(ben.opened.map, 'A');
+  const made = createTopicByUser(ben.opened.map, PUserWantedTopicType.callout) as PTopic;
+  party.room.take(ben.comeBack());
+  ada.document.take(party.room.since());
+  drop(topic('A'), topic('B').box.center.plus(new Point(0, 60)));
+  party.settle();
+  const way = () => made.box.center.distanceTo(ben.opened.topic('A').box.center);
+  expect(way()).toBeLessThan(100);
+  stack.undo();
+  party.settle();
+  expect(way()).toBeLessThan(100);
+});
+
 test('what somebody hangs on topics that are dragged without their branches stays with these', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];

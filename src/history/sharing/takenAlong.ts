@@ -79,18 +79,11 @@ export class TakenAlong {
       this.company.whoIs(this.values.get({ id, aspect: ASPECT.is })?.page ?? '') !== undefined;
     const coming = hung.filter(isHere);
     for (const id of [...this.#coming, ...idsOf(coming)]) {
-      if (this.#hasCome(id)) this.#coming.delete(id);
+      const hasCome = this.values.get({ id, aspect: ASPECT.at })?.kind === GONE_ASIDE;
+      if (hasCome) this.#coming.delete(id);
       else this.#coming.add(id);
     }
     return { coming, forsaken: hung.filter((topic) => !isHere(topic)) };
-  }
-
-  /** Whoever made it has brought it to where its parent is now. */
-  #hasCome(id: GuidD): boolean {
-    const [at, hostAt] = [id, this.bringer.hostOf(id)].map((each) =>
-      this.values.get({ id: each, aspect: ASPECT.at }),
-    );
-    return at?.kind === GONE_ASIDE && at.time > (hostAt?.time ?? 0);
   }
 
   followMe(topics: readonly PTopic[]): ReadonlySet<PTopic> {
