@@ -1,5 +1,5 @@
 /** Whoever takes a branch elsewhere means all of it, also what others are hanging on it in the same moment. */
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -62,7 +62,7 @@ export class TakenAlong {
     });
   }
 
-  /** What others have made where they still saw its parent: they bring it along themselves, unless they have left. */
+  /** What others have made where they may still have seen its parent: they bring it along, unless they have left. */
   hungBy(arrived: readonly Thing[]): { readonly coming: PTopic[]; readonly forsaken: PTopic[] } {
     const made = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
     const hosts = made.size > 0 ? [...this.#taken.keys()] : [];
@@ -70,9 +70,16 @@ export class TakenAlong {
       .flatMap(({ children, callouts }) => [...children, ...callouts])
       .filter(({ guID }) => made.has(guID));
     for (const { guID } of hung) this.#hung.add(guID);
-    const isHere = ({ guID: id }: PTopic) =>
-      this.company.whoIs(this.values.get({ id, aspect: ASPECT.is })?.page ?? '') !== undefined;
-    return { coming: hung.filter(isHere), forsaken: hung.filter((topic) => !isHere(topic)) };
+    const read = (id: GuidD | undefined, aspect: string) =>
+      this.values.get({ id: id ?? GuidD.empty, aspect });
+    const isHere = ({ guID }: PTopic) => this.company.whoIs(read(guID, ASPECT.is)?.page ?? '') !== undefined;
+    // Whoever made it later may have known the new place.
+    const isSooner = ({ guID, parent }: PTopic) =>
+      (read(guID, ASPECT.is)?.time ?? 0) < (read(parent?.guID, ASPECT.at)?.time ?? 0);
+    return {
+      coming: hung.filter((topic) => isHere(topic) && isSooner(topic)),
+      forsaken: hung.filter((topic) => !isHere(topic)),
+    };
   }
 
   followMe(topics: readonly PTopic[]): ReadonlySet<PTopic> {
