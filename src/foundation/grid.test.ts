@@ -19,8 +19,7 @@ it('centres cells in columns and rows', () => {
 });
 
 it('gives empty cells no room', () => {
-  const grid = Grid.create(4, 3);
-  grid[2]?.splice(1, 1, new RectF(0, 0, 7, 8));
+  const grid = [[], [], [undefined, new RectF(0, 0, 7, 8)], []];
   expect(Grid.getSizeAndSetPositions(grid, new Thickness(5)).toString()).toBe('7,8');
   expect(grid[2]?.[1]?.toString()).toBe('5,5:12,13');
 });

@@ -2,16 +2,11 @@ import { Size } from './point.ts';
 import type { RectF } from './rect.ts';
 import type { Thickness } from './thickness.ts';
 
-/** Columns of cells: `grid[column][row]`, every column with the same number of rows. An empty cell takes no room. */
+/** Columns of cells: `grid[column][row]`. An empty cell takes no room, and a column ends after its last other one. */
 type GridCells = (RectF | undefined)[][];
 
 /** Lays out cells in columns as wide as their widest and rows as tall as their tallest cell. */
 export const Grid = {
-  /** Empty cells. */
-  create(columns: number, rows: number): GridCells {
-    return Array.from({ length: columns }, () => new Array<undefined>(rows).fill(undefined));
-  },
-
   /** Moves every cell to the middle of its place and gives the size of the whole, without the offsets `start`. */
   getSizeAndSetPositions(grid: GridCells, start: Thickness): Size {
     const rowHeights: number[] = [];

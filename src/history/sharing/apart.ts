@@ -26,14 +26,13 @@ export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
 const isImage = ({ field }: Property<unknown>) => field.id === Properties.property_Change_Topic_image;
 
 /** The topics that a change has placed, enlarged or brought to light. Elsewhere in the tree they are of other sizes. */
-export function placedBy({ created, boxes, parents, revealed, cells }: Changes): ReadonlySet<GuidD> {
+export function placedBy({ created, boxes, parents, revealed, chosen }: Changes): ReadonlySet<GuidD> {
   const placed = new Set<GuidD>();
   const note = (item: unknown) => {
     if (item instanceof IMapItem && isTopic(item)) placed.add(item.guID);
   };
   for (const items of [created, boxes.keys(), parents.keys(), revealed]) for (const item of items) note(item);
-  // A new map style changes tens of thousands of other values.
-  for (const cell of cells.keys()) if (isImage(cell)) note(cell.owner);
+  for (const cell of chosen.keys()) if (isImage(cell)) note(cell.owner);
   return placed;
 }
 

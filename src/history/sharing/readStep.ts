@@ -184,11 +184,9 @@ export function readSteps(map: PMapDocument, { changes, records }: Steps): Draft
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.item(item);
   }
-  for (const { cells, parents, boxes } of changes) {
-    for (const [cell, before] of cells) {
-      // Automatic values follow others everywhere.
-      if (!before.isAutomatic || !cell.isAutomatic()) drafts.cell(cell);
-    }
+  for (const { chosen, parents, boxes } of changes) {
+    // Automatic values follow others everywhere.
+    for (const cell of chosen.keys()) drafts.cell(cell);
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
     }

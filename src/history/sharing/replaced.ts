@@ -1,5 +1,5 @@
 /** What stood where something was written: work that reaches others late must not take the place of anything newer. */
-import { IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { cellByNumber } from '../propertyCells.ts';
@@ -30,21 +30,18 @@ export function readReplaced(
   written: readonly Thing[],
 ): Map<string, Replaced> {
   const replaced = new Map<string, Replaced>();
-  // A new map style changes thousands of values that follow it, and are not written.
-  const properties = written.filter(({ aspect }) => Number(aspect) > 0);
-  const numbers = new Set(properties.map(({ aspect }) => Number(aspect)));
-  const ids = new Set(properties.map(({ id }) => id));
   const add = (id: Thing['id'], aspect: string, text: Replaced) => {
     const key = keyOf({ id, aspect });
     if (!replaced.has(key)) replaced.set(key, text);
   };
-  for (const { cells, deleted, parents } of changes) {
-    for (const [{ owner, field }, { value, isAutomatic }] of cells) {
-      if (!numbers.has(field.id)) continue;
-      const item = owner.ancestor ?? owner;
-      const id = item === map ? MAP_ID : item instanceof IMapItem && item.guID;
-      if (id && ids.has(id)) add(id, String(field.id), textOf(value, isAutomatic));
-    }
+  const properties = written.filter(({ aspect }) => Number(aspect) > 0);
+  for (const { id, aspect } of properties) {
+    const item = id === MAP_ID ? map : (map.getMapItemByUID(id) ?? map.getOtherItemByUID(id));
+    const cell = item && cellByNumber(item, Number(aspect));
+    const before = cell && changes.find(({ cells }) => cells.has(cell))?.cells.get(cell);
+    if (before) add(id, aspect, textOf(before.value, before.isAutomatic));
+  }
+  for (const { deleted, parents } of changes) {
     for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
     for (const item of deleted) add(item.guID, ASPECT.is, nameOf(item));
   }

@@ -1,5 +1,5 @@
 /** Whoever takes a branch elsewhere means all of it, also what others are hanging on it in the same moment. */
-import type { GuidD } from '../../foundation/guid.ts';
+import { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -67,7 +67,7 @@ export class TakenAlong {
     });
   }
 
-  /** What others have made where they still saw its parent: they bring it along themselves, unless they have left. */
+  /** What others have made where they may still have seen its parent: they bring it along, unless they have left. */
   hungBy(arrived: readonly Thing[]): { readonly coming: PTopic[]; readonly forsaken: PTopic[] } {
     const made = new Set(arrived.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
     const hosts = made.size > 0 ? [...this.#taken.keys()] : [];
@@ -75,11 +75,17 @@ export class TakenAlong {
       .flatMap(({ children, callouts }) => [...children, ...callouts])
       .filter(({ guID }) => made.has(guID));
     for (const { guID } of hung) this.#hung.add(guID);
-    const isHere = ({ guID: id }: PTopic) =>
-      this.company.whoIs(this.values.get({ id, aspect: ASPECT.is })?.page ?? '') !== undefined;
-    const coming = hung.filter(isHere);
+    const read = (id: GuidD | undefined, aspect: string) =>
+      this.values.get({ id: id ?? GuidD.empty, aspect });
+    const isHere = ({ guID }: PTopic) => this.company.whoIs(read(guID, ASPECT.is)?.page ?? '') !== undefined;
+    // Whoever made it later, or has moved the parent since, may have known the new place.
+    const isSooner = ({ guID, parent }: PTopic) => {
+      const hostAt = read(parent?.guID, ASPECT.at);
+      return hostAt?.page === this.company.page && (read(guID, ASPECT.is)?.time ?? 0) < hostAt.time;
+    };
+    const coming = hung.filter((topic) => isHere(topic) && isSooner(topic));
     for (const id of [...this.#coming, ...idsOf(coming)]) {
-      const hasCome = this.values.get({ id, aspect: ASPECT.at })?.kind === GONE_ASIDE;
+      const hasCome = read(id, ASPECT.at)?.kind === GONE_ASIDE;
       if (hasCome) this.#coming.delete(id);
       else this.#coming.add(id);
     }

@@ -25,6 +25,8 @@ export interface Changes {
   readonly flight?: Flight | undefined;
   /** Also automatic values that have followed others. */
   readonly cells: ReadonlyMap<Property<unknown>, CellBefore>;
+  /** Only those that somebody has set or taken back: a new map style changes tens of thousands of others. */
+  readonly chosen: ReadonlyMap<Property<unknown>, CellBefore>;
   /** The boxes of topics that have moved or changed their size. */
   readonly boxes: ReadonlyMap<PTopic, RectF>;
   /** The former parents of topics that hang elsewhere now. */

@@ -118,6 +118,7 @@ function changesOf(
   const { created, deleted } = notes;
   const isStill = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Property<unknown>, CellBefore>();
+  const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
   for (const [cell, before] of notes.cells) {
     if (!counts(cell)) continue;
@@ -125,6 +126,8 @@ function changesOf(
     if (before.isAutomatic && !before.isPolished) continue;
     if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) continue;
     cells.set(cell, before);
+    if (before.isAutomatic && cell.isAutomatic()) continue;
+    chosen.set(cell, before);
     const { owner, name } = cell;
     if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
       (before.value ? hidden : revealed).add(owner);
@@ -142,5 +145,5 @@ function changesOf(
   for (const [topic, parent] of notes.parents) {
     if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);
   }
-  return { kind, cause, cells, boxes, parents, created, deleted, hidden, revealed, notes };
+  return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, notes };
 }

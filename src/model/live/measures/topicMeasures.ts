@@ -141,7 +141,7 @@ const sideOf = (position: EImagePosition) => SIDES[position] ?? SIDES[EImagePosi
 
 /** Image and icons stand beside the text; on the same side, the icons stand outside. Answers the size with the margin. */
 function arrange(areas: Areas, { imagePosition, iconPosition }: PTopic, margin: Thickness): Size {
-  const grid = Grid.create(4, 3);
+  const grid: RectF[][] = [[], [], [], []];
   const place = ([column, row]: Cell, placed: RectF) => {
     const cells = grid[column];
     if (cells) cells[row] = placed;
