@@ -364,6 +364,22 @@ test('a callout that has come along with a branch, and made room there, goes bac
   expect(way()).toBeLessThan(100);
 });
 
+test('a drag is undone although the branch has made room since for a callout of somebody else', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n    A3\n    A4\n  B'));
+  const [ada, ben] = [party.join(), party.join()];
+  const { topic, stack } = ada.opened;
+  const { center } = topic('A').box;
+  drop(topic('A'), center.plus(new Point(20, 400)));
+  party.settle();
+  select(ben.opened.map, 'A');
+  createTopicByUser(ben.opened.map, PUserWantedTopicType.callout);
+  party.settle();
+  stack.undo();
+  party.settle();
+  expect(topic('A').box.center.distanceTo(center)).toBeLessThan(50);
+  expectTidy(party, 8);
+});
+
 test('what somebody hangs on topics that are dragged without their branches stays with these', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n  B'));
   const [ada, ben] = [party.join(), party.join()];

@@ -172,12 +172,12 @@ export class SharedMap implements SharingChannel {
   /** An undo or redo leaves to others what they have changed since. */
   #staleness(kind: number, records: readonly TRMain[]): (draft: Draft) => boolean {
     const named = new Set(records.flatMap(({ actions }) => actions.map(({ itemGuid }) => itemGuid)));
-    // What a hand has moved goes back, although it may have gone aside since: room is made there anew.
+    // What a hand has moved goes back, although it may have made room since: that is made there anew.
     const isBroughtBack = (draft: Draft) =>
       draft.aspect === ASPECT.at &&
       takesBranches(kind) &&
       named.has(draft.id) &&
-      this.#values.get(draft)?.kind === GONE_ASIDE;
+      !takesBranches(this.#values.get(draft)?.kind ?? GONE_ASIDE);
     // Recorded views come and go beside those of others.
     return (draft) => draft.aspect !== ASPECT.view && this.#isKept(draft) && !isBroughtBack(draft);
   }
