@@ -1,5 +1,5 @@
 /** Whoever takes a branch elsewhere means all of it, also what others are hanging on it in the same moment. */
-import { GuidD } from '../../foundation/guid.ts';
+import type { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -10,7 +10,7 @@ import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { bringRest, type Taken } from './bringRest.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, GONE_ASIDE, readValue, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, GONE_ASIDE, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
 const placedIn = (things: readonly Thing[]): ReadonlySet<GuidD> =>
   new Set(things.filter(({ aspect }) => aspect === ASPECT.at).map(({ id }) => id));
@@ -35,6 +35,14 @@ export class TakenAlong {
     private readonly bringer: MapBringer,
   ) {}
 
+  #made(id: GuidD): SharedValue | undefined {
+    return this.values.get({ id, aspect: ASPECT.is });
+  }
+
+  #at(id: GuidD): SharedValue | undefined {
+    return this.values.get({ id, aspect: ASPECT.at });
+  }
+
   /** A step of one's own, which others do not know yet. */
   note(drafts: readonly Draft[], kind: number): void {
     const topics = Array.from(placedIn(drafts), (id) => this.bringer.find(id)).filter(isTopic);
@@ -53,10 +61,9 @@ export class TakenAlong {
   /** What was made or placed by hand here, and whoever took its parent elsewhere had not seen, goes along. */
   followOthers(taken: Taken, arrived: readonly Thing[], untold: ReadonlySet<GuidD>): ReadonlySet<PTopic> {
     const { page } = this.company;
-    const read = (id: GuidD, aspect: string) => this.values.get({ id, aspect });
     const placed = placedIn(arrived.filter((thing) => this.values.get(thing)?.page !== page));
     return bringRest(taken, ({ guID: id }, { guID: host }) => {
-      const [made, at, hostAt] = [read(id, ASPECT.is), read(id, ASPECT.at), read(host, ASPECT.at)];
+      const [made, at, hostAt] = [this.#made(id), this.#at(id), this.#at(host)];
       const isUnseen = (made?.time ?? 0) > (hostAt?.known ?? Number.POSITIVE_INFINITY) || untold.has(id);
       // Here, too, the hand did not know of the other one.
       const isDragged = at?.page === page && (at.known ?? Number.POSITIVE_INFINITY) < (hostAt?.time ?? 0);
@@ -75,17 +82,15 @@ export class TakenAlong {
       .flatMap(({ children, callouts }) => [...children, ...callouts])
       .filter(({ guID }) => made.has(guID));
     for (const { guID } of hung) this.#hung.add(guID);
-    const read = (id: GuidD | undefined, aspect: string) =>
-      this.values.get({ id: id ?? GuidD.empty, aspect });
-    const isHere = ({ guID }: PTopic) => this.company.whoIs(read(guID, ASPECT.is)?.page ?? '') !== undefined;
+    const isHere = ({ guID }: PTopic) => this.company.whoIs(this.#made(guID)?.page ?? '') !== undefined;
     // Whoever made it later, or has moved the parent since, may have known the new place.
     const isSooner = ({ guID, parent }: PTopic) => {
-      const hostAt = read(parent?.guID, ASPECT.at);
-      return hostAt?.page === this.company.page && (read(guID, ASPECT.is)?.time ?? 0) < hostAt.time;
+      const hostAt = parent && this.#at(parent.guID);
+      return hostAt?.page === this.company.page && (this.#made(guID)?.time ?? 0) < hostAt.time;
     };
     const coming = hung.filter((topic) => isHere(topic) && isSooner(topic));
     for (const id of [...this.#coming, ...idsOf(coming)]) {
-      const hasCome = read(id, ASPECT.at)?.kind === GONE_ASIDE;
+      const hasCome = this.#at(id)?.kind === GONE_ASIDE;
       if (hasCome) this.#coming.delete(id);
       else this.#coming.add(id);
     }
