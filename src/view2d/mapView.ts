@@ -69,9 +69,15 @@ export class MindMapView {
     });
   }
 
-  /** The map that is shown. */
+  /** The map that is shown. Whoever asks for it gets it with all that was still being changed. */
   get p(): PMapDocument | null {
+    this.#map?.longEdit.finish();
     return this.#map;
+  }
+
+  /** The map is being changed as a whole, and still shows as it was before. */
+  get isWaiting(): boolean {
+    return this.#map?.longEdit.isUnderWay ?? false;
   }
 
   get canvas(): HTMLCanvasElement {
@@ -157,6 +163,8 @@ export class MindMapView {
   onResize(): void {
     const { page } = this.#parts;
     page.beforeResize();
+    // The surfaces lose their picture, so that the next one cannot wait.
+    this.#map?.longEdit.finish();
     this.#pane = this.#fitSurfaces();
     if (this.#map) this.viewportOf(this.#map).keepMiddle();
     this.#map?.needsRender();

@@ -84,12 +84,14 @@ export class SharedMap implements SharingChannel {
     this.#bringer = new MapBringer(map, this.#values, (item) => this.hand.holds(item));
     this.#outgoing = new Outgoing(map, this.#values, others);
     this.#along = new TakenAlong(this.#values, others, this.#bringer);
-    this.#ignore = map.journal.onChange((changes) => {
+    const session = this;
+    this.#ignore = map.journal.follow(function* (changes) {
       if (changes.cause === 'others') return;
-      this.#changes.push(changes);
-      this.#untold.note(placedBy(changes));
+      session.#changes.push(changes);
+      session.#untold.note(placedBy(changes));
       // An undo tells its records later.
-      if (this.#records.length > 0) this.tell();
+      if (session.#records.length > 0) session.tell();
+      yield;
     });
   }
 

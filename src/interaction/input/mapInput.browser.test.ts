@@ -43,7 +43,7 @@ vi.spyOn(machina, 'process').mockImplementation((name, args) => {
   heard.push({ name, args });
   return process(name, args);
 });
-const input = new MapInput({ machina, keys, hooks, ratio: () => 2, page });
+const input = new MapInput({ machina, keys, hooks, ratio: () => 2, isWaiting: () => false, page });
 
 const surface = document.createElement('canvas');
 surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';

@@ -16,6 +16,8 @@ interface MapInputParts {
   hooks: HoverHooks;
   /** Surface pixels for each page pixel, now. */
   ratio(): number;
+  /** The map is being changed, and shows nothing under the pointer until that is done. */
+  isWaiting(): boolean;
   page: {
     touchDown(wasFinger: boolean): void;
     /** False while the pointer is over a part of the page that scrolls itself. */
@@ -37,7 +39,7 @@ export class MapInput {
     this.#parts = parts;
     const { machina, keys, hooks } = parts;
     hooks.thor = (eventType, event, pointerType) => {
-      if (!MOVES.has(eventType) || pointerType === 'touch') return;
+      if (!MOVES.has(eventType) || pointerType === 'touch' || parts.isWaiting()) return;
       machina.process('hovermove', new HoverArgs(event, parts.ratio()));
     };
     document.addEventListener('pointermove', (event) => {

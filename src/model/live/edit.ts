@@ -1,4 +1,5 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
+import { atOnce, type Piecemeal, short } from '../../foundation/piecemeal.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import type { Flight } from './journal.ts';
 import type { PMapDocument } from './map.ts';
@@ -6,14 +7,24 @@ import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
+  map.longEdit.finish();
+  return atOnce(editPiecemeal(map, kind, short(work)));
+}
+
+/** For changes of a whole map: the page can go on while they are done as the map's `longEdit`. */
+export function* editPiecemeal<T>(
+  map: PMapDocument,
+  kind: number,
+  work: (step: OpenStep) => Piecemeal<T>,
+): Piecemeal<T> {
   const isPart = map.journal.notes !== undefined;
   if (!isPart) map.settleHand?.();
-  return map.journal.during(kind, 'edit', () => {
+  return yield* map.journal.duringPiecemeal(kind, 'edit', function* () {
     const step = map.stack.begin(kind);
     try {
-      const result = work(step);
+      const result = yield* work(step);
       // A part leaves this to the whole.
-      if (!isPart) map.room.makeFor(step);
+      if (!isPart) yield* map.room.makeFor(step);
       return result;
     } finally {
       step.flush();
@@ -38,6 +49,7 @@ export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, wo
 }
 
 function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
+  map.longEdit.finish();
   map.stack.startBigGlue(earlier);
   try {
     return makeRoomOnce(map, work);

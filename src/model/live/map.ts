@@ -1,4 +1,5 @@
 import type { GuidD } from '../../foundation/guid.ts';
+import { LongWork } from '../../foundation/piecemeal.ts';
 import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
@@ -15,7 +16,7 @@ import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
-import { leadRelationships } from './measures/leadRelationships.ts';
+import { leadRelationshipsPiecemeal } from './measures/leadRelationships.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -36,10 +37,12 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  * What can be done with a map stands in the modules beside this one.
  */
 export class PMapDocument extends IMapItem {
+  /** A change of the whole map may be under way: whoever asks about the map, or changes it, finishes that first. */
+  readonly longEdit = new LongWork(() => this.needsRender());
   /** Before all else, since whatever changes asks whether it is to be noted. */
   readonly journal = new MapJournal(
     () => this.needsRender(),
-    () => leadRelationships(this),
+    () => leadRelationshipsPiecemeal(this),
   );
   readonly room = new Room(this);
   /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */

@@ -1,3 +1,4 @@
+import { atOnce, eachPiecemeal, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -17,17 +18,17 @@ class Texts {
   readonly #labels = new Map<PRelationship, readonly RectF[]>();
 
   /** Where these texts have come, gone, moved or changed their size since they were given last. */
-  takeChanges(topics: Iterable<PTopic>): RectF[] {
+  *takeChanges(topics: Iterable<PTopic>): Piecemeal<RectF[]> {
     const changes: RectF[] = [];
-    for (const topic of topics) {
+    yield* eachPiecemeal(topics, (topic) => {
       const before = this.#boxes.get(topic);
       const now = topic.isVisible && isAlive(topic) ? boxOf(topic) : undefined;
-      if (now ? before?.equals(now) : !before) continue;
+      if (now ? before?.equals(now) : !before) return;
       if (before) changes.push(before);
       if (now) changes.push(now);
       if (now) this.#boxes.set(topic, now);
       else this.#boxes.delete(topic);
-    }
+    });
     return changes;
   }
 
@@ -67,7 +68,9 @@ const MOST_LOOKED_AT = 100_000;
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
-export function leadRelationships(map: PMapDocument): void {
+export const leadRelationships = (map: PMapDocument): void => atOnce(leadRelationshipsPiecemeal(map));
+
+export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
   const { moved } = map;
   const lines = map.relationships.filter(({ isVisible }) => isVisible);
   if (lines.length > 0) {
@@ -75,7 +78,7 @@ export function leadRelationships(map: PMapDocument): void {
     const known = textsOf.get(map);
     const texts = known ?? new Texts();
     textsOf.set(map, texts);
-    const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
+    const changes = yield* texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
     changes.push(...texts.takeGone(lines));
     /** Of the lines before. */
     const labels: RectF[] = [];
@@ -98,6 +101,7 @@ export function leadRelationships(map: PMapDocument): void {
       line.findLabelSpot((area) => near(area), changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);
+      yield;
     }
   } else textsOf.delete(map);
   moved.clear();

@@ -68,7 +68,7 @@ const GLANCE = 60;
 export class SharingSession {
   readonly #document = new SharedDocument();
   readonly #company: Company;
-  readonly #shared: SharedMap;
+  readonly #sharedMap: SharedMap;
   #exchange: Exchange | undefined;
   #leftBehind: LeftBehind | undefined;
   #room = '';
@@ -104,14 +104,20 @@ export class SharingSession {
       whoIs: (other: string) => this.#userOn(other),
       onGivenWay: parts.onGivenWay,
     };
-    this.#shared = new SharedMap(map, others, hand);
-    channel.lead(this.#shared);
+    this.#sharedMap = new SharedMap(map, others, hand);
+    channel.lead(this.#sharedMap);
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
       this.#showWaiting();
       parts.onCompany();
     });
+  }
+
+  /** What is still being changed here belongs to it before others are heard or told. */
+  get #shared(): SharedMap {
+    this.parts.map.longEdit.finish();
+    return this.#sharedMap;
   }
 
   /** Others are in the map, or have changed it since it was saved. */
