@@ -1,6 +1,6 @@
 import type { RectF } from '../foundation/rect.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { MapPicture } from './mapPicture.ts';
+import { type MapPicture, mostRenewed } from './mapPicture.ts';
 import { pictureOf } from './painter.ts';
 import { Touched } from './touched.ts';
 
@@ -34,11 +34,13 @@ export class CurrentPicture {
     const ground = map.backgroundImage.picture;
     const isSame = this.#map === map && this.#hadShadows === hasShadows && this.#ground === ground;
     const latest = map.journal.takeLatest();
-    const touched = new Touched(latest);
+    // Nobody needs to know which of thousands have changed.
+    const isNearlyAll = latest?.some(({ boxes }) => boxes.size > mostRenewed(map));
+    const picture = isSame && latest && !isNearlyAll ? this.#picture : undefined;
+    const touched = new Touched(picture ? latest : []);
     touched.join(this.#passed);
     touched.join(shown);
     this.#passed = shown;
-    const picture = isSame && latest ? this.#picture : undefined;
     const areas = picture?.renew(touched, UNSEEN / scale);
     if (!picture || !areas) this.#picture = pictureOf(map);
     this.#map = map;

@@ -10,11 +10,10 @@ test('items that come, go and change places leave the others in order, and all a
   const outline = Array.from({ length: 150 }, (_, i) => `T${i}`).join('\n');
   const { topics } = openTestMap(outline).map;
   const places = new Map(topics.map((topic, i) => [topic, new RectF(10 * i, 0, 8, 8)]));
-  const kind = new Parts<PTopic>((item) => ({
-    item,
-    area: () => places.get(item)?.getCopy() ?? new RectF(),
+  const kind = new Parts<PTopic>({
+    area: (topic) => places.get(topic)?.getCopy() ?? new RectF(),
     draw: () => {},
-  }));
+  });
   const layer = new Layer(kind);
   const draw = new Draw(1);
   const namesOf = (parts: readonly Part[]) =>

@@ -28,42 +28,39 @@ const NOTICE_MARGIN = 200;
 /** Along a tie that changes, so many areas are drawn anew: the box around it may fill the window. */
 const AREAS_ALONG_TIE = 12;
 
-export const boundaryLook = (boundary: PBoundary): Look => ({
-  item: boundary,
-  area() {
+export const boundaryLook: Look<PBoundary> = {
+  area(boundary) {
     const { center, outer } = boundary.outline;
     return RectF.around(center, ...outer).grownBy(MARGIN + SWING + TIP * boundary.lineThick);
   },
-  draw: (pen) => drawBoundary(pen, boundary),
-  drawInside(pen, seen) {
+  draw: drawBoundary,
+  drawInside(pen, boundary, seen) {
     const { inner } = boundary.outline;
     const area = seen.grownBy(MARGIN);
     const isInside = area.allPoints.every((corner) => isPointInPolygon(inner, corner));
     if (isInside) drawInside(pen, boundary, area);
     return isInside;
   },
-  madeFrom: () => boundary.outline,
-});
+  madeFrom: (boundary) => boundary.outline,
+};
 
 export const areasAlong = (drawing: TieDrawing | null): RectF[] =>
   drawing?.path?.boxesAlong(AREAS_ALONG_TIE).map((box) => box.grownBy(MARGIN)) ?? [];
 
 /** A tie runs between its two items, wherever it leaves the one and enters the other. */
-export const tieLook = (topic: PTopic): Look => ({
-  item: topic,
-  area() {
+export const tieLook: Look<PTopic> = {
+  area(topic) {
     const area = topic.box.rect.grownBy(MARGIN);
     if (topic.parent) area.union(topic.parent.getRefRect());
     return area;
   },
-  areas: (drawn) => areasAlong((drawn as TieDrawing | null | undefined) ?? tieDrawing(topic)),
-  draw: (pen) => drawTie(pen, topic),
-  madeFrom: () => tieDrawing(topic),
-});
+  areas: (topic, drawn) => areasAlong((drawn as TieDrawing | null | undefined) ?? tieDrawing(topic)),
+  draw: drawTie,
+  madeFrom: tieDrawing,
+};
 
-export const topicLook = (topic: PTopic): Look => ({
-  item: topic,
-  area() {
+export const topicLook: Look<PTopic> = {
+  area(topic) {
     const { rect } = topic.box;
     const area = rect.grownBy(topic.showsNotice ? NOTICE_MARGIN : MARGIN);
     if (topic.rotation.getValue() !== 0) {
@@ -73,18 +70,16 @@ export const topicLook = (topic: PTopic): Look => ({
     }
     return area;
   },
-  draw: (pen) => drawTopic(pen, topic),
-});
+  draw: drawTopic,
+};
 
-export const targetLook = (topic: PTopic): Look => ({
-  item: topic,
-  area: () => topic.box.rect.grownBy(MARGIN),
-  draw: (pen) => markTarget(pen, topic),
-});
+export const targetLook: Look<PTopic> = {
+  area: ({ box }) => box.rect.grownBy(MARGIN),
+  draw: markTarget,
+};
 
-export const relationshipLook = (relationship: PRelationship): Look => ({
-  item: relationship,
-  area() {
+export const relationshipLook: Look<PRelationship> = {
+  area(relationship) {
     const { bezier, ref1, ref2, relationshipShape } = relationship;
     const { startPoint, controlPoint1, controlPoint2, endPoint } = bezier;
     const area = RectF.around(startPoint, controlPoint1, controlPoint2, endPoint);
@@ -93,5 +88,5 @@ export const relationshipLook = (relationship: PRelationship): Look => ({
     if (relationship.hasText) for (const corner of relationship.label.area()) area.union(corner);
     return area.grownBy(MARGIN + (TIP / 2) * lineWidth(relationship.lineWidth.getValue()));
   },
-  draw: (pen) => drawRelationship(pen, relationship),
-});
+  draw: drawRelationship,
+};

@@ -16,8 +16,8 @@ import { addNewMarks, type Marks, marksOn } from './marks.ts';
 import { Part, Parts } from './pictureParts.ts';
 import { Touched } from './touched.ts';
 
-/** So many items are drawn alone when they have changed, besides a part of a large map. */
-const MOST_ALONE = 50;
+/** So many items are drawn alone when they have changed. */
+export const mostRenewed = ({ topics }: PMapDocument): number => 50 + topics.length / 4;
 
 /** How strongly a dragged topic shows over the one that it would be dropped on: the name of that one can be read. */
 const OVER_TARGET = 0.3;
@@ -69,7 +69,7 @@ export class MapPicture implements Excerpt {
     for (const topic of inHand) this.#topics.of(topic).strength = dropTarget ? OVER_TARGET : 1;
     // Somebody else may have deleted or hidden it meanwhile.
     const isThere = dropTarget?.isVisible && isAlive(dropTarget);
-    this.#target = isThere ? new Part(targetLook(dropTarget)) : undefined;
+    this.#target = isThere ? new Part(dropTarget, targetLook) : undefined;
   }
 
   /** Puts the parts in order. Answers those that have come or gone. */
@@ -108,7 +108,7 @@ export class MapPicture implements Excerpt {
     const all = new Touched();
     all.join(touched);
     addNewMarks(all, before, this.#marks);
-    if (all.isAll || all.items.size > MOST_ALONE + map.topics.length / 4) return undefined;
+    if (all.isAll || all.items.size > mostRenewed(map)) return undefined;
 
     const { items, ties } = whatFollows(map, all.items, this.#drawn);
     const areas: RectF[] = [];
@@ -181,9 +181,8 @@ export class MapPicture implements Excerpt {
   ): number | undefined {
     for (let i = first; i < parts.length; i++) {
       const part = parts[i];
-      if (!part?.area.isIntersecting(seen)) continue;
       if (!hasTime()) return i;
-      part.draw(pen, this.#castsShadows, seen);
+      if (part?.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
     this.#target?.draw(pen, this.#castsShadows, seen);
     pen.setStrength(1);
