@@ -1,6 +1,6 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import { RectF } from '../foundation/rect.ts';
-import type { Clock } from '../foundation/timers.ts';
+import { type Clock, pageClock } from '../foundation/timers.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
 import type { Excerpt, MapPicture } from './mapPicture.ts';
@@ -46,10 +46,18 @@ export class ItemsLayer {
   #draft: Draft | undefined;
   /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
   #costs: readonly [number, number] = [0, 0];
+  #clock = pageClock;
+  #frameStart = 0;
 
   /** The last frame showed a scaled picture, and the next one goes on with the sharp one. */
   get isUnfinished(): boolean {
     return this.#draft !== undefined;
+  }
+
+  /** Whatever a frame does from now on takes some of its time, also before it draws the items. */
+  startFrame(clock: Clock): void {
+    this.#clock = clock;
+    this.#frameStart = clock.now();
   }
 
   /** Frees the surfaces; the next frame makes new ones. */
@@ -64,7 +72,7 @@ export class ItemsLayer {
    * A map that looks otherwise everywhere, and is too large for one frame, is drawn a slice in each, beside what is shown.
    * Until that is ready there is no answer, and the last frame has to stay: people never see half a map.
    */
-  whenReady({ picture, areas }: Renewed, view: PenView, pane: Pane, clock: Clock): Renewed | undefined {
+  whenReady({ picture, areas }: Renewed, view: PenView, pane: Pane): Renewed | undefined {
     const shown = this.#shown;
     if (!shown || this.#pane !== pane || shown.picture === picture) return { picture, areas };
     const way = wayBetween(shown.view, view);
@@ -73,17 +81,19 @@ export class ItemsLayer {
     const mayWait = isBegun ? areas?.length === 0 : !areas && !this.#draft;
     if (!mayWait || way?.x !== 0 || way.y !== 0) return { picture, areas: undefined };
     if (!isBegun) this.#draft = { picture, view, next: 0, seenFrom: view, spent: 0 };
-    return this.#drawOn(clock, isBegun ? SLICE.awaited : SLICE.ordinary) ? { picture, areas: [] } : undefined;
+    // To find out what is new, and to make a picture of it, may have taken the whole of the first frame.
+    const isReady = isBegun ? this.#drawOn(SLICE.awaited) : this.#drawOn(SLICE.ordinary, this.#frameStart);
+    return isReady ? { picture, areas: [] } : undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
-  draw(pen: CanvasPen, { picture, areas }: Renewed, view: PenView, pane: Pane, clock: Clock): void {
+  draw(pen: CanvasPen, { picture, areas }: Renewed, view: PenView, pane: Pane): void {
     if (!this.#surfacesFor(pane)) {
       picture.draw(pen, visibleArea(view.matrix, pane));
       return;
     }
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
-    const scaled = isSame ? this.#sharpen(view, pane, clock) : undefined;
+    const scaled = isSame ? this.#sharpen(view, pane) : undefined;
     if (!scaled) {
       this.#draft = undefined;
       this.#drawSharp({ picture, areas }, view);
@@ -96,7 +106,7 @@ export class ItemsLayer {
    * to be scaled. The picture of a view that has changed again meanwhile is finished too, as the next one to be scaled: else
    * a long zoom would show nothing new before its end.
    */
-  #sharpen(view: PenView, pane: Pane, clock: Clock): MatrixF | undefined {
+  #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
     const isResting = this.#draft?.seenFrom.matrix.equals(view.matrix);
     while (this.#surfaces && this.#shown && !wayBetween(this.#shown.view, view)) {
       const { picture, view: before } = this.#shown;
@@ -107,7 +117,7 @@ export class ItemsLayer {
       const draft = this.#draft;
       const slow = isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
-      if (!this.#drawOn(clock, slice)) {
+      if (!this.#drawOn(slice)) {
         draft.seenFrom = view;
         return before.matrix.getCopy().invert().append(view.matrix);
       }
@@ -118,12 +128,13 @@ export class ItemsLayer {
   }
 
   /** Draws for so many milliseconds on the spare surface. Shows that, and says so, when all is there. */
-  #drawOn(clock: Clock, slice: number): boolean {
+  #drawOn(slice: number, since = this.#clock.now()): boolean {
     const draft = this.#draft;
     if (!this.#surfaces || !draft) return true;
     const [shown, spare] = this.#surfaces;
+    const clock = this.#clock;
     const start = clock.now();
-    const next = drawPart(spare, wholeOf(spare), draft, draft.next, () => clock.now() - start < slice);
+    const next = drawPart(spare, wholeOf(spare), draft, draft.next, () => clock.now() - since < slice);
     draft.spent += clock.now() - start;
     draft.next = next ?? 0;
     if (next !== undefined) return false;

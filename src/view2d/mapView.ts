@@ -135,7 +135,8 @@ export class MindMapView {
     const map = this.#map;
     if (!map) return;
     const { pen } = this.#surface;
-    const { frames } = map.ports;
+    const { frames, surroundings } = map.ports;
+    this.#items.startFrame(surroundings.clock);
     const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), this.#pane.ratio);
     const view = { matrix, pane: this.#pane };
     const scale = this.viewportOf(map).scaleXY;

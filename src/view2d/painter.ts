@@ -63,13 +63,12 @@ export function drawFrame(
   items: ItemsLayer,
   mayWait: boolean,
 ): boolean {
-  const { clock } = map.ports.surroundings;
   const penView = penViewOf(map, view);
-  const ready = mayWait ? items.whenReady(renewed, penView, view.pane, clock) : renewed;
+  const ready = mayWait ? items.whenReady(renewed, penView, view.pane) : renewed;
   if (!ready) return false;
   pen.begin(penView);
   drawBackground(pen, map, view.matrix, view.pane);
-  items.draw(pen, ready, penView, view.pane, clock);
+  items.draw(pen, ready, penView, view.pane);
   return true;
 }
 
