@@ -199,6 +199,8 @@ export class ItemsLayer {
 function newSurface(pane: Pane): Surface {
   const surface = new Surface(document.createElement('canvas'));
   surface.resize(pane);
+  // Browsers take their memory when they are first drawn on, for half a frame: not in the first one that moves the map.
+  surface.pen.context.clearRect(0, 0, 1, 1);
   return surface;
 }
 
