@@ -286,10 +286,26 @@ test('a large map keeps its last frame until all of its new look is there', asyn
     expect(look()).not.toBe(before);
     expectSound(map);
   }
-  // What changes again before it is there does not wait, nor does what a hand holds.
+  // Single items may change meanwhile, come and go.
   paint('0x0000ffff');
-  paint('0x00ffffff');
-  expect(loop.isUnfinished).toBe(false);
+  for (const change of [
+    () => topic('T3').fillColor.setValue('0xff0000ff'),
+    () => topic('T5').visible.setValue(false),
+    () => topic('T5').visible.setValue(true),
+  ]) {
+    const before = look();
+    change();
+    frames.run(16);
+    expect([loop.isUnfinished, look() === before]).toEqual([true, true]);
+  }
+  while (loop.isUnfinished) frames.run(1);
+  expectSound(map);
+  // What changes again and again before it is there does not wait for ever, nor does what a hand holds.
+  const waits = ['0x00ffffff', '0xff00ffff', '0x00ffffff', '0xff00ffff', '0x0000ffff'].map((color) => {
+    paint(color);
+    return loop.isUnfinished;
+  });
+  expect(waits).toEqual([true, true, true, true, false]);
   expectSound(map);
   map.overlays.inHand = new Set([topic('C')]);
   paint('0xff00ffff');

@@ -16,6 +16,10 @@ interface Shown {
 interface Draft extends Shown {
   /** The part of the picture to go on with. */
   next: number;
+  /** Among these, as they were when it was begun. */
+  readonly parts: MapPicture['parts'];
+  /** Where it has changed since then, in map units. */
+  readonly changed: RectF[];
   /** The view of the last frame, which showed the scaled picture. */
   seenFrom: PenView;
   /** How long it has taken so far, in milliseconds. */
@@ -27,6 +31,11 @@ interface Draft extends Shown {
  * Large maps go on in short slices, and in longer ones when the view rests or somebody waits for a new look.
  */
 const SLICE = { ordinary: 12, moving: 2, resting: 5, awaited: 8 };
+/**
+ * So many new looks in a row may each give way to the next one before anybody has seen them. Then one is drawn at once: else
+ * a map that changes all the time would never be seen.
+ */
+const MOST_UNSEEN = 3;
 /** A map that took less, in milliseconds, is drawn in one go, and so is sharp in every frame. */
 const ORDINARY_COST = 6;
 
@@ -44,6 +53,8 @@ export class ItemsLayer {
   #pane: Pane | undefined;
   #shown: Shown | undefined;
   #draft: Draft | undefined;
+  /** So many new looks have given way to another one since the last one was seen. */
+  #unseen = 0;
   /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
   #costs: readonly [number, number] = [0, 0];
   #clock = pageClock;
@@ -72,18 +83,21 @@ export class ItemsLayer {
    * A map that looks otherwise everywhere, and is too large for one frame, is drawn a slice in each, beside what is shown.
    * Until that is ready there is no answer, and the last frame has to stay: people never see half a map.
    */
-  whenReady({ picture, areas }: Renewed, view: PenView, pane: Pane): Renewed | undefined {
+  whenReady(renewed: Renewed, view: PenView, pane: Pane): Renewed | undefined {
+    const { picture, areas } = renewed;
     const shown = this.#shown;
-    if (!shown || this.#pane !== pane || shown.picture === picture) return { picture, areas };
+    if (!shown || this.#pane !== pane || shown.picture === picture) return renewed;
     const way = wayBetween(shown.view, view);
-    const isBegun = this.#draft?.picture === picture;
-    // What has changed again meanwhile is drawn at once: else a map that changes all the time would never be seen.
-    const mayWait = isBegun ? areas?.length === 0 : !areas && !this.#draft;
-    if (!mayWait || way?.x !== 0 || way.y !== 0) return { picture, areas: undefined };
-    if (!isBegun) this.#draft = { picture, view, next: 0, seenFrom: view, spent: 0 };
+    if (way?.x !== 0 || way.y !== 0) return renewed;
+    const begun = this.#draft;
+    const goesOn = begun?.picture === picture && begun.parts === picture.parts && areas !== undefined;
+    if (goesOn) begun.changed.push(...areas);
+    else if (begun && ++this.#unseen > MOST_UNSEEN) return renewed;
+    const draft = goesOn ? begun : newDraft(picture, view);
+    this.#draft = draft;
     // To find out what is new, and to make a picture of it, may have taken the whole of the first frame.
-    const isReady = isBegun ? this.#drawOn(SLICE.awaited) : this.#drawOn(SLICE.ordinary, this.#frameStart);
-    return isReady ? { picture, areas: [] } : undefined;
+    const isReady = goesOn ? this.#drawOn(SLICE.awaited) : this.#drawOn(SLICE.ordinary, this.#frameStart);
+    return isReady ? { picture, areas: draft.changed } : undefined;
   }
 
   /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
@@ -113,7 +127,7 @@ export class ItemsLayer {
       // Of a view that has jumped elsewhere there is nothing to show yet, nor of one that was flat in the middle of a turn.
       const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(view.matrix, pane));
       if (!isInSight || !before.matrix.hasInverse) return undefined;
-      this.#draft ??= { picture, view, next: 0, seenFrom: view, spent: 0 };
+      this.#draft ??= newDraft(picture, view);
       const draft = this.#draft;
       const slow = isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
@@ -141,6 +155,7 @@ export class ItemsLayer {
     this.#surfaces = [spare, shown];
     this.#shown = draft;
     this.#draft = undefined;
+    this.#unseen = 0;
     return true;
   }
 
@@ -160,6 +175,7 @@ export class ItemsLayer {
       }
     }
     this.#shown = { picture, view };
+    this.#unseen = 0;
   }
 
   #surfacesFor(pane: Pane): readonly [Surface, Surface] | undefined {
@@ -195,6 +211,16 @@ export class ItemsLayer {
     return to;
   }
 }
+
+const newDraft = (picture: MapPicture, view: PenView): Draft => ({
+  picture,
+  view,
+  parts: picture.parts,
+  next: 0,
+  changed: [],
+  seenFrom: view,
+  spent: 0,
+});
 
 function newSurface(pane: Pane): Surface {
   const surface = new Surface(document.createElement('canvas'));

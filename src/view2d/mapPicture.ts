@@ -47,7 +47,6 @@ export class MapPicture implements Excerpt {
     selectedLines: new Layer(this.#relationships),
     topicsInHand: new Layer(this.#topics),
   };
-  /** Those of all layers. */
   #parts: readonly Part[] | undefined;
   #marks: Marks;
   #target: Part | undefined;
@@ -168,8 +167,13 @@ export class MapPicture implements Excerpt {
   }
 
   drawFrom(...place: Parameters<Excerpt['drawFrom']>): number | undefined {
+    return this.#drawParts(this.parts, ...place);
+  }
+
+  /** Those of all layers in their order: another list as soon as some come, go or change places. */
+  get parts(): readonly Part[] {
     this.#parts ??= Object.values(this.#layers).flatMap(({ parts }) => parts);
-    return this.#drawParts(this.#parts, ...place);
+    return this.#parts;
   }
 
   #drawParts(
