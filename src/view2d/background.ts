@@ -6,7 +6,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { transToAlpha } from '../model/live/measures/penWidths.ts';
 import type { Picture } from '../model/live/ports.ts';
 import { EBackgroundPlacement, EBackgroundTransform } from '../model/properties/enums.ts';
-import { MAP_LAYER } from '../presentation/liveliness/fades.ts';
+import { type Alpha, MAP_LAYER } from '../presentation/liveliness/fades.ts';
 import { extract, onlyScaleAndTrans, parallaxByFactor } from '../presentation/liveliness/viewMatrix.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { inkOf } from './ink.ts';
@@ -103,8 +103,7 @@ const ALWAYS_TURNS: ReadonlySet<EBackgroundTransform> = new Set([
 ]);
 
 interface Layer {
-  /** Of the map's opacity layers. */
-  layer: number;
+  strength: Alpha | undefined;
   picture: Picture | undefined;
   placement: Placement | undefined;
   /** In percent. */
@@ -113,18 +112,31 @@ interface Layer {
   turns: boolean;
 }
 
+/** All of it as it is now. */
+export interface Background {
+  readonly color: string;
+  readonly strength: Alpha | undefined;
+  readonly layers: readonly Layer[];
+}
+
+export const backgroundOf = (map: PMapDocument): Background => ({
+  color: inkOf(map.bgColor.getValue()).web,
+  strength: map.alphas[MAP_LAYER.color],
+  layers: layersOf(map),
+});
+
 function layersOf(map: PMapDocument): Layer[] {
   const transform = map.fgImageTransform.getValue();
   return [
     {
-      layer: MAP_LAYER.background,
+      strength: map.alphas[MAP_LAYER.background],
       picture: map.backgroundImage.picture,
       placement: BACKGROUND[map.bgImagePlacement.getValue()],
       transparency: map.bgimageTransparency.getValue(),
       turns: map.bgIsTransformable.getValue(),
     },
     {
-      layer: MAP_LAYER.foreground,
+      strength: map.alphas[MAP_LAYER.foreground],
       picture: map.foregroundImage.picture,
       placement: FOREGROUND[transform],
       transparency: map.fgimageTransparency.getValue(),
@@ -134,13 +146,13 @@ function layersOf(map: PMapDocument): Layer[] {
 }
 
 /** Covers the whole surface, so that nothing needs to be wiped off before. */
-export function drawBackground(pen: CanvasPen, map: PMapDocument, matrix: MatrixF, pane: Pane): void {
+export function drawBackground(pen: CanvasPen, background: Background, matrix: MatrixF, pane: Pane): void {
   pen.inPage();
-  pen.fade(map.alphas[MAP_LAYER.color]);
-  pen.fillRect(new RectF(0, 0, pane.width, pane.height), inkOf(map.bgColor.getValue()).web);
-  for (const { layer, picture, placement, transparency, turns } of layersOf(map)) {
+  pen.fade(background.strength);
+  pen.fillRect(new RectF(0, 0, pane.width, pane.height), background.color);
+  for (const { strength, picture, placement, transparency, turns } of background.layers) {
     if (!placement || !picture || !pen.canDraw(picture)) continue;
-    pen.fade(map.alphas[layer], transToAlpha(transparency));
+    pen.fade(strength, transToAlpha(transparency));
     placement({ pen, picture, pane, matrix: turns ? matrix : onlyScaleAndTrans(extract(matrix)) });
   }
   pen.resetAlpha();

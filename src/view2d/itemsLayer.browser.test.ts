@@ -300,6 +300,29 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   }
   while (loop.isUnfinished) frames.run(1);
   expectSound(map);
+  // Until it is there, the old look moves and grows with the view, also with the colour behind it.
+  const viewport = view.viewportOf(map);
+  const colorAt = (point: Point) => {
+    const { x, y } = viewport.transform(point).times(view.ratio);
+    return [...(view.canvas.getContext('2d')?.getImageData(x, y, 1, 1).data ?? [])].slice(0, 3).join();
+  };
+  const [inside, outside] = [topic('C').box.position.plus(new Point(6, 6)), new Point(0, -150)];
+  map.bgColor.setValue('0x00ff00ff');
+  do frames.run(16);
+  while (loop.isUnfinished);
+  map.bgColor.setValue('0xff0000ff');
+  paint('0xffff00ff');
+  for (const move of [
+    () => viewport.panMap(new Point(30, 20)),
+    () => viewport.zoomMap(2, new Point(50, 50)),
+  ]) {
+    move();
+    frames.run(16);
+    expect([loop.isUnfinished, colorAt(inside), colorAt(outside)]).toEqual([true, '0,0,255', '0,255,0']);
+  }
+  while (loop.isUnfinished) frames.run(1);
+  expect([colorAt(inside), colorAt(outside)]).toEqual(['255,255,0', '255,0,0']);
+  expectSound(map);
   // What changes again and again before it is there does not wait for ever, nor does what a hand holds.
   const waits = ['0x00ffffff', '0xff00ffff', '0x00ffffff', '0xff00ffff', '0x0000ffff'].map((color) => {
     paint(color);

@@ -1,6 +1,7 @@
 import type { MatrixF } from '../foundation/matrix.ts';
 import { RectF } from '../foundation/rect.ts';
 import { type Clock, pageClock } from '../foundation/timers.ts';
+import type { Background } from './background.ts';
 import type { CanvasPen, PenView } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
 import type { Excerpt, MapPicture } from './mapPicture.ts';
@@ -20,8 +21,6 @@ interface Draft extends Shown {
   readonly parts: MapPicture['parts'];
   /** Where it has changed since then, in map units. */
   readonly changed: RectF[];
-  /** The view of the last frame, which showed the scaled picture. */
-  seenFrom: PenView;
   /** How long it has taken so far, in milliseconds. */
   spent: number;
 }
@@ -57,6 +56,10 @@ export class ItemsLayer {
   #unseen = 0;
   /** How long the last two pictures of a zoomed view took, in milliseconds: the browser may have been busy during one. */
   #costs: readonly [number, number] = [0, 0];
+  /** That of the last frame. */
+  #view: PenView | undefined;
+  /** What lies behind the items, for as long as they keep their look. */
+  background: Background | undefined;
   #clock = pageClock;
   #frameStart = 0;
 
@@ -81,14 +84,13 @@ export class ItemsLayer {
 
   /**
    * A map that looks otherwise everywhere, and is too large for one frame, is drawn a slice in each, beside what is shown.
-   * Until that is ready there is no answer, and the last frame has to stay: people never see half a map.
+   * Until that is ready there is no answer, and the old look has to stay: people never see half a map.
    */
   whenReady(renewed: Renewed, view: PenView, pane: Pane): Renewed | undefined {
     const { picture, areas } = renewed;
     const shown = this.#shown;
     if (!shown || this.#pane !== pane || shown.picture === picture) return renewed;
-    const way = wayBetween(shown.view, view);
-    if (way?.x !== 0 || way.y !== 0) return renewed;
+    if (!scaleBetween(shown.view, view, pane)) return renewed;
     const begun = this.#draft;
     const goesOn = begun?.picture === picture && begun.parts === picture.parts && areas !== undefined;
     if (goesOn) begun.changed.push(...areas);
@@ -97,22 +99,36 @@ export class ItemsLayer {
     this.#draft = draft;
     // To find out what is new, and to make a picture of it, may have taken the whole of the first frame.
     const isReady = goesOn ? this.#drawOn(SLICE.awaited) : this.#drawOn(SLICE.ordinary, this.#frameStart);
-    return isReady ? { picture, areas: draft.changed } : undefined;
+    if (!isReady) return undefined;
+    this.#drawSharp({ picture, areas: draft.changed }, draft.view);
+    return { picture, areas: [] };
   }
 
-  /** Lays the items over what the pen has drawn. The view has to stand at whole surface pixels. */
-  draw(pen: CanvasPen, { picture, areas }: Renewed, view: PenView, pane: Pane): void {
-    if (!this.#surfacesFor(pane)) {
-      picture.draw(pen, visibleArea(view.matrix, pane));
-      return;
-    }
+  wereSeenFrom({ matrix }: PenView): boolean {
+    return this.#view?.matrix.equals(matrix) ?? false;
+  }
+
+  /**
+   * Lays the items over what the pen has drawn: as they are, or as they were when their new look is not ready. The view has
+   * to stand at whole surface pixels.
+   */
+  draw(pen: CanvasPen, ready: Renewed | undefined, view: PenView, pane: Pane): void {
+    const old = this.#shown;
+    const scaled = ready ? this.#renew(ready, view, pane) : old && scaleBetween(old.view, view, pane);
+    this.#view = view;
+    if (this.#surfaces) pen.layer(this.#surfaces[0].canvas, scaled);
+    else ready?.picture.draw(pen, visibleArea(view.matrix, pane));
+  }
+
+  /** Answers how what there is has to be scaled, until it is sharp. */
+  #renew({ picture, areas }: Renewed, view: PenView, pane: Pane): MatrixF | undefined {
+    if (!this.#surfacesFor(pane)) return undefined;
     const isSame = this.#shown?.picture === picture && areas?.length === 0;
     const scaled = isSame ? this.#sharpen(view, pane) : undefined;
-    if (!scaled) {
-      this.#draft = undefined;
-      this.#drawSharp({ picture, areas }, view);
-    }
-    if (this.#surfaces) pen.layer(this.#surfaces[0].canvas, scaled);
+    if (scaled) return scaled;
+    this.#draft = undefined;
+    this.#drawSharp({ picture, areas }, view);
+    return undefined;
   }
 
   /**
@@ -121,20 +137,16 @@ export class ItemsLayer {
    * a long zoom would show nothing new before its end.
    */
   #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
-    const isResting = this.#draft?.seenFrom.matrix.equals(view.matrix);
+    const isResting = this.wereSeenFrom(view);
     while (this.#surfaces && this.#shown && !wayBetween(this.#shown.view, view)) {
       const { picture, view: before } = this.#shown;
-      // Of a view that has jumped elsewhere there is nothing to show yet, nor of one that was flat in the middle of a turn.
-      const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(view.matrix, pane));
-      if (!isInSight || !before.matrix.hasInverse) return undefined;
+      const scaled = scaleBetween(before, view, pane);
+      if (!scaled) return undefined;
       this.#draft ??= newDraft(picture, view);
       const draft = this.#draft;
       const slow = isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
-      if (!this.#drawOn(slice)) {
-        draft.seenFrom = view;
-        return before.matrix.getCopy().invert().append(view.matrix);
-      }
+      if (!this.#drawOn(slice)) return scaled;
       this.#costs = [this.#costs[1], draft.spent];
       if (draft.view === view) break;
     }
@@ -218,7 +230,6 @@ const newDraft = (picture: MapPicture, view: PenView): Draft => ({
   parts: picture.parts,
   next: 0,
   changed: [],
-  seenFrom: view,
   spent: 0,
 });
 
@@ -247,6 +258,16 @@ function wayBetween(before: PenView, now: PenView): Way | undefined {
     x: Math.round((b.offsetX - a.offsetX) * now.ratio),
     y: Math.round((b.offsetY - a.offsetY) * now.ratio),
   };
+}
+
+/**
+ * How the picture of one view has to be moved and scaled to show another. Nothing of a view that has jumped elsewhere: there
+ * is nothing to show yet; nor of one that was flat in the middle of a turn.
+ */
+function scaleBetween(before: PenView, now: PenView, pane: Pane): MatrixF | undefined {
+  const isInSight = visibleArea(before.matrix, pane).isIntersecting(visibleArea(now.matrix, pane));
+  if (!isInSight || !before.matrix.hasInverse) return undefined;
+  return before.matrix.getCopy().invert().append(now.matrix);
 }
 
 /** Beyond this share of the surface it is drawn as a whole. */

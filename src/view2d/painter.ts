@@ -4,7 +4,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
 import { extract } from '../presentation/liveliness/viewMatrix.ts';
-import { drawBackground } from './background.ts';
+import { backgroundOf, drawBackground } from './background.ts';
 import type { CanvasPen, PenView, Shadow } from './canvasPen.ts';
 import type { Renewed } from './currentPicture.ts';
 import type { ItemsLayer } from './itemsLayer.ts';
@@ -47,13 +47,13 @@ export function pictureOf(map: PMapDocument): MapPicture {
 export function drawMap(pen: CanvasPen, map: PMapDocument, view: View, picture = pictureOf(map)): void {
   const { matrix, pane } = view;
   pen.begin(penViewOf(map, view));
-  drawBackground(pen, map, matrix, pane);
+  drawBackground(pen, backgroundOf(map), matrix, pane);
   picture.draw(pen, visibleArea(matrix, pane));
 }
 
 /**
  * As `drawMap`, with items that are drawn on a surface of their own, and only where it is needed. When nothing is moving,
- * the last frame may stay until a new look of the map is ready; it then answers false.
+ * the old look may stay until a new one of the whole map is ready. It answers false when that is the last frame.
  */
 export function drawFrame(
   pen: CanvasPen,
@@ -65,9 +65,10 @@ export function drawFrame(
 ): boolean {
   const penView = penViewOf(map, view);
   const ready = mayWait ? items.whenReady(renewed, penView, view.pane) : renewed;
-  if (!ready) return false;
+  if (!ready && items.wereSeenFrom(penView)) return false;
+  if (ready) items.background = backgroundOf(map);
   pen.begin(penView);
-  drawBackground(pen, map, view.matrix, view.pane);
+  if (items.background) drawBackground(pen, items.background, view.matrix, view.pane);
   items.draw(pen, ready, penView, view.pane);
   return true;
 }
