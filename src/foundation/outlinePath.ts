@@ -122,17 +122,17 @@ export class BBPath implements PathTarget {
    * line a little differently wherever an edge cuts it off, and then parts of a picture would not fit together.
    */
   drawInPieces(scale: number, target: PathTarget, dx = 0, dy = 0): void {
-    const most = Math.ceil(MOST_PIECES / this.steps.length);
+    const cutting = { scale, most: Math.ceil(MOST_PIECES / this.steps.length), target, dx, dy };
     let from: Step | undefined;
     let start: Step | undefined;
     for (const step of this.steps) {
-      const isCut = from !== undefined && drawPieces({ scale, most, target, dx, dy }, from, step);
+      const isCut = from !== undefined && drawPieces(cutting, from, step);
       if (!isCut) drawStep(target, step, dx, dy);
       if (step.kind === MOVE) start = step;
       from = step;
     }
     if (!this.close) return;
-    if (from && start) drawPieces({ scale, most, target, dx, dy }, from, { ...start, kind: LINE });
+    if (from && start) drawPieces(cutting, from, { ...start, kind: LINE });
     target.closePath();
   }
 }
