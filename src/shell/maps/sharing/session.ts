@@ -142,7 +142,7 @@ export class SharingSession {
 
   /** Enters a room, and takes over all that has been changed there. */
   enter(mapKey: string, { id, values, saved, now }: RoomNews): void {
-    const { page, readOnly, service, onAlone, onCompany, onGone, onRefused } = this.parts;
+    const { map, page, readOnly, service, onAlone, onCompany, onGone, onRefused } = this.parts;
     this.#room = id;
     this.#ahead = now - Date.now();
     this.#document.take(fromBase64(values));
@@ -170,6 +170,7 @@ export class SharingSession {
         onAlone(!isOpen);
         onCompany();
       },
+      isBusy: () => map.longEdit.isUnderWay || this.#document.isWriting,
       onAsk: () => this.#shared.ask(),
       onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
