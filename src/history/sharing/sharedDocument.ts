@@ -84,6 +84,7 @@ export class SharedDocument {
       yield;
     }
     const update = yield* updateFrom(this.#doc, first);
+    yield;
     for (const listener of this.#listeners) listener(update);
   }
 

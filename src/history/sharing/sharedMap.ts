@@ -89,7 +89,10 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.follow(function* (changes) {
       if (changes.cause === 'others') return;
       session.#changes.push(changes);
-      session.#untold.note(placedBy(changes));
+      yield;
+      const placed = placedBy(changes);
+      yield;
+      session.#untold.note(placed);
       yield;
       // An undo tells its records later.
       if (session.#records.length > 0) yield* session.#tellPiecemeal();
