@@ -94,7 +94,7 @@ export class SharedMap implements SharingChannel {
       yield;
       session.#untold.note(placed);
       yield;
-      // An undo tells its records later.
+      // Steps that are joined tell their records later.
       if (session.#records.length > 0) yield* session.#tellPiecemeal();
     });
   }
@@ -157,13 +157,16 @@ export class SharedMap implements SharingChannel {
       changes.flatMap(({ parents }) => [...parents.keys()]),
       lists,
     );
+    yield;
     if (!isWayBack) return;
     this.#bringAlong(() => this.#along.followBack(changes, stale, fresh));
+    yield;
     // Where one's own items stood, others may have put theirs since.
     this.#part({
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
       theirs: this.#changedByOthers(),
     });
+    yield;
   }
 
   *#read(
