@@ -46,7 +46,7 @@ export class SharedDocument {
 
   /** With all that has been written, so that nobody is told or asked anything without it. */
   get doc(): Doc {
-    this.#writeNow();
+    this.finish();
     return this.#doc;
   }
 
@@ -64,10 +64,11 @@ export class SharedDocument {
   write(values: ReadonlyMap<string, string>): void {
     for (const [key, text] of values) this.#late.set(key, text);
     if (values.size > MANY) setTimeout(() => this.#writing.start(this.#writeLate()), SHOWN);
-    else this.#writeNow();
+    else this.finish();
   }
 
-  #writeNow(): void {
+  /** Writes, and tells, what waits. */
+  finish(): void {
     this.#writing.finish();
     atOnce(this.#writeLate());
   }

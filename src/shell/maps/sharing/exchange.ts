@@ -187,6 +187,7 @@ export class Exchange {
   /** Nobody hears of this page, nor it of others, until it comes back. */
   close(): void {
     this.#isOver = true;
+    this.parts.document.finish();
     this.#line.close();
     this.#turn(false);
     clearTimeout(this.#next);

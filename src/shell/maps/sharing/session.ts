@@ -104,6 +104,8 @@ export class SharingSession {
       whoIs: (other: string) => this.#userOn(other),
       onGivenWay: parts.onGivenWay,
     };
+    // It begins with what everybody will have.
+    map.longEdit.finish();
     this.#sharedMap = new SharedMap(map, others, hand);
     channel.lead(this.#sharedMap);
     this.#document.onArrival((values, outdone) => {
@@ -284,9 +286,9 @@ export class SharingSession {
   /** What has not arrived in the room waits in the browser. */
   leave(): void {
     clearTimeout(this.#glance);
+    this.#shared.close();
     this.#exchange?.close();
     this.#leftBehind?.close();
-    this.#shared.close();
     this.parts.channel.lead(notShared);
   }
 }
