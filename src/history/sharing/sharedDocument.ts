@@ -44,6 +44,9 @@ export class SharedDocument {
   readonly #writing = new LongWork(() => {});
   readonly #listeners = new Set<(update: Uint8Array) => void>();
 
+  /** `finishWork` writes what is still being changed here: it must not come between others and their listener. */
+  constructor(private readonly finishWork = () => {}) {}
+
   /** With all that has been written, so that nobody is told or asked anything without it. */
   get doc(): Doc {
     this.finish();
@@ -107,6 +110,7 @@ export class SharedDocument {
   }
 
   take(update: Uint8Array): void {
+    this.finishWork();
     applyUpdate(this.doc, update);
   }
 
