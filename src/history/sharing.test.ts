@@ -85,6 +85,7 @@ test('topics that a new map style only enlarges are not told: that would compete
   const party = new Party(mapOf(OUTLINE));
   const [ada, ben] = [party.join(), party.join()];
   const { map } = ada.opened;
+  look(ada.opened);
   const places = new Map(map.topics.map(({ box }) => [box, box.position]));
   changeMapStyle(map, 2);
   const stayed = map.topics.filter(({ box }) => places.get(box)?.equals(box.position));
