@@ -49,7 +49,6 @@ export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, wo
 }
 
 function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
-  map.longEdit.finish();
   map.stack.startBigGlue(earlier);
   try {
     return makeRoomOnce(map, work);
