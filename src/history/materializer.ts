@@ -1,4 +1,5 @@
 import { GuidD } from '../foundation/guid.ts';
+import type { Piecemeal } from '../foundation/piecemeal.ts';
 import { type IMapItem, isTopic } from '../model/live/item.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -30,29 +31,32 @@ export class Materializer {
   ) {}
 
   /** Gives what was applied: for undo the inverse. */
-  apply(mode: UndoRedoEnum, record: TRMain): TRMain {
+  *apply(mode: UndoRedoEnum, record: TRMain): Piecemeal<TRMain> {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
     const replay = new Replay(this.map);
-    this.showAsOne(mode, record, () => {
+    const { channel, order } = this;
+    const applyAction = (action: TRAction) => this.#applyAction(action, replay);
+    yield* this.showAsOne(mode, record, function* () {
       for (const action of applied.actions) {
-        const item = this.#applyAction(action, replay);
-        if (item) stampItem(item, applied, action, this.channel);
+        const item = yield* applyAction(action);
+        if (item) stampItem(item, applied, action, channel);
+        yield;
       }
       replay.close();
-      this.order.restore(record, isUndo ? 'undo' : 'redo');
+      order.restore(record, isUndo ? 'undo' : 'redo');
     });
     return applied;
   }
 
   /** Otherwise what is undone in several steps would be seen half undone, such as pasted topics without their texts. */
-  showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
+  showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => Piecemeal<T>): Piecemeal<T> {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
-    return this.map.journal.during(kind, CAUSES[mode], work);
+    return this.map.journal.duringPiecemeal(kind, CAUSES[mode], work);
   }
 
   /** Gives the item that the action touched. */
-  #applyAction(action: TRAction, replay: Replay): IMapItem | null | undefined {
+  *#applyAction(action: TRAction, replay: Replay): Piecemeal<IMapItem | null | undefined> {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
@@ -65,7 +69,7 @@ export class Materializer {
         return made;
       }
     } else if (isProperty(action) && action.value && item) {
-      if (item === this.map) changeMap(this.map, action.value, replay);
+      if (item === this.map) yield* changeMap(this.map, action.value, replay);
       else changeProperty(item, action.value, replay);
     }
     return item;

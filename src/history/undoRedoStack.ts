@@ -1,3 +1,4 @@
+import { atOnce, type Piecemeal } from '../foundation/piecemeal.ts';
 import { IMapItem } from '../model/live/item.ts';
 import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
 import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
@@ -28,9 +29,9 @@ interface HistoryParts {
   /** Called before an edit; the result is called after it. */
   watch(record: TRMain): () => void;
   /** Applies a record to the map, for undo its inverse; gives what it applied. */
-  apply(mode: UndoRedoEnum, record: TRMain): TRMain;
+  apply(mode: UndoRedoEnum, record: TRMain): Piecemeal<TRMain>;
   /** What the work applies shows as one change, of the kind that its earliest record has. */
-  showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => T): T;
+  showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => Piecemeal<T>): Piecemeal<T>;
 }
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
@@ -136,25 +137,32 @@ export class UndoRedoStack implements EditStack {
 
   /** Takes back the last step, with all that is glued to it. */
   undo(): void {
-    this.#walk(UndoRedoEnum.undo);
+    atOnce(this.undoPiecemeal());
   }
 
   redo(): void {
-    this.#walk(UndoRedoEnum.redo);
+    atOnce(this.redoPiecemeal());
   }
 
-  #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {
+  undoPiecemeal(): Piecemeal {
+    return this.#walk(UndoRedoEnum.undo);
+  }
+
+  redoPiecemeal(): Piecemeal {
+    return this.#walk(UndoRedoEnum.redo);
+  }
+
+  *#walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): Piecemeal {
     this.#flush();
     const isUndo = mode === UndoRedoEnum.undo;
     const records = this.#nextGroup(isUndo);
     const first = records.at(isUndo ? -1 : 0);
     if (!first) return;
-    const applied = this.#parts.showAsOne(mode, first, () =>
-      records.map((record) => {
-        this.#index += isUndo ? -1 : 1;
-        return this.#apply(mode, record);
-      }),
-    );
+    const applied: TRMain[] = [];
+    const apply = (record: TRMain) => this.#apply(mode, record);
+    yield* this.#parts.showAsOne(mode, first, function* () {
+      for (const record of records) applied.push(yield* apply(record));
+    });
     const [only] = applied;
     this.channel.send(only && applied.length === 1 ? only : applied);
   }
@@ -166,11 +174,12 @@ export class UndoRedoStack implements EditStack {
     return end < 0 ? ahead : ahead.slice(0, end + 1);
   }
 
-  #apply(mode: UndoRedoEnum, record: TRMain): TRMain {
+  *#apply(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, record: TRMain): Piecemeal<TRMain> {
+    this.#index += mode === UndoRedoEnum.undo ? -1 : 1;
     this.#mode = mode;
     this.#reach = undefined;
     try {
-      return this.#parts.apply(mode, record);
+      return yield* this.#parts.apply(mode, record);
     } finally {
       this.#mode = UndoRedoEnum.NO;
     }

@@ -90,11 +90,13 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
 
     undo(): void {
       machine.quit();
-      shownMap().stack.undo();
+      const { longEdit, stack } = shownMap();
+      longEdit.start(stack.undoPiecemeal());
     },
     redo(): void {
       machine.quit();
-      shownMap().stack.redo();
+      const { longEdit, stack } = shownMap();
+      longEdit.start(stack.redoPiecemeal());
     },
     /** From the first selected item to the second; else the user shows its ends. */
     startRelation(): void {

@@ -86,11 +86,14 @@ async function timesOfHand({ kind, runs, x, y }: Hand): Promise<number[]> {
   return times;
 }
 
-/**
- * Runs in the page. The times of new topics or of style changes until the first frame is there, and that of the slowest
- * frame after each.
- */
-async function timesOfChange({ kind, runs, time }: { kind: 'topic' | 'style'; runs: number; time: number }) {
+interface Changes {
+  readonly runs: number;
+  /** Milliseconds until the next one. */
+  readonly time: number;
+}
+
+/** Runs in the page. The times of new topics until the first frame is there, and that of the slowest frame after each. */
+async function timesOfTopics({ runs, time }: Changes): Promise<number[][]> {
   const bench: { spent: number; request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
   const call = (name: EntryPointName, ...values: unknown[]) =>
     Reflect.get(window, `orvella_backend_${name}`)(...values);
@@ -111,8 +114,7 @@ async function timesOfChange({ kind, runs, time }: { kind: 'topic' | 'style'; ru
     await slowestFrame();
     bench.spent = 0;
     const start = performance.now();
-    if (kind === 'topic') call('addTopic');
-    else call('changeMapStyle', String(1 + (run % 3)));
+    call('addTopic');
     const handling = performance.now() - start;
     await nextFrame();
     first.push(handling + bench.spent);
@@ -122,8 +124,44 @@ async function timesOfChange({ kind, runs, time }: { kind: 'topic' | 'style'; ru
   return [first, slowest];
 }
 
-async function mediansOfChange(page: Page, kind: 'topic' | 'style'): Promise<number[]> {
-  const times = await page.evaluate(timesOfChange, { kind, runs: LONG_RUNS, time: ON_ITS_WAY });
+/** Runs in the page. The times of new styles until they are seen, and how long the page stood still at most after each. */
+async function timesOfStyles({ runs, time }: Changes): Promise<number[][]> {
+  const call = (name: EntryPointName, ...values: unknown[]) =>
+    Reflect.get(window, `orvella_backend_${name}`)(...values);
+  const { port1, port2 } = new MessageChannel();
+  port1.start();
+  /** The browser answers as soon as nothing else holds it up. */
+  const answer = () =>
+    new Promise((resolve) => {
+      port1.addEventListener('message', resolve, { once: true });
+      port2.postMessage(null);
+    });
+  const corner = () =>
+    String(
+      document.querySelector<HTMLCanvasElement>('#myCanvas')?.getContext('2d')?.getImageData(0, 0, 1, 1).data,
+    );
+  const [seen, still]: [number[], number[]] = [[], []];
+  for (let run = 0; run < runs; run++) {
+    await new Promise((resolve) => setTimeout(resolve, time));
+    const before = corner();
+    const start = performance.now();
+    let [last, longest, shown] = [start, 0, Number.NaN];
+    call('changeMapStyle', String(1 + (run % 3)));
+    while (last < start + time) {
+      await answer();
+      const now = performance.now();
+      longest = Math.max(longest, now - last);
+      if (Number.isNaN(shown) && corner() !== before) shown = now - start;
+      last = performance.now();
+    }
+    seen.push(shown);
+    still.push(longest);
+  }
+  return [seen, still];
+}
+
+async function mediansOfChange(page: Page, work: (changes: Changes) => Promise<number[][]>) {
+  const times = await page.evaluate(work, { runs: LONG_RUNS, time: ON_ITS_WAY });
   return times.map((each) => each.toSorted((a, b) => a - b)[LONG_RUNS >> 1] ?? Number.NaN);
 }
 
@@ -156,7 +194,7 @@ function findPlaces(): { topic: Place; free: Place } {
   return { topic: nearest(({ id }) => leaves.has(id)), free: nearest(({ itemType }) => itemType === 0) };
 }
 
-const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'then'] as const;
+const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'still'] as const;
 
 async function measureView(page: Page): Promise<number[]> {
   const call = (name: EntryPointName) =>
@@ -169,7 +207,10 @@ async function measureView(page: Page): Promise<number[]> {
   await call('undo');
   await page.waitForTimeout(400);
   const type = await medianOf(page, 'type');
-  const [newTopic, style] = [await mediansOfChange(page, 'topic'), await mediansOfChange(page, 'style')];
+  const [newTopic, style] = [
+    await mediansOfChange(page, timesOfTopics),
+    await mediansOfChange(page, timesOfStyles),
+  ];
   return [pan, zoom, drag, type, ...newTopic, ...style];
 }
 

@@ -20,7 +20,7 @@ export function* changeMapStylePiecemeal(map: PMapDocument, index: number): Piec
   if (!style) return;
   yield* editPiecemeal(map, id, function* (step) {
     const before = map.mapStyles.getDB();
-    yield* takeStyle(map, style);
+    yield* setMapStylePiecemeal(map, style);
     changeLineColorsByRainbow(map);
     addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
     yield;
@@ -28,10 +28,11 @@ export function* changeMapStylePiecemeal(map: PMapDocument, index: number): Piec
 }
 
 /** Leaves no trace in the history. */
-export const setMapStyle = (map: PMapDocument, style: DMapStyle): void => atOnce(takeStyle(map, style));
+export const setMapStyle = (map: PMapDocument, style: DMapStyle): void =>
+  atOnce(setMapStylePiecemeal(map, style));
 
 /** Computes anew whatever follows the map's style. */
-function* takeStyle(map: PMapDocument, style: DMapStyle): Piecemeal {
+export function* setMapStylePiecemeal(map: PMapDocument, style: DMapStyle): Piecemeal {
   map.noteFields();
   map.mapStyles = new PMapStyle(map, style);
   map.hasRainbowStyle.polish();

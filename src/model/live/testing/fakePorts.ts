@@ -1,6 +1,8 @@
 /** The map's surroundings, as tests need them: they remember what they are told and move only when asked to. */
+
 import { GuidD } from '../../../foundation/guid.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
+import type { Piecemeal } from '../../../foundation/piecemeal.ts';
 import { type MapPoint, Point, Size } from '../../../foundation/point.ts';
 import type { PropertyChange } from '../../properties/property.ts';
 import type { IMapItem } from '../item.ts';
@@ -154,11 +156,11 @@ export class RecordingStack implements EditStack {
     return this.steps.some((each) => each === step);
   }
 
-  undo(): void {
+  undoPiecemeal(): Piecemeal {
     throw new Error('The recording stack cannot undo');
   }
 
-  redo(): void {
+  redoPiecemeal(): Piecemeal {
     throw new Error('The recording stack cannot redo');
   }
 
