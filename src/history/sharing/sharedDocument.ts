@@ -5,6 +5,7 @@ import {
   Doc,
   encodeStateAsUpdate,
   encodeStateVector,
+  parseUpdateMeta,
   type Transaction,
   type YMapEvent,
 } from 'yjs';
@@ -35,6 +36,9 @@ export class SharedDocument {
   readonly #values = this.#doc.getMap<unknown>(VALUES_NAME);
   /** Written, but the engine does not have it yet. */
   readonly #late = new Map<string, string>();
+
+  /** `finish` ends what is still being changed here, so that it is written before anything new comes from others. */
+  constructor(private readonly finish = () => {}) {}
 
   /** With all that has been written, so that nobody is told or asked anything without it. */
   get doc(): Doc {
@@ -83,6 +87,8 @@ export class SharedDocument {
   }
 
   take(update: Uint8Array): void {
+    // Answers that bring nothing come all the time.
+    if (parseUpdateMeta(update).to.size > 0) this.finish();
     applyUpdate(this.doc, update);
   }
 

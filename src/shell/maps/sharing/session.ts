@@ -66,7 +66,7 @@ const REFUSED = 2;
 const GLANCE = 60;
 
 export class SharingSession {
-  readonly #document = new SharedDocument();
+  readonly #document = new SharedDocument(() => this.parts.map.longEdit.finish());
   readonly #company: Company;
   readonly #sharedMap: SharedMap;
   #exchange: Exchange | undefined;
