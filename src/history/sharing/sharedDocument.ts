@@ -37,8 +37,8 @@ export class SharedDocument {
   /** Written, but the engine does not have it yet. */
   readonly #late = new Map<string, string>();
 
-  /** `finish` ends what is still being changed here, so that it is written before anything new comes from others. */
-  constructor(private readonly finish = () => {}) {}
+  /** `finishWork` writes what is still being changed here: it must not come between others and their listener. */
+  constructor(private readonly finishWork = () => {}) {}
 
   /** With all that has been written, so that nobody is told or asked anything without it. */
   get doc(): Doc {
@@ -88,7 +88,7 @@ export class SharedDocument {
 
   take(update: Uint8Array): void {
     // Answers that bring nothing come all the time.
-    if (parseUpdateMeta(update).to.size > 0) this.finish();
+    if (parseUpdateMeta(update).to.size > 0) this.finishWork();
     applyUpdate(this.doc, update);
   }
 
