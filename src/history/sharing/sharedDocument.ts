@@ -36,7 +36,6 @@ export class SharedDocument {
   readonly #values = this.#doc.getMap<unknown>(VALUES_NAME);
   /** Written, but the engine does not have it yet. */
   readonly #late = new Map<string, string>();
-
   /** `finishWork` writes what is still being changed here: it must not come between others and their listener. */
   constructor(private readonly finishWork = () => {}) {}
 
