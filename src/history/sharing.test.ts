@@ -30,7 +30,7 @@ import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
 import { Party } from './sharing/testing/party.ts';
-import { keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
+import { ASPECT, idsText, keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
 
@@ -77,6 +77,21 @@ test('after a new map style and its undo everybody has the same map', () => {
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
   ada.opened.stack.undo();
+  party.settle();
+  expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
+});
+
+test('topics that a new map style only enlarges are not told: that would compete with whoever moves them', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map } = ada.opened;
+  look(ada.opened);
+  const places = new Map(map.topics.map(({ box }) => [box, box.position]));
+  changeMapStyle(map, 2);
+  const stayed = map.topics.filter(({ box }) => places.get(box)?.equals(box.position));
+  expect(stayed.length).toBeGreaterThan(0);
+  const isUntold = ({ guID: id }: PTopic) => !ada.unsent.has(keyOf({ id, aspect: ASPECT.at }));
+  expect(idsText(map.topics.filter(isUntold))).toBe(idsText(stayed));
   party.settle();
   expect(differences(look(ada.opened), look(ben.opened))).toEqual([]);
 });

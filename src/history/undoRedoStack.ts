@@ -160,11 +160,13 @@ export class UndoRedoStack implements EditStack {
     if (!first) return;
     const applied: TRMain[] = [];
     const apply = (record: TRMain) => this.#apply(mode, record);
+    const { channel } = this;
     yield* this.#parts.showAsOne(mode, first, function* () {
       for (const record of records) applied.push(yield* apply(record));
+      // As a part of the change: like that, it can be told in pieces.
+      const [only] = applied;
+      channel.send(only && applied.length === 1 ? only : applied);
     });
-    const [only] = applied;
-    this.channel.send(only && applied.length === 1 ? only : applied);
   }
 
   /** The next record on the way, with all that is glued to it, in the order in which they will be applied. */

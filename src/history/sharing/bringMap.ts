@@ -4,6 +4,7 @@
  * come from `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
+import { atOnce, eachPiecemeal, type Piecemeal } from '../../foundation/piecemeal.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
@@ -23,7 +24,7 @@ import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
 import { SiblingsByAge } from './order.ts';
-import { cornerOf, placeTopic } from './places.ts';
+import { cornerOf, placeTopic, staysRight } from './places.ts';
 import { Presence } from './presence.ts';
 import type { Draft } from './readStep.ts';
 import { RecordedViews } from './recordedViews.ts';
@@ -110,6 +111,15 @@ export class MapBringer {
     return corner ? corner.plus(box.center.minus(box.position)) : box.center;
   }
 
+  /** The topic stands where the stored map has it, and nobody has told another place: so everybody sees it there. */
+  hasStayed(topic: PTopic): boolean {
+    const { guID: id, box } = topic;
+    const corner = this.beginning.corners.get(id);
+    const isThere = corner?.x === box.position.x && corner.y === box.position.y;
+    // Others may know a right edge only when they are told.
+    return isThere && !staysRight(topic) && !this.values.get({ id, aspect: ASPECT.at });
+  }
+
   /** Whether everybody has this picture. */
   isKnown(picture: GuidD): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
@@ -120,27 +130,30 @@ export class MapBringer {
    * `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. `lists` are those of
    * siblings that have changed: an undo also puts them where they were before, although they hang on the same topic.
    */
-  bring(
+  *bringPiecemeal(
     changed: Iterable<Thing>,
     moved: readonly PTopic[] = [],
     lists: ReadonlySet<unknown> = new Set(),
-  ): void {
+  ): Piecemeal {
     this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
     news.add(this.#late);
     this.#late.clear();
+    yield;
 
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
     if (news.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
     const arrived = this.#letItemsComeAndGo(news, lists);
+    yield;
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
+    yield;
     // Also those that have grown along with others.
     const moving = news.of(ASPECT.at).map(({ id }) => this.map.getTopicByUID(id));
-    this.placeTopics([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
+    yield* this.#placePiecemeal([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
   }
 
   /** The orders of subtopics that others cannot know yet, of these lists. */
@@ -148,12 +161,16 @@ export class MapBringer {
     return this.#siblings.untold(changed);
   }
 
-  /** All topics, unless told otherwise: pictures come late, and topics grow with them. */
-  placeTopics(topics: Iterable<PTopic> = this.map.topics): void {
-    for (const topic of topics) {
+  /** Pictures come late, and topics grow with them. */
+  placeTopics(): void {
+    atOnce(this.#placePiecemeal(this.map.topics));
+  }
+
+  #placePiecemeal(topics: Iterable<PTopic>): Piecemeal {
+    return eachPiecemeal(topics, (topic) => {
       const place = this.values.get({ id: topic.guID, aspect: ASPECT.at })?.text;
       if (place !== undefined && isAlive(topic)) placeTopic(topic, place);
-    }
+    });
   }
 
   /**
@@ -168,6 +185,7 @@ export class MapBringer {
     this.map.layout.setNullableValue(determineMapLayout(stored, firstTopic));
     for (const { guID, box, layout } of this.map.topics) {
       if (isUntouched(guID, ASPECT.at)) box.setPosition(Point.parse(String(box.position)));
+      this.beginning.corners.set(guID, box.position);
       if (isUntouched(guID, String(layout.field.id))) layout.setValue(ELayoutType.freeLayoutType);
     }
     for (const line of this.map.relationships) {

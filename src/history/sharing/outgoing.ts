@@ -1,4 +1,5 @@
 /** What a page writes: signed, and handed on in whole pieces. */
+import { atOnce, eachPiecemeal, type Piecemeal } from '../../foundation/piecemeal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
@@ -36,35 +37,36 @@ export class Outgoing {
   }
 
   /** Others get all that the work writes at once: they would make room for the first half of it. */
-  inOnePiece(work: () => void): void {
-    if (this.#piece) {
-      work();
-      return;
-    }
+  *asOnePiecemeal(work: () => Piecemeal): Piecemeal {
+    if (this.#piece) return yield* work();
     const piece = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
     this.#piece = piece;
     try {
-      work();
+      yield* work();
     } finally {
       this.#piece = undefined;
       if (piece.values.size > 0) this.writer.send(piece.values, piece.replaced);
     }
   }
 
-  write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
-    this.inOnePiece(() => this.#add(drafts, kind, changes));
+  write(drafts: Iterable<Draft>, kind: number): void {
+    atOnce(this.writePiecemeal(drafts, kind, []));
   }
 
-  #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
+  writePiecemeal(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): Piecemeal {
+    return this.asOnePiecemeal(() => this.#add(drafts, kind, changes));
+  }
+
+  *#add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): Piecemeal {
     const things: Thing[] = [];
-    for (const draft of drafts) {
+    yield* eachPiecemeal(drafts, (draft) => {
       const before = this.values.get(draft);
-      if (before && isSame(before, draft)) continue;
+      if (before && isSame(before, draft)) return;
       const value = this.#sign(draft, kind);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));
       things.push(draft);
-    }
+    });
     for (const [key, text] of readReplaced(this.map, changes, things))
       if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
   }

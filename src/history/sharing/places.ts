@@ -13,12 +13,17 @@ const toGrid = (coordinate: number) => Math.round(coordinate * 64) / 64;
 const waitsForPicture = ({ imageId, myIImage }: PTopic) =>
   !GuidD.isEmpty(imageId.getValue()) && !myIImage?.picture;
 
+/** On the left of its parent, the right edge stays. */
+export function staysRight(topic: PTopic): boolean {
+  const { box, isNormalTopic, pTarent } = topic;
+  if (!isNormalTopic || !pTarent) return false;
+  return box.rect.right <= pTarent.box.center.x && !waitsForPicture(topic);
+}
+
 /** Left and top, and the right edge where that one stays. */
 export function placeText(topic: PTopic): string {
-  const { box, isNormalTopic, pTarent } = topic;
-  const { x, y, right } = box.rect;
-  const isLeft = isNormalTopic && pTarent && right <= pTarent.box.center.x && !waitsForPicture(topic);
-  return (isLeft ? [x, y, right] : [x, y]).join(',');
+  const { x, y, right } = topic.box.rect;
+  return (staysRight(topic) ? [x, y, right] : [x, y]).join(',');
 }
 
 /** The left top corner that the text gives the topic. */

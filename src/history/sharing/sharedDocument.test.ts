@@ -1,30 +1,51 @@
 import { expect, test, vi } from 'vitest';
 import { SharedDocument } from './sharedDocument.ts';
 
-test('thousands of values go out when the page has shown them, or before anything else is heard or said', () => {
-  vi.useFakeTimers();
-  const [ada, ben] = [new SharedDocument(), new SharedDocument()];
+test('thousands of values go out as one when the page has shown them, or before anything else is heard or said', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const [ada, ben, eve] = [new SharedDocument(), new SharedDocument(), new SharedDocument()];
   const told: string[] = [];
-  ada.onWritten(() => told.push('update'));
+  ada.onWritten((update) => {
+    told.push('update');
+    eve.take(update);
+  });
   ada.onArrival(() => told.push('news'));
   const write = (text: string) => {
     ada.write(new Map(Array.from({ length: 5000 }, (_, number) => [`key ${number}`, text])));
     expect(told.splice(0)).toEqual([]);
   };
-  write('first');
-  vi.runAllTimers();
-  expect(told.splice(0)).toEqual(['update']);
+  for (const text of ['first', 'second']) {
+    write(text);
+    await vi.waitFor(() => expect(told.splice(0)).toEqual(['update']));
+    expect(eve.since()).toEqual(ada.since());
+  }
 
-  write('second');
+  write('third');
   ben.write(new Map([['other', 'by Ben']]));
   ada.take(ben.since());
   expect(told.splice(0)).toEqual(['update', 'news']);
 
-  write('third');
+  write('fourth');
+  // The first of them are written now.
+  vi.runAllTimers();
   ada.write(new Map([['key 7', 'last']]));
-  expect(told).toEqual(['update']);
+  expect(told).toEqual(['update', 'update']);
   ben.take(ada.since(ben.state));
   expect(new Map(ben.values)).toEqual(new Map(ada.values));
   expect(new Map(ben.values).get('key 7')).toBe('last');
   vi.useRealTimers();
+});
+
+test('what is still being changed is written before others are heard, so that nobody takes older values for the last', () => {
+  const ada: SharedDocument = new SharedDocument(() => ada.write(new Map([['key', 'by Ada']])));
+  const ben = new SharedDocument();
+  const heard = new Map<string, unknown>();
+  ada.onArrival((values) => {
+    for (const [key, value] of values) heard.set(key, value);
+  });
+  // Of two who write at the same time, the second one wins.
+  [ada.doc.clientID, ben.doc.clientID] = [1, 2];
+  ben.write(new Map([['key', 'by Ben']]));
+  ada.take(ben.since());
+  expect(heard).toEqual(new Map(ada.values));
 });

@@ -4,6 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
+import { atOnce, type Piecemeal } from '../../foundation/piecemeal.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -23,7 +24,7 @@ import { type IsInHand, MapBringer } from './bringMap.ts';
 import { sortLeftWork, withoutUndone } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { isSame, Outgoing, type Writer } from './outgoing.ts';
-import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
+import { type Draft, readItems, readPictures, readPlaces, readStepsPiecemeal } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { placesByHand, TakenAlong, takenByOthers } from './takenAlong.ts';
@@ -88,10 +89,13 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.follow(function* (changes) {
       if (changes.cause === 'others') return;
       session.#changes.push(changes);
-      session.#untold.note(placedBy(changes));
-      // An undo tells its records later.
-      if (session.#records.length > 0) session.tell();
       yield;
+      const placed = placedBy(changes);
+      yield;
+      session.#untold.note(placed);
+      yield;
+      // Steps that are joined tell their records later.
+      if (session.#records.length > 0) yield* session.#tellPiecemeal();
     });
   }
 
@@ -112,14 +116,19 @@ export class SharedMap implements SharingChannel {
 
   /** Tells the others what has changed here, and all about the items that are to come back. */
   tell(back: readonly GuidD[] = []): void {
-    this.#outgoing.inOnePiece(() => this.#tell(back));
+    atOnce(this.#tellPiecemeal(back));
   }
 
-  #tell(back: readonly GuidD[]): void {
+  #tellPiecemeal(back: readonly GuidD[] = []): Piecemeal {
+    return this.#outgoing.asOnePiecemeal(() => this.#tell(back));
+  }
+
+  *#tell(back: readonly GuidD[]): Piecemeal {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
-    const drafts = this.#read(changes, records, back);
+    const drafts = yield* this.#read(changes, records, back);
+    yield;
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
@@ -136,33 +145,43 @@ export class SharedMap implements SharingChannel {
     };
     const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     if (takesBranches(kind) && !isWayBack) this.#along.note(fresh, kind);
-    this.#outgoing.write(this.#withOrders(fresh, stale, lists), kind, changes);
+    yield;
+    yield* this.#outgoing.writePiecemeal(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
-    this.#bring(
+    yield;
+    yield* this.#bringPiecemeal(
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
       lists,
     );
+    yield;
     if (!isWayBack) return;
     this.#bringAlong(() => this.#along.followBack(changes, stale, fresh));
+    yield;
     // Where one's own items stood, others may have put theirs since.
     this.#part({
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
       theirs: this.#changedByOthers(),
     });
+    yield;
   }
 
-  #read(changes: readonly NotedChanges[], records: readonly TRMain[], back: readonly GuidD[]): Draft[] {
+  *#read(
+    changes: readonly NotedChanges[],
+    records: readonly TRMain[],
+    back: readonly GuidD[],
+  ): Piecemeal<Draft[]> {
     const { map } = this;
     const hung = idsOf(
       changes.flatMap(({ created, parents }) => [...created, ...parents.keys()]).filter(isTopic),
     );
     // What only floats because its parent is gone still belongs there.
     const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || hung.has(id);
-    const drafts = readSteps(map, { changes, records }).filter(isNews);
+    const hasStayed = (topic: PTopic) => this.#bringer.hasStayed(topic);
+    const drafts = (yield* readStepsPiecemeal(map, { changes, records }, hasStayed)).filter(isNews);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     const returning = [...back, ...this.#revivedBy(drafts)];
@@ -453,17 +472,23 @@ export class SharedMap implements SharingChannel {
     if (items.length > 0) this.repeat(new Map(items));
   }
 
+  #bring(things: readonly Thing[], kind: number): ReadonlySet<GuidD> {
+    return atOnce(this.#bringPiecemeal(things, kind));
+  }
+
   /** Gives the topics that stand elsewhere now, or are larger. */
-  #bring(
+  #bringPiecemeal(
     things: readonly Thing[],
     kind: number,
     moved?: readonly PTopic[],
     lists?: ReadonlySet<unknown>,
-  ): ReadonlySet<GuidD> {
+  ): Piecemeal<ReadonlySet<GuidD>> {
     const { journal } = this.map;
-    return journal.during(kind, 'others', () => {
-      this.#bringer.bring(things, moved, lists);
-      return journal.open ? placedBy(journal.open) : new Set();
+    const bringer = this.#bringer;
+    return journal.duringPiecemeal(kind, 'others', function* () {
+      yield* bringer.bringPiecemeal(things, moved, lists);
+      const changes = yield* journal.openPiecemeal();
+      return changes ? placedBy(changes) : new Set();
     });
   }
 

@@ -30,6 +30,8 @@ interface ExchangeParts {
   readonly readOnly: boolean;
   /** Says something without the line, and answers what the room says then; nothing when it cannot be reached. */
   call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | 'refused' | undefined>;
+  /** Much is being changed or written. To ask now would hold up the page until that is done. */
+  isBusy(): boolean;
   /** Something else would be lost now if the page went. */
   onUnsent(): void;
   /** Everything is about to be exchanged with the room; the result is called when that is done. */
@@ -71,7 +73,10 @@ export class Exchange {
       onRefused: () => this.#refuse(),
       onGone: parts.onGone,
     });
-    parts.document.onWritten((written) => say(update(written)));
+    parts.document.onWritten((written) => {
+      say(update(written));
+      this.#askIn(PAUSE);
+    });
     this.#askIn(PULSE);
   }
 
@@ -86,7 +91,6 @@ export class Exchange {
       this.#unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
     }
     this.parts.onUnsent();
-    this.#askIn(PAUSE);
   }
 
   /** Sent once more, it would end in the same way. */
@@ -174,12 +178,16 @@ export class Exchange {
 
   #askIn(milliseconds: number): void {
     clearTimeout(this.#next);
-    this.#next = setTimeout(() => void this.catchUp(), milliseconds);
+    this.#next = setTimeout(() => {
+      if (this.parts.isBusy()) this.#askIn(PAUSE);
+      else void this.catchUp();
+    }, milliseconds);
   }
 
   /** Nobody hears of this page, nor it of others, until it comes back. */
   close(): void {
     this.#isOver = true;
+    this.parts.document.finish();
     this.#line.close();
     this.#turn(false);
     clearTimeout(this.#next);

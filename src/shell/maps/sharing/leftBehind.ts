@@ -10,7 +10,7 @@ export type Unsent = ReadonlyMap<string, Written>;
 /** In milliseconds. Most of what is written has been confirmed by then, and costs nothing here. */
 const PAUSE = 400;
 /** Thousands of values take longer to be confirmed, and to be written here. */
-const VALUES_PER_MILLISECOND = 20;
+const VALUES_PER_MILLISECOND = 10;
 const LONGEST_PAUSE = 3000;
 /** When the store is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;

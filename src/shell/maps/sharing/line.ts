@@ -5,6 +5,9 @@ const GONE = 4410;
 /** The second one is the browser's own, for a message that is too long. */
 const REFUSED: ReadonlySet<number> = new Set([4400, 1009]);
 
+/** To hand a longer message to the browser may hold up the page; as a file the browser takes it in the background. */
+const LONG = 100_000;
+
 /** Before the next attempt, in milliseconds. */
 const FIRST_PAUSE = 300;
 const LONGEST_PAUSE = 8000;
@@ -80,7 +83,9 @@ export class Line {
 
   /** Whatever is not sent is asked for again when the line is back. */
   send(message: Uint8Array): void {
-    if (this.#socket?.readyState === WebSocket.OPEN) this.#socket.send(message as Uint8Array<ArrayBuffer>);
+    if (this.#socket?.readyState !== WebSocket.OPEN) return;
+    const bytes = message as Uint8Array<ArrayBuffer>;
+    this.#socket.send(bytes.length > LONG ? new Blob([bytes]) : bytes);
   }
 
   /** It looks open, but nothing has come through for long. */

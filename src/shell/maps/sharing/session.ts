@@ -104,6 +104,8 @@ export class SharingSession {
       whoIs: (other: string) => this.#userOn(other),
       onGivenWay: parts.onGivenWay,
     };
+    // It begins with what everybody will have.
+    map.longEdit.finish();
     this.#sharedMap = new SharedMap(map, others, hand);
     channel.lead(this.#sharedMap);
     this.#document.onArrival((values, outdone) => {
@@ -142,7 +144,7 @@ export class SharingSession {
 
   /** Enters a room, and takes over all that has been changed there. */
   enter(mapKey: string, { id, values, saved, now }: RoomNews): void {
-    const { page, readOnly, service, onAlone, onCompany, onGone, onRefused } = this.parts;
+    const { map, page, readOnly, service, onAlone, onCompany, onGone, onRefused } = this.parts;
     this.#room = id;
     this.#ahead = now - Date.now();
     this.#document.take(fromBase64(values));
@@ -170,6 +172,7 @@ export class SharingSession {
         onAlone(!isOpen);
         onCompany();
       },
+      isBusy: () => map.longEdit.isUnderWay || this.#document.isWriting,
       onAsk: () => this.#shared.ask(),
       onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
@@ -283,9 +286,9 @@ export class SharingSession {
   /** What has not arrived in the room waits in the browser. */
   leave(): void {
     clearTimeout(this.#glance);
+    this.#shared.close();
     this.#exchange?.close();
     this.#leftBehind?.close();
-    this.#shared.close();
     this.parts.channel.lead(notShared);
   }
 }
