@@ -8,6 +8,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
+import { dawdle, groundOf } from './testing/dawdle.ts';
 import { call, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -233,4 +234,25 @@ test('a page that reads follows the others; unsaved changes are dropped by their
   await ada.locator('#btnDiscard').click();
   await ada.waitForURL('**/UserSpace/Index');
   await expectAll([await join(key, 'Cara')], ['A', 'C']);
+});
+
+test('styles that several people choose at the same moment, or just before they leave, reach everybody', async () => {
+  const key = await store('C\n  A\n  B');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  const styleOf = async (page: Page) =>
+    (await call<{ mapStyles: { guid: string } }>(page, 'coreSaveMapJSON')).mapStyles.guid;
+  const haveOneStyle = async () => (await styleOf(ada)) === (await styleOf(ben));
+  const before = await groundOf(ada);
+  await dawdle(ben);
+  await call(ben, 'changeMapStyle', '10');
+  await call(ada, 'changeMapStyle', '3');
+  for (const page of [ada, ben]) await expect.poll(() => groundOf(page)).not.toBe(before);
+  await expect.poll(haveOneStyle).toBe(true);
+
+  const common = await styleOf(ada);
+  await call(ben, 'changeMapStyle', '19');
+  await ben.reload();
+  await ready(ben);
+  await expect.poll(() => styleOf(ada)).not.toBe(common);
+  await expect.poll(haveOneStyle).toBe(true);
 });

@@ -131,12 +131,18 @@ export class Room {
 
   /** Takes a message; resolves when its effects are on the disk and with the others. */
   hear(member: Member, bytes: Uint8Array): Promise<void> {
+    // What somebody has said just before leaving counts.
+    if (!this.#members.has(member)) return this.#last;
     this.#last = this.#last.then(async () => {
-      if (!this.#members.has(member)) return;
       const message = readMessage(bytes);
       const isTaken = message !== undefined && (await this.#take(member, message).catch(() => false));
       if (!isTaken) member.expel();
     });
+    return this.#last;
+  }
+
+  /** When everything said so far has been taken. */
+  get heard(): Promise<void> {
     return this.#last;
   }
 
@@ -148,7 +154,7 @@ export class Room {
     }
     if (message.kind === 'people') {
       if (message.update.length > MOST_ABOUT_PEOPLE) return false;
-      applyAwarenessUpdate(this.#people, message.update, member);
+      if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
     if (member.readOnly) return true;

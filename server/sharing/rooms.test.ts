@@ -136,6 +136,16 @@ test('what one page writes reaches the others, and whoever opens the map later, 
   expect(await opened(ids)).toEqual(before);
 });
 
+test('what somebody writes just before leaving reaches whoever opens the map next', async () => {
+  const ids = await create();
+  for (const text of ['one', 'two', 'three']) {
+    const ada = await new Visitor(ids).catchUp();
+    ada.document.write(new Map([[KEY, textFor(text)]]));
+    await ada.leave();
+    expect(await opened(ids)).toMatchObject({ value: textFor(text) });
+  }
+});
+
 test('everybody starts from the map with which the room began; the room goes when all is saved', async () => {
   const ids = await create();
   const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];

@@ -103,6 +103,7 @@ export class Rooms {
   /** Nobody is in the room, or expected, and the stored map holds everything. */
   async #endWhenDone(key: string): Promise<void> {
     const open = await this.#find(key);
+    await open?.room.heard;
     if (!open || open.room.size > 0 || performance.now() < open.waitsUntil) return;
     if (knows(await this.savedState(key, open.room), open.room.state)) await this.end(key);
   }

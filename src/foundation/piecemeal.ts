@@ -30,7 +30,10 @@ export function* eachPiecemeal<T>(items: Iterable<T>, work: (item: T) => void, a
 /** How long a piece may take, in milliseconds: about half a frame, since the page has to draw, too. */
 const PIECE = 6;
 
-/** Does one long work at a time. What it works on is half done until it is over: whoever needs it earlier says `finish`. */
+/**
+ * Does one long work at a time, a piece between two frames. What it works on is half done until it is over: whoever needs
+ * that earlier says `finish`.
+ */
 export class LongWork {
   #rest: Piecemeal<unknown> | undefined;
   #isWorking = false;
@@ -41,8 +44,13 @@ export class LongWork {
     return this.#rest !== undefined;
   }
 
-  /** Short work is done on return, with the other pieces to follow as soon as the page has answered its user. */
+  /**
+   * Does the first piece, with which short work is over already. The others follow as soon as the page has answered its
+   * user.
+   */
   start(work: Piecemeal<unknown>): void {
+    // A part of the work that is being done now cannot come after it.
+    if (this.#isWorking) return void atOnce(work);
     this.finish();
     this.#rest = work;
     this.#goOn(PIECE);
@@ -57,9 +65,17 @@ export class LongWork {
     port2.postMessage(null);
   }
 
-  /** Does the rest now. The work itself may ask for it, too, without knowing that it is a part of it. */
+  /**
+   * Does the rest now. The work itself may ask for it, too, without knowing that it is a part of it. Whoever else asks has
+   * not begun the work: an error in it is told to the page, and does not end what they are about to do.
+   */
   finish(): void {
-    if (!this.#isWorking) this.#goOn(Number.POSITIVE_INFINITY);
+    if (this.#isWorking || !this.#rest) return;
+    try {
+      this.#goOn(Number.POSITIVE_INFINITY);
+    } catch (error) {
+      reportError(error);
+    }
   }
 
   #goOn(milliseconds: number): void {

@@ -42,6 +42,7 @@ export class PageTwins {
   constructor(private readonly container: HTMLElement) {
     // Programs that read pages can press what they read.
     container.addEventListener('click', ({ target }) => {
+      this.#map?.longEdit.finish();
       for (const [topic, { frame }] of this.#twins)
         if (target instanceof Node && frame.contains(target)) selectOnly(topic.map, topic);
     });
@@ -66,7 +67,8 @@ export class PageTwins {
     this.#isWaiting = true;
     TimeStuff.later(PAUSE, () => {
       this.#isWaiting = false;
-      if (this.#map) this.#show(this.#map);
+      // After a change that is still under way comes another picture.
+      if (this.#map && !this.#map.longEdit.isUnderWay) this.#show(this.#map);
     });
   }
 

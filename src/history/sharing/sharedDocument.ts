@@ -7,6 +7,7 @@ import {
   encodeStateAsUpdate,
   encodeStateVector,
   getState,
+  parseUpdateMeta,
   type Transaction,
   UpdateEncoderV1,
   type YMapEvent,
@@ -110,7 +111,8 @@ export class SharedDocument {
   }
 
   take(update: Uint8Array): void {
-    this.finishWork();
+    // Answers that bring nothing come all the time.
+    if (parseUpdateMeta(update).to.size > 0) this.finishWork();
     applyUpdate(this.doc, update);
   }
 

@@ -39,7 +39,6 @@ export function land(map: PMapDocument, flight: Flight, work: () => void): void 
 
 /** Joins all steps of the work into one undo. They also show as one when it is told as what kind of edit. */
 export function group<T>(map: PMapDocument, work: () => T, kind?: number): T {
-  map.longEdit.finish();
   if (kind !== undefined) return map.journal.during(kind, 'edit', () => group(map, work));
   return join(map, work);
 }
@@ -50,7 +49,6 @@ export function groupAfter<T>(map: PMapDocument, earlier: object | undefined, wo
 }
 
 function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
-  map.longEdit.finish();
   map.stack.startBigGlue(earlier);
   try {
     return makeRoomOnce(map, work);

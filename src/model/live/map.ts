@@ -37,10 +37,15 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
  * What can be done with a map stands in the modules beside this one.
  */
 export class PMapDocument extends IMapItem {
-  /** A change of the whole map may be under way: whoever asks about the map, or changes it, finishes that first. */
+  /**
+   * A change of the whole map that is done in pieces. Between two of them anything else may happen, so whatever leads to
+   * the map finishes it first: the view's `p`, the controller's `activeMap`, `edit`, the history, the journal and `getDB`.
+   * Only who has kept a map while waiting, and then reads its items, has to say so.
+   */
   readonly longEdit = new LongWork(() => this.needsRender());
   /** Before all else, since whatever changes asks whether it is to be noted. */
   readonly journal = new MapJournal(
+    this.longEdit,
     () => this.needsRender(),
     () => leadRelationshipsPiecemeal(this),
   );
@@ -89,7 +94,7 @@ export class PMapDocument extends IMapItem {
   readonly mementoRelationshipStyle = new MRelationshipStyle(this);
   /** What the hosting service noted about the map, as it came. */
   readonly _metadata_: string | undefined;
-  readonly stack: EditStack;
+  readonly #stack: EditStack;
   readonly screen: MapScreen;
 
   /** Takes over what the record says of the map itself; `openMap` then makes its items. */
@@ -110,8 +115,14 @@ export class PMapDocument extends IMapItem {
     this._metadata_ = record._metadata_;
     // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
-    this.stack = stack;
+    this.#stack = stack;
     this.screen = screen;
+  }
+
+  /** The history, with all that was still being changed. */
+  get stack(): EditStack {
+    this.longEdit.finish();
+    return this.#stack;
   }
 
   get map(): this {

@@ -22,8 +22,9 @@ export function buildThemePanel(panels: Panels): Prepare {
     button.role = 'radio';
     button.addEventListener('click', () => {
       if (backend.getMenuBG_States().mapStyleGuid === value) return;
-      backend.changeMapStyle(String(index));
       panels.closeAll();
+      // Last: whatever the page asked about the map after it would have to wait for the whole change.
+      backend.changeMapStyle(String(index));
     });
     buttons.set(value, button);
     return button;

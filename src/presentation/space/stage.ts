@@ -96,6 +96,7 @@ export class Stage {
   }
 
   #describe(map: PMapDocument): SceneDescription {
+    map.longEdit.finish();
     return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
   }
 

@@ -7,6 +7,7 @@ import type { PIcon, PImage } from './resources.ts';
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
   if (!image.picture || !wantsImage(topic, image)) return;
+  topic.map.longEdit.finish();
   topic.imageLoadedAndReady(image);
   // The topic has grown, so that lines end elsewhere, and their labels may lie on a text.
   topic.map.journal.settle();
@@ -18,5 +19,7 @@ const wantsImage = (topic: PTopic, image: PImage) =>
 
 export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
   await loadPicture(icon, 'icon');
-  if (icon.picture && isAlive(topic)) topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
+  if (!icon.picture || !isAlive(topic)) return;
+  topic.map.longEdit.finish();
+  topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
 }
