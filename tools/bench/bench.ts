@@ -13,8 +13,8 @@ page has drawn it, then the time between the frames of a page while 19 others ch
 
 const FELT_TITLE = `
 What a hand feels in the running page, in milliseconds: from its event until the frame that shows it is painted. First with
-the whole map in the window, then with a tenth of it. "then" is the slowest frame after a new topic until all is at rest;
-"still" is how long the page stands still at most from the call for a new style on.
+the whole map in the window, then with a tenth of it. "then" is the slowest frame after a new topic until all is at rest.
+Beside a new style stands the longest time between two frames, from the call on.
 `;
 
 const SIZES = ['100', '1000', '5000', '20000'];

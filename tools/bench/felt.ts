@@ -124,40 +124,34 @@ async function timesOfTopics({ runs, time }: Changes): Promise<number[][]> {
   return [first, slowest];
 }
 
-/** Runs in the page. The times of new styles until they are seen, and how long the page stood still at most after each. */
+/** Runs in the page. The times of new styles until they are seen, and between the two frames that lie furthest apart. */
 async function timesOfStyles({ runs, time }: Changes): Promise<number[][]> {
-  const call = (name: EntryPointName, ...values: unknown[]) =>
-    Reflect.get(window, `orvella_backend_${name}`)(...values);
-  const { port1, port2 } = new MessageChannel();
-  port1.start();
-  /** The browser answers as soon as nothing else holds it up. */
-  const answer = () =>
-    new Promise((resolve) => {
-      port1.addEventListener('message', resolve, { once: true });
-      port2.postMessage(null);
-    });
-  const corner = () =>
-    String(
-      document.querySelector<HTMLCanvasElement>('#myCanvas')?.getContext('2d')?.getImageData(0, 0, 1, 1).data,
-    );
-  const [seen, still]: [number[], number[]] = [[], []];
+  const bench: { request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
+  const nextFrame = () => new Promise(bench.request);
+  /** Of the map's ground, as the last frame has it. */
+  const color = () => {
+    const pen = document.querySelector<HTMLCanvasElement>('#myCanvas')?.getContext('2d');
+    return String(pen?.getImageData(0, 0, 1, 1).data);
+  };
+  const [seen, apart]: [number[], number[]] = [[], []];
   for (let run = 0; run < runs; run++) {
     await new Promise((resolve) => setTimeout(resolve, time));
-    const before = corner();
+    const before = color();
+    await nextFrame();
     const start = performance.now();
     let [last, longest, shown] = [start, 0, Number.NaN];
-    call('changeMapStyle', String(1 + (run % 3)));
+    Reflect.get(window, 'orvella_backend_changeMapStyle')(String(1 + (run % 3)));
     while (last < start + time) {
-      await answer();
+      await nextFrame();
       const now = performance.now();
       longest = Math.max(longest, now - last);
-      if (Number.isNaN(shown) && corner() !== before) shown = now - start;
-      last = performance.now();
+      if (Number.isNaN(shown) && color() !== before) shown = now - start;
+      last = now;
     }
     seen.push(shown);
-    still.push(longest);
+    apart.push(longest);
   }
-  return [seen, still];
+  return [seen, apart];
 }
 
 async function mediansOfChange(page: Page, work: (changes: Changes) => Promise<number[][]>) {
@@ -194,7 +188,7 @@ function findPlaces(): { topic: Place; free: Place } {
   return { topic: nearest(({ id }) => leaves.has(id)), free: nearest(({ itemType }) => itemType === 0) };
 }
 
-const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'still'] as const;
+const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'frames'] as const;
 
 async function measureView(page: Page): Promise<number[]> {
   const call = (name: EntryPointName) =>
