@@ -24,7 +24,10 @@ function store(name: string, entries: Entries): boolean {
   try {
     if (entries.length === 0) localStorage.removeItem(name);
     else {
-      const texts = entries.map(([key, { text, replaced }]) => [key, text, replaced]);
+      // As a member that is not there: in a list it would come back as the value that a map finds by itself.
+      const texts = entries.map(([key, { text, replaced }]) =>
+        replaced === undefined ? [key, text] : [key, text, replaced],
+      );
       localStorage.setItem(name, JSON.stringify(texts));
     }
     return true;
