@@ -185,7 +185,8 @@ export class MapPicture implements Excerpt {
   ): number | undefined {
     for (let i = first; i < parts.length; i++) {
       const part = parts[i];
-      if (!hasTime()) return i;
+      // One at least, or a slow page would never get to the end.
+      if (i > first && !hasTime()) return i;
       if (part?.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
     this.#target?.draw(pen, this.#castsShadows, seen);
