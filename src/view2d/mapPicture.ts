@@ -184,8 +184,9 @@ export class MapPicture implements Excerpt {
     hasTime: () => boolean,
   ): number | undefined {
     for (let i = first; i < parts.length; i++) {
+      // At least one: however slow the device, the picture gets ready.
+      if (i > first && !hasTime()) return i;
       const part = parts[i];
-      if (!hasTime()) return i;
       if (part?.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
     this.#target?.draw(pen, this.#castsShadows, seen);
