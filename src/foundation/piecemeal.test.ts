@@ -69,6 +69,17 @@ test('an error reaches whoever began the work, and later the page, but not whoev
   work.finish();
   expect(tell).toHaveBeenCalledExactlyOnceWith(fault);
   expect(done).toEqual(['a1', 'over', 'a1', 'a2', 'over']);
+  const port = { onmessage: () => {}, postMessage: () => {}, close: vi.fn() };
+  vi.stubGlobal(
+    'MessageChannel',
+    class {
+      port1 = port;
+      port2 = port;
+    },
+  );
+  work.start(failAt('a2'));
+  expect(() => port.onmessage()).toThrow(fault);
+  expect(port.close).toHaveBeenCalledOnce();
   work.start(pieces('b', 1));
   work.finish();
   expect(done.at(-1)).toBe('over');

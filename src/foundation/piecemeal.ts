@@ -58,9 +58,13 @@ export class LongWork {
     // Timers would wait for some milliseconds before each piece.
     const { port1, port2 } = new MessageChannel();
     port1.onmessage = () => {
-      if (this.#rest === work) this.#goOn(PIECE);
-      if (this.#rest === work) port2.postMessage(null);
-      else port1.close();
+      try {
+        if (this.#rest === work) this.#goOn(PIECE);
+      } finally {
+        // Browsers keep a port that nobody closes.
+        if (this.#rest === work) port2.postMessage(null);
+        else port1.close();
+      }
     };
     port2.postMessage(null);
   }

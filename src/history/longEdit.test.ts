@@ -4,13 +4,16 @@ import { Point } from '../foundation/point.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { changeMapStylePiecemeal } from '../model/live/commands/mapStyle.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
+import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit, editPiecemeal, group, land } from '../model/live/edit.ts';
 import type { PMapDocument } from '../model/live/map.ts';
+import { PImage } from '../model/live/pictures/resources.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
 import { TRMainNameEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { PMoveTypeEnum, PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import type { DMapDocument } from '../model/records/mapDocument.ts';
+import { idOf } from '../model/records/testing/fullMap.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { styledMap } from './testing/maps.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
@@ -73,6 +76,17 @@ test.each(Object.entries(MEANWHILE))(
     expect(differences(stateOf(whole), stateOf(map))).toEqual([]);
   },
 );
+
+test('a picture that comes while its choice is being undone does not show', async () => {
+  const { map, stack, pictures } = openWithHistory(styledMap(2));
+  pictures.onDemand = true;
+  selectOnly(map, map.central);
+  changeTopicImage(map, new PImage(map, { guid: idOf('upload'), name: 'upload' }));
+  map.longEdit.start(stack.undoPiecemeal());
+  expect([map.longEdit.isUnderWay, map.central?.myIImage?.guID]).toEqual([true, idOf('upload')]);
+  await pictures.arrive();
+  expect([map.longEdit.isUnderWay, map.central?.myIImage]).toEqual([false, null]);
+});
 
 test('after an error in the middle the map can be changed, and what was done can be undone', () => {
   const { map, stack } = openWithHistory(styledMap(2));

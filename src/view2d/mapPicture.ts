@@ -184,9 +184,9 @@ export class MapPicture implements Excerpt {
     hasTime: () => boolean,
   ): number | undefined {
     for (let i = first; i < parts.length; i++) {
-      const part = parts[i];
-      // One at least, or a slow page would never get to the end.
+      // At least one: however slow the device, the picture gets ready.
       if (i > first && !hasTime()) return i;
+      const part = parts[i];
       if (part?.area.isIntersecting(seen)) part.draw(pen, this.#castsShadows, seen);
     }
     this.#target?.draw(pen, this.#castsShadows, seen);

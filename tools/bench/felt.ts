@@ -139,13 +139,13 @@ async function timesOfStyles({ runs, time }: Changes): Promise<number[][]> {
     const before = color();
     await nextFrame();
     const start = performance.now();
-    let [last, longest, shown] = [start, 0, Number.NaN];
+    let [last, longest, shown] = [start, 0, Number.POSITIVE_INFINITY];
     Reflect.get(window, 'orvella_backend_changeMapStyle')(String(1 + (run % 3)));
     while (last < start + time) {
       await nextFrame();
       const now = performance.now();
       longest = Math.max(longest, now - last);
-      if (Number.isNaN(shown) && color() !== before) shown = now - start;
+      if (!Number.isFinite(shown) && color() !== before) shown = now - start;
       last = now;
     }
     seen.push(shown);
