@@ -34,13 +34,14 @@ const PANEL_FIELDS = '#link_text, #link_button, .ui-menu-item > *';
 export class MapInput {
   readonly #parts: MapInputParts;
   readonly #surfaces: Gestures[] = [];
+  /** Of the moves that wait for the map. */
+  #lastMove: MouseEvent | undefined;
 
   constructor(parts: MapInputParts) {
     this.#parts = parts;
     const { machina, keys, hooks } = parts;
     hooks.thor = (eventType, event, pointerType) => {
-      if (!MOVES.has(eventType) || pointerType === 'touch' || parts.isWaiting()) return;
-      machina.process('hovermove', new HoverArgs(event, parts.ratio()));
+      if (MOVES.has(eventType) && pointerType !== 'touch') this.#hover(event);
     };
     document.addEventListener('pointermove', (event) => {
       // Over the page's controls nothing of the map lies under the pointer.
@@ -67,6 +68,24 @@ export class MapInput {
       lost: () => machina.losePress(),
     });
     this.#surfaces.push(gestures);
+  }
+
+  #hover(event: MouseEvent): void {
+    const { machina, ratio, isWaiting } = this.#parts;
+    if (!isWaiting()) {
+      machina.process('hovermove', new HoverArgs(event, ratio()));
+      return;
+    }
+    // The last of these moves counts when the map can answer: the pointer may rest there by then.
+    const isFirst = !this.#lastMove;
+    this.#lastMove = event;
+    if (isFirst) requestAnimationFrame(() => this.#hoverAgain());
+  }
+
+  #hoverAgain(): void {
+    const move = this.#lastMove;
+    this.#lastMove = undefined;
+    if (move) this.#hover(move);
   }
 
   /** Ends a press that is under way, for instance because another map is opened. */
