@@ -1,5 +1,6 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { LongWork, type Piecemeal } from './piecemeal.ts';
+import { useSlowClock } from './testing/slowClock.ts';
 
 const done: string[] = [];
 const work = new LongWork(() => done.push('over'));
@@ -12,19 +13,9 @@ const pieces = function* (name: string, count = 3, meanwhile = () => {}): Piecem
 };
 const allPieces = () => vi.waitFor(() => expect(work.isUnderWay).toBe(false));
 
+useSlowClock();
 beforeEach(() => {
   done.length = 0;
-  // Whatever is done takes longer than a piece may.
-  let time = 0;
-  vi.spyOn(performance, 'now').mockImplementation(() => {
-    time += 10;
-    return time;
-  });
-});
-
-afterEach(() => {
-  vi.restoreAllMocks();
-  vi.unstubAllGlobals();
 });
 
 test('long work goes on by itself, a piece at a time, unless somebody needs it', async () => {

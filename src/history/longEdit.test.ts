@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { atOnce } from '../foundation/piecemeal.ts';
 import { Point } from '../foundation/point.ts';
+import { useSlowClock } from '../foundation/testing/slowClock.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { changeMapStylePiecemeal } from '../model/live/commands/mapStyle.ts';
 import { moveTo } from '../model/live/commands/moveBranch.ts';
@@ -29,17 +30,7 @@ const CROWDED = crowdedMap();
 const STYLE = 20;
 
 // A few topics take as many pieces as thousands would.
-beforeEach(() => {
-  let time = 0;
-  vi.spyOn(performance, 'now').mockImplementation(() => {
-    time += 10;
-    return time;
-  });
-});
-afterEach(() => {
-  vi.restoreAllMocks();
-  vi.unstubAllGlobals();
-});
+useSlowClock();
 
 const write = (map: PMapDocument, text = 'A longer text than before') =>
   edit(map, TRPropertyNameEnum.property_Change_Topic_Text, () => map.topics[1]?.text.changeValue(text));
