@@ -34,19 +34,19 @@ export class Materializer {
   *apply(mode: UndoRedoEnum, record: TRMain): Piecemeal<TRMain> {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
-    const replay = new Replay(this.map);
-    const { channel, order } = this;
-    const applyAction = (action: TRAction) => this.#applyAction(action, replay);
-    yield* this.showAsOne(mode, record, function* () {
-      for (const action of applied.actions) {
-        const item = yield* applyAction(action);
-        if (item) stampItem(item, applied, action, channel);
-        yield;
-      }
-      replay.close();
-      order.restore(record, isUndo ? 'undo' : 'redo');
-    });
+    yield* this.showAsOne(mode, record, () => this.#applyActions(applied, record, isUndo));
     return applied;
+  }
+
+  *#applyActions(applied: TRMain, record: TRMain, isUndo: boolean): Piecemeal {
+    const replay = new Replay(this.map);
+    for (const action of applied.actions) {
+      const item = yield* this.#applyAction(action, replay);
+      if (item) stampItem(item, applied, action, this.channel);
+      yield;
+    }
+    replay.close();
+    this.order.restore(record, isUndo ? 'undo' : 'redo');
   }
 
   /** Otherwise what is undone in several steps would be seen half undone, such as pasted topics without their texts. */

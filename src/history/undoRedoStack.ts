@@ -157,16 +157,15 @@ export class UndoRedoStack implements EditStack {
     const isUndo = mode === UndoRedoEnum.undo;
     const records = this.#nextGroup(isUndo);
     const first = records.at(isUndo ? -1 : 0);
-    if (!first) return;
+    if (first) yield* this.#parts.showAsOne(mode, first, () => this.#applyGroup(mode, records));
+  }
+
+  *#applyGroup(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, records: readonly TRMain[]): Piecemeal {
     const applied: TRMain[] = [];
-    const apply = (record: TRMain) => this.#apply(mode, record);
-    const { channel } = this;
-    yield* this.#parts.showAsOne(mode, first, function* () {
-      for (const record of records) applied.push(yield* apply(record));
-      // As a part of the change: like that, it can be told in pieces.
-      const [only] = applied;
-      channel.send(only && applied.length === 1 ? only : applied);
-    });
+    for (const record of records) applied.push(yield* this.#apply(mode, record));
+    // As a part of the change: like that, it can be told in pieces.
+    const [only] = applied;
+    this.channel.send(only && applied.length === 1 ? only : applied);
   }
 
   /** The next record on the way, with all that is glued to it, in the order in which they will be applied. */

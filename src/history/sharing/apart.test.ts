@@ -31,6 +31,13 @@ function add({ opened }: Guest, text: string): PTopic {
   return topic;
 }
 
+/** Three main topics with four subtopics each; gives the first two. */
+function addBranches(guest: Guest): readonly [PTopic, PTopic] {
+  const [route, packing, budget] = [add(guest, 'Route'), add(guest, 'Packing'), add(guest, 'Budget')];
+  for (const topic of [route, packing, budget]) for (let i = 0; i < 4; i++) createSubtopic(topic);
+  return [route, packing];
+}
+
 function drag(topic: PTopic, place: Point): void {
   edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
     const before = topic.box.center;
@@ -284,10 +291,8 @@ test.each([0, 1])(
     const [ada, ben] = [party.join(), party.join()];
     // They decide whose places hold.
     for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
-    const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
-    for (const topic of main) for (let i = 0; i < 4; i++) createSubtopic(topic);
+    const [route, packing] = addBranches(ada);
     party.settle();
-    const [route, packing] = main as [PTopic, PTopic];
     /** Each message arrives by itself. */
     const talk = () => {
       const draw = new Draw(1);
@@ -320,10 +325,8 @@ test.each([0, 4])(
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
     for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + at;
-    const main = ['Route', 'Packing', 'Budget'].map((text) => add(ada, text));
-    for (const topic of main) for (let i = 0; i < 4; i++) createSubtopic(topic);
+    const [route, packing] = addBranches(ada);
     party.settle();
-    const [route, packing] = main as [PTopic, PTopic];
     const { center } = packing.box;
     const draw = new Draw(seed);
     const talk = () => {

@@ -85,18 +85,19 @@ export class SharedMap implements SharingChannel {
     this.#bringer = new MapBringer(map, this.#values, (item) => this.hand.holds(item));
     this.#outgoing = new Outgoing(map, this.#values, others);
     this.#along = new TakenAlong(this.#values, others, this.#bringer);
-    const session = this;
-    this.#ignore = map.journal.follow(function* (changes) {
-      if (changes.cause === 'others') return;
-      session.#changes.push(changes);
-      yield;
-      const placed = placedBy(changes);
-      yield;
-      session.#untold.note(placed);
-      yield;
-      // Steps that are joined tell their records later.
-      if (session.#records.length > 0) yield* session.#tellPiecemeal();
-    });
+    this.#ignore = map.journal.follow((changes) => this.#follow(changes));
+  }
+
+  *#follow(changes: NotedChanges): Piecemeal {
+    if (changes.cause === 'others') return;
+    this.#changes.push(changes);
+    yield;
+    const placed = placedBy(changes);
+    yield;
+    this.#untold.note(placed);
+    yield;
+    // Steps that are joined tell their records later.
+    if (this.#records.length > 0) yield* this.#tellPiecemeal();
   }
 
   get isOngoing(): boolean {
