@@ -113,3 +113,15 @@ test('an input method that is cancelled leaves the text as it was', async () => 
   await page.mouse.click(...BESIDE);
   expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
+
+test('a text that is being typed stays when a file is dragged over the map', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const { session } = await writerOn(page);
+  await page.keyboard.press('F2');
+  await page.keyboard.type(' for dinner');
+  const data = { items: [], files: ['menu.txt'], dragOperationsMask: 1 };
+  await session.send('Input.dispatchDragEvent', { type: 'dragEnter', x: 300, y: 650, data });
+  await session.send('Input.dispatchDragEvent', { type: 'dragCancel', x: 300, y: 650, data });
+  expect(await topicTexts(page)).toEqual(['Plan for dinner']);
+});
