@@ -32,8 +32,8 @@ const CREATION_PAUSE = 100;
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
 
-/** What the commands of the table of keys do on the map that is shown. */
-export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument) => void>>;
+/** What the commands of the table of keys do on the map that is shown; some use the letters that the keys write. */
+export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument, letters?: string) => void>>;
 
 export function createKeyCommands(machina: Machina): KeyCommands {
   const { mapVC } = machina.parts;
@@ -81,12 +81,12 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addRelationship: () => mapVC.startRelation(),
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     /** The character itself is typed into the text box, which has the keyboard by then. */
-    write(map) {
+    write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
       const made = createAtMark(map);
       if (made) selectOnly(map, made);
       const item = selectedWithText(map);
-      if (item) machina.go('UserInputMenuState', item);
+      if (item) machina.go('UserInputMenuState', item, 'all', letters);
     },
     editText(map) {
       const item = selectedWithText(map);
