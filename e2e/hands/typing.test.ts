@@ -114,6 +114,17 @@ test('an input method that is cancelled leaves the text as it was', async () => 
   expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
 
+test('letters that are typed on a boundary become a callout', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\nF');
+  const { x, y } = await map.placeOf('F');
+  await page.mouse.click(x, y);
+  await page.keyboard.press('Control+Shift+B');
+  await page.keyboard.type('Later');
+  await page.keyboard.press('Enter');
+  expect((await topicTexts(page)).sort()).toEqual(['C', 'F', 'Later']);
+});
+
 test('a text that is being typed stays when a file is dragged over the map', async () => {
   const { page } = product;
   await openNewMap(page);

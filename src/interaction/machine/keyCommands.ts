@@ -9,7 +9,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
-import { isRelationship } from '../../model/live/item.ts';
+import { isBoundary, isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
@@ -80,10 +80,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addCallout: creating(() => mapVC.createTopic(callout)),
     addRelationship: () => mapVC.startRelation(),
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
-    /** The character itself is typed into the text box, which has the keyboard by then. */
+    /** A boundary has no text of its own: what is typed there goes into a callout, as Enter makes one. */
     write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
-      const made = createAtMark(map);
+      const made = createAtMark(map) ?? (isBoundary(map.lastSelected) ? mapVC.createTopic(sibling) : null);
       if (made) selectOnly(map, made);
       const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item, 'all', letters);
