@@ -125,6 +125,28 @@ test('letters that are typed on a boundary become a callout', async () => {
   expect((await topicTexts(page)).sort()).toEqual(['C', 'F', 'Later']);
 });
 
+test('what a held key goes on writing after a text has ended joins no other text', async () => {
+  const { page } = product;
+  const { keyboard } = page;
+  const map = await MapOnPage.open(page, 'C\nF\nG');
+  const { compose } = await writerOn(page);
+  const press = async (name: string) => {
+    const { x, y } = await map.placeOf(name);
+    await page.mouse.click(x, y);
+  };
+  await press('F');
+  await keyboard.press('F2');
+  for (let times = 0; times < 3; times++) await keyboard.down('Enter');
+  await keyboard.up('Enter');
+  await compose('Food');
+  await keyboard.down('!');
+  await press('G');
+  await keyboard.down('!');
+  await keyboard.up('!');
+  await press('C');
+  expect(await topicTexts(page)).toEqual(['C', 'Food!', 'G']);
+});
+
 test('a text that is being typed stays when a file is dragged over the map', async () => {
   const { page } = product;
   await openNewMap(page);

@@ -91,7 +91,9 @@ export class Keys implements HeldKeys {
   /** Of a key whose press was not for the map, nothing is heard. */
   #repeat(key: KeyName, event: KeyboardEvent): void {
     const pressed = this.#down.get(key);
-    if (pressed?.isPrevented) event.preventDefault();
+    // The text in which the letter was begun has ended: the rest of it must not begin another one.
+    const isLeftOver = isForMap(event) && shortcutOf(key, this)?.does === 'write';
+    if (pressed?.isPrevented || isLeftOver) event.preventDefault();
     if (pressed?.shortcut?.repeats) this.#reports.shortcut(new ShortcutArgs(pressed.shortcut, event));
   }
 
