@@ -100,6 +100,12 @@ test('a word that an input method never commits, as on phones, stays when its te
   await page.mouse.dblclick(x, y);
   await page.mouse.click(...BESIDE);
   expect(await topicTexts(page)).toEqual(['C', 'Food']);
+  await page.waitForTimeout(400);
+  await page.mouse.dblclick(x, y);
+  await compose('Tea');
+  // The method has not taken this key, so it ends the text.
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['C', 'Tea']);
 });
 
 test('an input method that is cancelled leaves the text as it was', async () => {
