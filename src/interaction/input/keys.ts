@@ -65,8 +65,9 @@ export class Keys implements HeldKeys {
   /** Pickers of emoji, dictation and the keyboards of screens bring text without a key: it begins a text like a letter. */
   #readText(event: InputEvent): void {
     const { data } = event;
-    const shortcut = isForMap(event) && data?.trim() ? shortcutOf('character', NO_KEYS) : undefined;
-    if (shortcut && data) this.#reports.shortcut(new ShortcutArgs(shortcut, event, data));
+    if (!data?.trim() || !isForMap(event)) return;
+    const shortcut = shortcutOf('character', NO_KEYS);
+    if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut, event, data));
   }
 
   #press(event: KeyboardEvent): void {
