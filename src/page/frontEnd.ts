@@ -141,6 +141,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       note.textContent = step ? stepFor(step, device) : '';
       const { bottom } = note.getBoundingClientRect();
       note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
+      // A tool that was pressed by keys may have it.
+      if (step) mapGetsKeys();
     },
     onSpoken: speak,
     onTourStep: followTour,
@@ -193,7 +195,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (!parts?.notes.isDialogOpen) closeEverything();
+      if (parts?.notes.isDialogOpen) return;
+      closeEverything();
+      mapGetsKeys();
     },
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);

@@ -58,7 +58,7 @@ export interface Control {
   /** The interaction on the map ends first; most entry points do that themselves. */
   readonly quits?: true;
   /** Closes its panel, before it acts: a new topic may open the text box at once. */
-  readonly closes?: 'panel' | 'panelOnPhones';
+  readonly closes?: 'panel' | 'panelUnlessByMouse';
 }
 
 export const CONTROLS = {
@@ -247,8 +247,8 @@ export const CONTROLS = {
     name: 'Relationship',
     shows: (s) => s.canCreateRelationship,
     does: 'addRelationship',
-    // The map waits for the other end, which a phone would hide under the panel.
-    closes: 'panelOnPhones',
+    // The map waits for the other end, which small screens hide under the panel, and for arrow keys, which lead into it.
+    closes: 'panelUnlessByMouse',
   },
   'boundary-topic': {
     name: 'Boundary',
