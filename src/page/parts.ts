@@ -62,7 +62,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
-  bindToolbar(page, panels);
+  bindToolbar(page, panels, mapGetsKeys);
   bindHostButtons(page, panels);
   bindCompany();
   connectUploads(page);

@@ -47,11 +47,11 @@ function listFormats(): void {
   }
 }
 
-export function bindToolbar(page: Page, panels: Panels): void {
+export function bindToolbar(page: Page, panels: Panels, mapGetsKeys: () => void): void {
   listFormats();
   for (const [id, control] of rows) {
     dress(id, control);
-    const { quits, closes } = control;
+    const { quits, closes, steers } = control;
     const act = actionOf(control);
     if (!act) continue;
     onClick(id, ({ pointerType }) => {
@@ -59,6 +59,7 @@ export function bindToolbar(page: Page, panels: Panels): void {
       else panels.handIn();
       if (quits) backend.machinaQuit();
       act(page);
+      if (steers && find(id)?.ariaPressed !== 'false') mapGetsKeys();
     });
   }
   bindFiles(page);
