@@ -6,6 +6,7 @@ const TOPIC = 'topic:12345678-ABCD-4321-9876-0123456789AB#t';
 test.each([
   ['a secure link with a description', 'https://a.example\tAbout', 'a.example', 'https://a.example\tAbout;'],
   ['one without a scheme', 'b.example', 'b.example', 'http://b.example;'],
+  ['a mail address', 'anna@example.org', 'anna@example.org', 'mailto:anna@example.org;'],
   ['other schemes', 'ftp://h/f;file:///f', 'ftp://h/f file:///f', 'ftp://h/f;file:///f;'],
   [
     'the own kinds',

@@ -14,6 +14,8 @@ export const EMPTY_ROW: LinkRow = { text: '', isSecure: false, description: '' }
 const WEB = /^http(s?):\/\//i;
 /** Other addresses, and links to a map, to one of its topics, to a file or to a person. */
 const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
+/** Where letters go to. */
+const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
 /** Addresses that a browser can do something with. */
 const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
 
@@ -31,8 +33,16 @@ export function withAddress(row: LinkRow, address: string): LinkRow {
 
 /** The whole address. The prefix also takes the edge off one that would run a script. */
 export function addressOf({ text, isSecure }: LinkRow): string {
+  if (PERSON.test(text)) return `mailto:${text}`;
   return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
+
+/** Addresses that were copied together: each in a line of its own, or with its scheme. */
+export const severalIn = (text: string): string[] =>
+  text
+    .split(/[\r\n]+|[\s,;]+(?=(?:https?|ftp|mailto):)/i)
+    .map((address) => address.trim())
+    .filter(Boolean);
 
 /** Where the row leads, if a browser can open it. */
 export function openingOf(row: LinkRow): string | undefined {
