@@ -2,14 +2,15 @@
 import { type ClipboardData, clipboardToText, clipboardToXml } from '../model/live/clipboard/clipboard.ts';
 import { escapeXml } from '../model/records/xml.ts';
 
-/** What XML takes for an instruction is HTML for others, and in a style sheet these expect nothing to read. */
-const FOR_HTML = { start: '<?html >', hideRest: '<style ?>', end: '<?html </style ?>' };
-
-/** One text, read in two ways: as XML it is nothing but the copied items, as HTML nothing but their texts. */
+/**
+ * One text, read in two ways. XML skips all from `<?html` to the next `?>`, and finds nothing but the copied items. HTML skips
+ * the same only to the next `>`, so it finds the texts, and then takes the items for a style sheet, which nobody reads and
+ * every program drops.
+ */
 export function clipboardToHtml(data: ClipboardData): string {
   const texts = listOf(clipboardToText(data).split('\r\n'));
-  const { start, hideRest, end } = FOR_HTML;
-  return clipboardToXml(data).replace('?>', () => `?>${start}${texts}${hideRest}`) + end;
+  const items = clipboardToXml(data);
+  return `${items.replace('?>', () => `?><?html >${texts}<style ?>`)}<?html </style ?>`;
 }
 
 /** Takes lines with a tab for each level. A text alone is no list: it may be meant for the middle of a sentence. */

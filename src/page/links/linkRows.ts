@@ -16,6 +16,8 @@ const WEB = /^http(s?):\/\//i;
 const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
 /** Where letters go to. */
 const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
+/** Something with a scheme, a person, or the name of a server. */
+const ADDRESS = /^([a-z]+:\S+|\S+@\S+|[^\s/]+\.[^\s/.]{2,}(\/\S*)?)$/i;
 /** Addresses that a browser can do something with. */
 const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
 
@@ -37,12 +39,11 @@ export function addressOf({ text, isSecure }: LinkRow): string {
   return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
-/** Addresses that were copied together: each in a line of its own, or with its scheme. */
-export const severalIn = (text: string): string[] =>
-  text
-    .split(/[\r\n]+|[\s,;]+(?=(?:https?|ftp|mailto):)/i)
-    .map((address) => address.trim())
-    .filter(Boolean);
+/** Addresses that were copied together; any other text is one. */
+export function severalIn(text: string): string[] {
+  const parts = text.trim().split(/[,;]?\s+/);
+  return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
+}
 
 /** Where the row leads, if a browser can open it. */
 export function openingOf(row: LinkRow): string | undefined {
