@@ -169,3 +169,18 @@ test('an iOS host draws the toolbars, so it hears of every selection and of the 
   await call(page, 'render');
   expect((await heard(page)).at(-1)).toEqual(['iOS onPropertyChanged', { color: '112233ff' }]);
 });
+
+test.each([
+  ['Android', { android: true }, [expect.any(Number), expect.any(Number), 'K', false]],
+  ['Qt', { Qt: true }, [expect.any(Number), expect.any(Number), 'K', false]],
+  ['iOS', { iOS: true }, [expect.objectContaining({ text: 'K', sel: 0 })]],
+  ['Windows', { winrt: true }, [expect.objectContaining({ text: 'K', sel: false })]],
+])('%s hosts get the letter with which a text is begun on the map', async (_, flags, request) => {
+  const { page } = product;
+  await openInHost(page, { ...NO_HOST, ...flags }, expect.anything());
+  await call(page, 'coreNewMap', '{}', idOf('map'), 'Trip');
+  await page.keyboard.press('Shift+K');
+  expect(await heard(page)).toContainEqual([expect.stringMatching(/doShowUserInputMenu/i), ...request]);
+  await call(page, 'submitText', 'Kiosk');
+  expect(await topicTexts(page)).toEqual(['Kiosk']);
+});
