@@ -87,9 +87,9 @@ test('a deleted map for which the browser still has work is told of once, and co
       body: new URLSearchParams({ map: mapKey }),
       redirect: 'manual',
     });
-  // The service may have to wait for two pulses until it knows that nobody is there any more.
+  // A window that closes is online again for a moment, and may still call the service, which then expects it for 75 s.
   await expect
-    .poll(async () => (await remove()).headers.get('location'), { timeout: 30_000 })
+    .poll(async () => (await remove()).headers.get('location'), { timeout: 100_000 })
     .toContain('deleted');
 
   await context.setOffline(false);

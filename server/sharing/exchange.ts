@@ -35,10 +35,10 @@ export async function exchange(call: Call): Promise<unknown> {
     },
     dismiss() {},
   };
-  room.noteCall(member.page);
   room.enter(member);
   for (const message of said) await room.hear(member, message);
   rooms.leave(key, room, member, true);
+  room.noteCall(member.page);
   if (isRefused) return REFUSED;
   return { error: 0, messages };
 }

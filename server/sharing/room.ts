@@ -126,6 +126,8 @@ export class Room {
   leave(member: Member): void {
     const pages = this.#members.get(member);
     this.#members.delete(member);
+    // Many a page calls only until its line is open. One that goes on without will call again.
+    this.#callers.delete(member.page);
     if (pages) removeAwarenessStates(this.#people, [...pages], member);
   }
 

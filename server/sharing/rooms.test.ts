@@ -366,13 +366,17 @@ function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array 
   return document.since();
 }
 
-test('a page that only calls has the map open, too', async () => {
-  const { mapKey, room } = await create();
+test('a page that calls has the map open, too, until it has got a line and left', async () => {
+  const ids = await create();
+  const { mapKey, room } = ids;
   const remove = () => service.post('/UserSpace/Delete', `map=${mapKey}`);
   const query = new URLSearchParams({ mapKey, room, page: `${ADA} 1` });
   const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
   expect(await service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
   expect((await remove()).headers.get('location')).toContain('?open=');
+  const line = await new Visitor(ids).catchUp();
+  await line.leave();
+  await expect.poll(async () => (await remove()).headers.get('location')).toContain('?deleted=');
 });
 
 test('a page that is back before its old line is known to be dead goes with the new one', async () => {

@@ -357,7 +357,7 @@ export class Viewport implements MapScreen {
 
   /**
    * Glides from where the view is to a change of where it was going, so that two quick clicks go twice as far. Whatever
-   * is animated otherwise ends at once.
+   * is animated otherwise ends at once. What is being pressed does not glide away from under the finger.
    */
   #glideTo(target: (from: MatrixF) => MatrixF, duration: number, onEnd?: () => void): void {
     const here = this.#matrix;
@@ -373,7 +373,8 @@ export class Viewport implements MapScreen {
       onEnd?.();
     };
     const show = (matrix: MatrixF) => this.setMatrix(matrix);
-    animateMatrix(this.#map.ports.frames, here, to, show, arrive, duration);
+    const { frames, settings } = this.#map.ports;
+    animateMatrix(frames, here, to, show, arrive, duration, () => settings.actionDown);
     this.#target = to;
     // Until the next frame: an interrupted change has just jumped to its own target.
     this.setMatrix(here);
