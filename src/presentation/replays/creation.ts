@@ -6,7 +6,7 @@ import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts'
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { allItems } from '../../model/live/walks.ts';
+import { allItems, hangsOn } from '../../model/live/walks.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import { coming } from '../liveliness/fades.ts';
@@ -91,7 +91,10 @@ function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep
   }
 }
 
-/** What others change meanwhile is shown at once, and passed over when it is gone. Hidden items take their time too. */
+/**
+ * What others change meanwhile is shown at once, and passed over when it is gone; but nothing new shows before what it hangs
+ * on. Hidden items take their time too.
+ */
 export function replayCreation(
   map: PMapDocument,
   display: DisplayLayer,
@@ -100,6 +103,9 @@ export function replayCreation(
   onEnd: (how: ChainEnd) => void,
 ): Chain {
   const waiting = new Set(allItems(map));
+  const stopListening = map.journal.onChange(({ created }) => {
+    for (const item of created) if (hangsOn(item).some((host) => waiting.has(host))) waiting.add(item);
+  });
   let now: ((frame: PassingFrame) => void) | undefined;
 
   function* steps(): Generator<ChainStep> {
@@ -126,6 +132,7 @@ export function replayCreation(
   }
 
   return runChain(map.ports.frames.animation, steps(), (how) => {
+    stopListening();
     display.show(null);
     onEnd(how);
   });

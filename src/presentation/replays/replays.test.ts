@@ -5,7 +5,11 @@ import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
+import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
+import { newRecord } from '../../model/records/schema.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
 import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { Replays } from './replays.ts';
@@ -68,6 +72,28 @@ test('builds the map item by item, each after what it hangs on, while the map it
   expect(told).toEqual([]);
   frames.run(1000, 20);
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
+});
+
+test('what somebody else adds meanwhile comes after the topic that it hangs on', () => {
+  const { map, topic, modes, frames, shown } = present('C\n  A');
+  modes.creationEnter();
+  const add = (name: string, host?: string) =>
+    createTopicFromData(
+      map,
+      newRecord(topicSchema, { guid: idOf(name), refId: host ? idOf(host) : undefined }),
+    );
+  map.journal.during(0, 'others', () => {
+    add('on A', 'A');
+    add('on that', 'on A');
+    add('apart');
+  });
+  const opacities = () =>
+    shown(() => ['A', 'on A', 'on that', 'apart'].map((name) => topic(name).alphas[0] ?? 1));
+  expect(opacities()).toEqual([0, 0, 0, 1]);
+  frames.run(1600, 20);
+  expect(opacities()).toEqual([1, 0, 0, 1]);
+  frames.run(2500, 20);
+  expect(opacities()).toEqual([1, 1, 1, 1]);
 });
 
 test.each([false, true])(
