@@ -9,7 +9,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import type { EImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
-import { MARGIN, wayToFreeRoom } from './outlinePlaces.ts';
+import { MARGIN } from './outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
 /** A message has room for so many. */
@@ -138,7 +138,7 @@ function showPicture(
   context.image(id, type).imageOptimalSize(`${width},${height}`);
 }
 
-/** The first topic stands where the drop was, the others below it, all as one step. */
+/** The first topic stands where the drop was, as near as there is room, and the others below it, all as one step. */
 function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPoint): void {
   group(map, () => {
     let corner = place;
@@ -147,19 +147,8 @@ function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPo
       const { topic } = context;
       fill(context);
       if (!topic) continue;
-      if (corner !== place || getIntersectedPTopic(map, place)) corner = freeCorner(topic, corner);
-      context.position(corner);
+      context.freePosition(corner, corner === place ? undefined : ['down']);
       corner = topic.box.rect.LB.plus(new Point(0, MARGIN));
     }
   });
-}
-
-function freeCorner(topic: PTopic, corner: MapPoint): MapPoint {
-  const others = topic.map.topics.filter((other) => other !== topic && other.isVisible);
-  const area = RectF.at(corner, topic.box.size);
-  const way = wayToFreeRoom(
-    area,
-    others.map(({ box }) => box.rect),
-  );
-  return corner.plus(new Point(0, way));
 }
