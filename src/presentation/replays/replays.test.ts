@@ -139,6 +139,15 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
   ]);
 });
 
+test('Escape ends a replay, and the page hears of it', () => {
+  const { modes, frames, key, told, answers, replays } = present('C\n  A');
+  answers.creation = () => modes.creationLeave();
+  modes.creationEnter();
+  frames.run(200);
+  key('kb_esc_down');
+  expect([told, replays.isPlaying, modes.flags.isAnimateCreation]).toEqual([['creation'], false, false]);
+});
+
 test.each([
   ['its own button', ({ modes }: ReturnType<typeof present>) => modes.creationLeave()],
   ['leaving all presentations, as before another map opens', ({ modes }) => modes.globalPresentationLeave()],
