@@ -293,10 +293,13 @@ export class Viewport implements MapScreen {
    * there again.
    */
   keepMiddle(): void {
-    this.#takeOver();
-    const [before, now] = [this.#lastStart, this.startPoint];
-    this.#lastStart = now;
-    if (!before.equals(now)) this.setMatrix(this.#panned(this.#matrix, this.#onMap(before), now));
+    // A glide ends where it leads.
+    if (this.#target) this.#map.ports.frames.animation.stop();
+    const way = this.startPoint.minus(this.#lastStart);
+    this.#lastStart = this.startPoint;
+    const away = this.#away?.to.equals(this.#matrix) ? this.#away : undefined;
+    if (way.length > 0) this.setMatrix(this.getCurrentMatrix().translate(way.x, way.y));
+    if (away) this.#away = { from: away.from.getCopy().translate(way.x, way.y), to: this.#matrix };
   }
 
   /** In natural size, upright. */

@@ -66,7 +66,7 @@ function scenesOf(item: MapItem): Scene[] {
   return isTopic(item) && item.parent ? [growTie(item), fadeIn(item)] : [fadeIn(item)];
 }
 
-type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix'>;
+type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix' | 'windowSize'>;
 
 /** Items may come anywhere, so the whole map is in sight first. A hand that moves it meanwhile leads it. */
 function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep> {
@@ -109,6 +109,7 @@ export function replayCreation(
   let now: ((frame: PassingFrame) => void) | undefined;
 
   function* steps(): Generator<ChainStep> {
+    let size = String(screen.windowSize);
     yield* showAll(screen, wantsLessMotion);
     display.show((frame) => {
       for (const item of waiting) frame.fade(item, 0, 0);
@@ -116,6 +117,9 @@ export function replayCreation(
     });
     for (const item of waiting) {
       if (!map.getMapItemByUID(item.guID)) continue;
+      // Somebody has turned the device.
+      if (size !== String(screen.windowSize)) yield* showAll(screen, wantsLessMotion);
+      size = String(screen.windowSize);
       // Without motion, it is there as a whole when its turn comes.
       if (wantsLessMotion) waiting.delete(item);
       for (const { duration, show } of scenesOf(item)) {

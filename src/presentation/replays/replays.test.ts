@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { Size } from '../../foundation/point.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
@@ -116,6 +116,18 @@ test.each([false, true])(
     expect(marks()).toEqual([true, true]);
   },
 );
+
+test('the whole map comes into sight again when the device is turned during a replay', () => {
+  const { modes, frames, viewport, topic } = present('C\n  A\n    B');
+  modes.creationEnter();
+  frames.run(100);
+  const size = vi.spyOn(viewport, 'windowSize', 'get').mockReturnValue(new Size(300, 1000));
+  viewport.keepMiddle();
+  frames.run(2000, 20);
+  expect(viewport.transform(topic('C').box.center).x).toBeGreaterThan(0);
+  expect(viewport.transform(topic('B').box.center).x).toBeLessThan(300);
+  size.mockRestore();
+});
 
 test('ends a replay that is in the way, and lets the page begin it anew', () => {
   const { modes, map, frames, told, answers, viewport, shown, topic } = present('C\n  A');
