@@ -323,10 +323,11 @@ export class Viewport implements MapScreen {
     return isInSight ? undefined : this.#whole;
   }
 
-  /** Shows the whole map, and no end of a large one under the page's tools. */
+  /** Shows the whole map, and no end of a large one under the page's tools. An empty one has its natural size. */
   get #whole(): MatrixF {
+    const { rect, count } = getMapRect(this.#map);
+    if (count === 0) return resetedAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
-    const { rect } = getMapRect(this.#map);
     const [seen, sight] = [seenThrough(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
     return scaledAt(fitted, rect.getCenter(), scale);
