@@ -151,12 +151,16 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
   ]);
 });
 
-test('Escape ends a replay, and the page hears of it', () => {
-  const { modes, frames, key, told, answers, replays } = present('C\n  A');
+test.each<[string, (presented: ReturnType<typeof present>) => void]>([
+  ['Escape', ({ key }) => key('kb_esc_down')],
+  ['another button than the one that has begun it', ({ modes }) => modes.creationEnter()],
+])('%s ends a replay, and the page hears of it', (_, end) => {
+  const presented = present('C\n  A');
+  const { modes, frames, told, answers, replays } = presented;
   answers.creation = () => modes.creationLeave();
   modes.creationEnter();
   frames.run(200);
-  key('kb_esc_down');
+  end(presented);
   expect([told, replays.isPlaying, modes.flags.isAnimateCreation]).toEqual([['creation'], false, false]);
 });
 
