@@ -36,6 +36,7 @@ const { onDroppedHandler, onDraggingHandler } = dropHandlers({
   isReady: () => isReady,
   pointOn: (_, { pageX, pageY }) => new Point(pageX, pageY),
   uploads: { postUrl: store, postBlob: store },
+  showingNew: (add) => add(),
   endProgress: () => {
     ended += 1;
   },

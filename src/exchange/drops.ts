@@ -37,6 +37,8 @@ interface DropSurroundings {
   isReady(): boolean;
   pointOn(map: PMapDocument, event: DragEvent): MapPoint;
   readonly uploads: PictureUploads;
+  /** Brings what the work adds into sight. */
+  showingNew(work: () => void): void;
   endProgress(): void;
   tell(paragraphs: readonly string[]): void;
 }
@@ -88,7 +90,7 @@ async function takeIn(
   all: readonly Dropped[],
   target: PTopic | null,
   place: MapPoint,
-  { activeMap, uploads, endProgress, tell }: DropSurroundings,
+  { activeMap, uploads, showingNew, endProgress, tell }: DropSurroundings,
 ): Promise<void> {
   const wanted = target ? all.slice(0, 1) : all;
   const contents: Content[] = [];
@@ -100,7 +102,7 @@ async function takeIn(
   const [first] = contents;
   if (target && isAlive(target) && first && !first.isNewTopic) {
     group(map, () => first.fill(new ImportingContext(map).with(target)));
-  } else addTopics(map, contents, place);
+  } else showingNew(() => addTopics(map, contents, place));
   const notices = contents.flatMap(({ notice }) => notice ?? []);
   if (wanted.length < all.length) notices.push('A topic has one picture: only the first one was taken.');
   const others = notices.length - MOST_NOTICES;
