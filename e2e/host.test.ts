@@ -74,6 +74,8 @@ test('an Android host brings its maps, and hears of all that concerns it', async
   await openInHost(page, {}, ['Android onProgramReady']);
   expect(await call(page, 'stackIsOnZero')).toBe(true);
   expect(await call(page, 'getActiveMapKey')).toBe('');
+  // No tool has anything to work on.
+  expect(await page.locator('#menu').isVisible()).toBe(false);
 
   const id = '6BA7B810-9DAD-11D1-80B4-00C04FD430C8';
   // What happens to a new map at once comes along.

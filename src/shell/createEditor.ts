@@ -181,6 +181,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       return view.viewportOf(map).inverseTransform(point);
     },
     uploads,
+    showingNew: (add) => hands().mapVC.showingNew(add),
     endProgress,
     tell,
   });

@@ -8,7 +8,7 @@ import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { MindMapView } from './mapView.ts';
 
 function open(outline: string) {
-  const page = { beforeResize: vi.fn(), afterResize: vi.fn() };
+  const page = { resized: vi.fn() };
   const canvas = document.createElement('canvas');
   const twins = document.createElement('div');
   const view = new MindMapView({ settings: createSettings(), canvas, page, twins });
@@ -90,9 +90,7 @@ it('follows the window, and draws the map again after that', () => {
   canvas.width = 10;
   view.onResize();
   expect([canvas.width, canvas.style.width]).toEqual([innerWidth * view.ratio, `${innerWidth}px`]);
-  expect(page.beforeResize.mock.invocationCallOrder[0]).toBeLessThan(
-    page.afterResize.mock.invocationCallOrder[0] ?? 0,
-  );
+  expect(page.resized).toHaveBeenCalledOnce();
   frames.run(16);
   expect(colorAt(map, new Point(-100, -100))).toBe('0,255,0');
 });

@@ -1,5 +1,5 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
-import { personColor } from '../../foundation/personColor.ts';
+import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
 import { speak } from '../spoken.ts';
 
@@ -20,9 +20,9 @@ function toggleNames(isShown: boolean): void {
 export const hideNames = (): void => toggleNames(false);
 
 function fillNames(): void {
-  const rows = names.map((name) => {
+  const rows = Array.from(personColors(names), ([name, color]) => {
     const row = make('li', '', name);
-    row.style.setProperty('--person', personColor(name).replace('0x', '#'));
+    row.style.setProperty('--person', color.replace('0x', '#'));
     return row;
   });
   find('collab_menu')?.replaceChildren(...rows);

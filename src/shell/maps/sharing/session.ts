@@ -4,7 +4,7 @@
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { decodeStateVector } from 'yjs';
-import { personColor } from '../../../foundation/personColor.ts';
+import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { type LateChannel, notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
@@ -139,7 +139,8 @@ export class SharingSession {
 
   #userOn(page: string) {
     const person = this.#others.find((other) => other.page === page);
-    return person && { name: person.name, color: personColor(person.name) };
+    const color = person && personColors(this.names ?? []).get(person.name);
+    return person && { name: person.name, color: color ?? 'gray' };
   }
 
   /** Enters a room, and takes over all that has been changed there. */

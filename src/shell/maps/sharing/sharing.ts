@@ -1,4 +1,5 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
+import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
@@ -123,8 +124,14 @@ export class Sharing {
 
   #tell(session: SharingSession): void {
     if (session !== this.#session) return;
-    this.parts.flags.global_CollaborationOngoing = session.isOngoing;
-    this.parts.frontEnd.onCollaborators(session.names);
+    const { flags, identity, frontEnd } = this.parts;
+    flags.global_CollaborationOngoing = session.isOngoing;
+    const { user } = identity;
+    identity.user = {
+      ...user,
+      color: personColors(session.names ?? [user.name]).get(user.name) ?? user.color,
+    };
+    frontEnd.onCollaborators(session.names);
   }
 
   /** Another map takes the place of the shared one, or the page goes. Work that is given up is forgotten here, too. */
