@@ -178,8 +178,9 @@ export async function addressToOpen(
   return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${base64urlsafe.encode(name)}`;
 }
 
+/** Answers what the map is called by now: it may have been renamed on the page of maps. */
 export async function isAlive(call: Call): Promise<unknown> {
-  const { windows, turns } = call.service;
+  const { maps, windows, turns } = call.service;
   const form = new URLSearchParams(call.text);
   const key = readId(form.get('mapKey') ?? '');
   const id = form.get('mapInstanceId') ?? '';
@@ -188,7 +189,7 @@ export async function isAlive(call: Call): Promise<unknown> {
       if (await windows.isHolder(key, id)) await windows.hold(key, id);
     });
   }
-  return DONE;
+  return { ...DONE, name: key && (await maps.head(key))?.name };
 }
 
 /** A starting map. It is a new map each time, and takes its name from the page's title when it is saved. */
