@@ -3,11 +3,13 @@
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { SharedDocument, valuesSince } from '../src/history/sharing/sharedDocument.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
-import { knows, readState, textOfState } from './sharing/states.ts';
-import { type MapText, parseObject, readMapText } from './store/mapText.ts';
+import type { Room } from './sharing/room.ts';
+import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
+import { type MapText, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
 import { DEFAULT_NAME, readPageAddress } from './titles.ts';
 
@@ -45,12 +47,60 @@ export async function load(call: Call): Promise<unknown> {
 }
 
 /** What a page needs to follow a map that others edit, too; nothing while an old window has it for itself. */
-async function openShared({ rooms, windows }: Service, key: string) {
+async function openShared({ maps, rooms, windows }: Service, key: string) {
   if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
   await windows.release(key);
   const room = await rooms.enter(key);
   const saved = await rooms.savedState(key, room);
-  return { id: room.id, values: toBase64(room.values), saved: textOfState(saved), now: Date.now() };
+  return {
+    id: room.id,
+    values: toBase64(room.values),
+    saved: textOfState(saved),
+    now: Date.now(),
+    rooms: savedRooms(await maps.head(key)),
+    isEmpty: room.pages.length === 0,
+  };
+}
+
+interface Comeback {
+  readonly room: string;
+  /** The rooms whose work was in the map when the page opened it. */
+  readonly opened: readonly SavedRoom[];
+  /** The last one in the stored map, as the page has just found it. */
+  readonly last?: SavedRoom;
+}
+
+/**
+ * The room of a page was lost, and the page knows all that the stored map holds: the room begins again, with the record
+ * from which everybody there had started. All that was written comes back with the pages.
+ */
+export async function beginAgain(call: Call): Promise<unknown> {
+  const { maps, rooms, turns } = call.service;
+  const key = await call.storedMap();
+  const end = call.text.indexOf('\n');
+  const { room: id, opened, last: seen } = parseObject(call.text.slice(0, end)) as unknown as Comeback;
+  return turns.take(key, async () => {
+    const room = await rooms.find(key);
+    if (room?.id === id) return DONE;
+    const before = await maps.head(key);
+    const last = savedRooms(before).at(-1);
+    if (!before || last?.room !== seen?.room || last?.state !== seen?.state) return NOT_YET;
+    const { record, ...map } = readMapText(call.text.slice(end), () => before.name);
+    const isSavedSince = last?.room === id;
+    if (!isSavedSince) await maps.replace(key, { ...before, ...map, record, shared: opened });
+    const updates = room ? [newsIn(room, opened)] : [];
+    await rooms.beginAgain(key, { id, updates }, isSavedSince ? record : undefined);
+    return DONE;
+  });
+}
+
+/** What people have written in a room that the map does not hold. */
+function newsIn(room: Room, saved: readonly SavedRoom[]): Uint8Array {
+  const [all, news] = [new SharedDocument(), new SharedDocument()];
+  all.take(room.values);
+  news.write(valuesSince(all.doc, readState(saved.find(({ room: id }) => id === room.id)?.state ?? '')));
+  news.finish();
+  return news.since();
 }
 
 /** For a page that does not share: false when anybody else has the map. */
@@ -93,16 +143,17 @@ export async function save(call: Call): Promise<unknown> {
   await restore(call);
   const key = await call.storedMap();
   const id = call.query('mapInstanceId');
+  // Old windows have no room: what they save is news to everybody else.
+  const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
   const read = async () => {
     const before = await maps.head(key);
     const oldNames = before?.oldNames ?? [];
     const isNew = (name: string) => name !== '' && !oldNames.includes(name);
     const nameFor = (name: string) => (isNew(name) ? name : before?.name || DEFAULT_NAME);
-    return { ...readMapText(call.text, nameFor), oldNames };
+    return { ...readMapText(call.text, nameFor), oldNames, shared: withRoom(before, saved) };
   };
   return turns.take(key, async () => {
-    const shared = { room: call.query('room'), state: call.query('state') };
-    if (shared.room) return saveShared(call.service, key, shared, read);
+    if (call.query('room')) return saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
     await maps.replace(key, await read());
     if (call.query('close') === 'true') await windows.close(key, id);
@@ -115,23 +166,23 @@ export async function save(call: Call): Promise<unknown> {
 async function saveShared(
   { maps, rooms }: Service,
   key: string,
-  shared: { room: string; state: string },
+  save: SavedRoom,
   read: () => Promise<MapText>,
 ): Promise<unknown> {
   const room = await rooms.find(key);
-  const state = readState(shared.state);
-  if (room?.id !== shared.room || !knows(room.state, state)) return NOT_YET;
+  const state = readState(save.state);
+  if (room?.id !== save.room || !knows(room.state, state)) return NOT_YET;
   const saved = await rooms.savedState(key, room);
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
   const text = await read();
   await rooms.keepBeginning(key);
-  await maps.replace(key, { ...text, shared });
+  await maps.replace(key, text);
   return DONE;
 }
 
 /** A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part in it. */
 export async function discard(call: Call): Promise<unknown> {
-  const { rooms, windows, turns } = call.service;
+  const { maps, rooms, windows, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return DONE;
   return turns.take(key, async () => {
@@ -139,7 +190,13 @@ export async function discard(call: Call): Promise<unknown> {
     const room = call.query('room') && (await rooms.find(key));
     if (!room || room.id !== call.query('room')) return DONE;
     const writers = room.writersSince(await rooms.savedState(key, room));
-    if ([...room.pages, ...writers].every((page) => page.startsWith(call.person.id))) await rooms.end(key);
+    if (![...room.pages, ...writers].every((page) => page.startsWith(call.person.id))) return DONE;
+    const map = await maps.readWhole(key);
+    // Other pages of the person must not believe that the room was lost, and bring it back.
+    const dropped = { room: room.id, state: textOfState(room.state) };
+    const shared = withRoom({ shared: withRoom(map, dropped) }, { room: randomUUID(), state: '' });
+    if (map) await maps.rename(key, { ...map, shared });
+    await rooms.end(key);
     return DONE;
   });
 }

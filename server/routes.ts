@@ -47,6 +47,7 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/MapCreated', maps.mapCreated],
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
   ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MESSAGE_BYTES)],
+  ['POST', '/Editor/BeginAgain', maps.beginAgain, MOST_MAP_BYTES],
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],

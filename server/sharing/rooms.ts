@@ -5,9 +5,10 @@ import { readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { ifWritable, replaceFile, type Turns } from '../store/files.ts';
 import { type MapStore, recordOf } from '../store/maps.ts';
+import { savedRooms } from '../store/mapText.ts';
 import { type Member, Room } from './room.ts';
-import { RoomFile } from './roomFile.ts';
-import { knows, NOTHING, readState, type State } from './states.ts';
+import { RoomFile, type StoredRoom } from './roomFile.ts';
+import { knows, readState, type State } from './states.ts';
 
 /** How long a room waits for somebody whose line broke, although everything is saved. */
 const PATIENCE = 10 * 60_000;
@@ -59,10 +60,24 @@ export class Rooms {
     const found = await this.find(key);
     if (found) return found;
     await ifWritable(rm(this.#beginningOf(key), { force: true }));
+    return this.#begin(key, { id: randomUUID(), updates: [] });
+  }
+
+  async #begin(key: string, begun: StoredRoom, waitsUntil?: number): Promise<Room> {
     const file = this.#fileOf(key);
-    const begun = { id: randomUUID(), updates: [] };
     await ifWritable(file.replace(begun));
-    return this.#keep(key, new Room(file, begun)).room;
+    return this.#keep(key, new Room(file, begun), waitsUntil).room;
+  }
+
+  /**
+   * A room that was lost takes the place of the one that is there, with these values. `beginning` is the record from which
+   * everybody in it has started, unless that is the stored one.
+   */
+  async beginAgain(key: string, begun: StoredRoom, beginning?: string): Promise<void> {
+    await this.end(key);
+    // The first line of a map's file tells about it.
+    if (beginning) await replaceFile(this.#beginningOf(key), `\n${beginning}\n`);
+    await this.#begin(key, begun, performance.now() + PATIENCE);
   }
 
   /** `isLost` tells that the line broke. */
@@ -96,8 +111,8 @@ export class Rooms {
 
   /** What the stored map knows of the room's values. */
   async savedState(key: string, room: Room): Promise<State> {
-    const saved = (await this.maps.head(key))?.shared;
-    return saved?.room === room.id ? readState(saved.state) : NOTHING;
+    const rooms = savedRooms(await this.maps.head(key));
+    return readState(rooms.find((saved) => saved.room === room.id)?.state ?? '');
   }
 
   /** Nobody is in the room, or expected, and the stored map holds everything. */
