@@ -15,6 +15,7 @@ import {
 } from 'yjs';
 import {
   answer,
+  clock,
   type Message,
   people,
   question,
@@ -149,6 +150,7 @@ export class Room {
   /** Whether the message made sense. */
   async #take(member: Member, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
+      member.send(clock(Date.now()));
       member.send(answer(this.#doc, message.state));
       return true;
     }
@@ -157,8 +159,8 @@ export class Room {
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
-    // Only rooms say how they keep things.
-    if (member.readOnly || message.kind === 'keeping') return true;
+    // Only rooms say how they keep things, and what time it is.
+    if (member.readOnly || message.kind === 'keeping' || message.kind === 'clock') return true;
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     const isOnDisk = Number.isFinite(this.#added);
     if (isOnDisk && snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;

@@ -119,8 +119,8 @@ export class Exchange {
     const message = readMessage(bytes);
     if (message?.kind === 'people') onPeople(message.update);
     else if (message?.kind === 'keeping') this.#isKept = message.isKept;
-    else if (message?.kind !== 'question') message && document.take(message.update);
-    else if (!readOnly) {
+    else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
+    else if (message?.kind === 'question' && !readOnly) {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
