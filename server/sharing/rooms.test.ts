@@ -200,7 +200,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(new SharedDocument().since()).subarray(0, 3),
     update(written((values) => values.set(KEY, 'no value'))),
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
-    update(written((values) => values.set(KEY, textFor('late', Date.now() + 2 * 86_400_000)))),
+    update(written((values) => values.set(KEY, textFor('late', Date.UTC(10_000, 0))))),
     update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
   ];
   for (const message of bad) {
@@ -235,10 +235,10 @@ test.each<[string, (values: SharedValuesMap<unknown>) => void]>([
   expect(await opened(ids)).toMatchObject({ value: textFor('kept') });
 });
 
-test('a clock that is almost a day ahead keeps nobody from signing later', async () => {
+test('the latest time that anybody may sign with keeps nobody from signing later', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();
-  const ahead = Date.now() + 86_400_000 - 1;
+  const ahead = Date.UTC(9999, 0) - 1;
   for (const later of [0, 500]) {
     const keys = Array.from({ length: 500 }, (_, at) => `${MAP_ID} ${at}`);
     ada.document.write(new Map(keys.map((key, at) => [key, textFor('', ahead + later + at)])));
