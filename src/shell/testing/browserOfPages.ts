@@ -15,8 +15,9 @@ class Memory {
   }
 }
 
-/** The line of one page, by the word with which the page signs. */
-type State = 'open' | 'hanging' | 'broken' | 'gone';
+/** The line of one page, by the word with which the page signs. With calls alone, some network lets no WebSocket through. */
+type State = 'open' | 'calls' | 'hanging' | 'broken' | 'gone';
+const CALLS: ReadonlySet<State> = new Set(['open', 'calls']);
 
 export class BrowserOfPages {
   readonly #sockets = new Map<string, Set<WebSocket>>();
@@ -33,10 +34,10 @@ export class BrowserOfPages {
   /** Whoever opens a map has one page, and another word for each. */
   open(person: string, mapKey: string) {
     const fetch = async (path: unknown, init?: RequestInit) => {
-      if (this.#stateOf(person) === 'open') {
+      if (CALLS.has(this.#stateOf(person))) {
         const reply = await globalThis.fetch(this.service.address + String(path), init);
         const text = await reply.text();
-        if (this.#stateOf(person) === 'open') return new Response(text, reply);
+        if (CALLS.has(this.#stateOf(person))) return new Response(text, reply);
       }
       // Nothing happens any more in a page that is gone.
       if (this.#stateOf(person) === 'gone') await new Promise(() => {});
