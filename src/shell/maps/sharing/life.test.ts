@@ -1,4 +1,5 @@
 /** Two people write while everything goes wrong that can go wrong at the service, at every moment of their maps' life. */
+import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -20,6 +21,8 @@ const textsOn = ({ controller }: Page) =>
     .map(({ text }) => text.getValue())
     .filter((text) => text !== 'C')
     .sort();
+
+const stateOf = ({ controller, sharing }: Page) => sharing.sessionOf(controller.activeMap)?.life.state;
 
 /** A service that can be stopped and started again, and the pages of people who have its map open. */
 class Scene {
@@ -45,16 +48,16 @@ class Scene {
     scene.key = String((await scene.call('/Editor/FirstSave?close=true', PLAN)).mapKey);
     await cp(folder, scene.copies[0], { recursive: true });
     await scene.open('early');
-    await scene.write();
+    scene.write();
     await scene.save('early');
-    scene.close('early');
+    await scene.leave('early');
     await Promise.all([scene.open('ada'), scene.open('ben')]);
-    await scene.write();
+    scene.write();
     await scene.settle();
     await cp(folder, scene.copies[1], { recursive: true });
-    await scene.write();
+    scene.write();
     await scene.save('ada');
-    await scene.write();
+    scene.write();
     return scene;
   }
 
@@ -81,6 +84,7 @@ class Scene {
     this.#browsers.set(name, browser);
     this.pages.set(name, page);
     await page.web.beginFromQuery();
+    await vi.waitFor(() => expect(stateOf(page)).toBe('together'));
     return page;
   }
 
@@ -89,18 +93,27 @@ class Scene {
     this.pages.delete(name);
   }
 
+  /** The map is saved, so its room ends. */
+  async leave(name: string): Promise<void> {
+    this.pages.get(name)?.sharing.leave();
+    await vi.waitFor(() => expect(existsSync(join(this.mapFolder, 'room.values'))).toBe(false));
+    this.close(name);
+  }
+
   setLines(state: 'open' | 'calls' | 'broken'): void {
     for (const [name, browser] of this.#browsers) if (this.pages.has(name)) browser.setLine(name, state);
   }
 
   /** Everybody writes a topic. */
-  async write(): Promise<void> {
-    for (const [name, { controller }] of this.pages) {
-      const central = controller.activeMap?.central;
-      const text = `${name} ${this.written.length}`;
-      if (central) changeText(createSubtopic(central), text);
-      this.written.push(text);
-    }
+  write(): void {
+    for (const name of this.pages.keys()) this.writeBy(name);
+  }
+
+  writeBy(name: string): void {
+    const central = this.pages.get(name)?.controller.activeMap?.central;
+    const text = `${name} ${this.written.length}`;
+    if (central) changeText(createSubtopic(central), text);
+    this.written.push(text);
   }
 
   /** Everybody sees everything. */
@@ -123,28 +136,32 @@ class Scene {
   }
 }
 
+const loseRoom = ({ mapFolder }: Scene) => rm(join(mapFolder, 'room.values'));
+
 const putBack = async ({ folder }: Scene, copy: string) => {
   await rm(folder, { recursive: true });
   await cp(copy, folder, { recursive: true });
 };
 
+const putOldestBack = (scene: Scene) => putBack(scene, scene.copies[0]);
+
 /** What happens to the service while it does not run. */
 const MISHAPS: Readonly<Record<string, (scene: Scene) => Promise<unknown>>> = {
   nothing: async () => {},
-  'the room is lost': ({ mapFolder }) => rm(join(mapFolder, 'room.values')),
+  'the room is lost': loseRoom,
   'an old copy comes back': (scene) => putBack(scene, scene.copies[1]),
-  'a copy from before they came comes back': (scene) => putBack(scene, scene.copies[0]),
+  'a copy from before they came comes back': putOldestBack,
   'the map was deleted': ({ mapFolder }) =>
     rename(join(mapFolder, 'map.jsonl'), join(mapFolder, 'deleted.jsonl')),
 };
 
 /** How things stand with the pages by then. */
-const MOMENTS: Readonly<Record<string, (scene: Scene) => Promise<unknown> | void>> = {
+const MOMENTS: Readonly<Record<string, (scene: Scene) => unknown>> = {
   together: () => {},
   alone: (scene) => scene.setLines('broken'),
-  'without WebSockets': async (scene) => {
+  'without WebSockets': (scene) => {
     scene.setLines('calls');
-    await scene.write();
+    scene.write();
   },
   'while they save': (scene) => {
     for (const { saved } of scene.pages.values()) void saved.webSaveMap(false);
@@ -161,23 +178,107 @@ const CASES = Object.keys(MOMENTS).flatMap((moment) =>
 
 test.concurrent.each(CASES)('%s: %s', async (moment, mishap) => {
   const scene = await Scene.begin();
+  const maps = new Set(Array.from(scene.pages.values(), ({ controller }) => controller.activeMap));
   await MOMENTS[moment]?.(scene);
-  await scene.write();
+  scene.write();
   await scene.stop();
-  await scene.write();
+  scene.write();
   await MISHAPS[mishap]?.(scene);
   await scene.run();
-  await scene.write();
+  scene.write();
   scene.setLines('open');
   await scene.settle();
+  // Nothing was opened anew: undo goes on.
+  for (const { controller } of scene.pages.values()) expect(maps.has(controller.activeMap)).toBe(true);
   for (const { warnings } of scene.pages.values()) warnings.length = 0;
   await scene.save('ada');
-  await scene.write();
+  scene.write();
   await scene.settle();
   await scene.save('ben');
   await scene.stop();
   await scene.run();
   await scene.open('reader');
   await scene.settle();
+  await scene.end();
+});
+
+/** Somebody else opens the map meanwhile, saves it and leaves. */
+async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<unknown>): Promise<void> {
+  scene.setLines('broken');
+  scene.write();
+  await scene.stop();
+  await mishap(scene);
+  await scene.run();
+  await scene.open('cara');
+  scene.writeBy('cara');
+  await scene.save('cara');
+  await scene.leave('cara');
+  scene.setLines('open');
+}
+
+test('others have saved more since the room was lost: everybody gets both', async () => {
+  const scene = await Scene.begin();
+  await goOnWithoutThem(scene, loseRoom);
+  await scene.settle();
+  await scene.save('ada');
+  await scene.end();
+});
+
+test.each([
+  ['an older copy, with which others have gone on', (scene: Scene) => goOnWithoutThem(scene, putOldestBack)],
+  [
+    'no map',
+    async (scene: Scene) => {
+      await scene.stop();
+      await rm(scene.mapFolder, { recursive: true });
+      await scene.run();
+    },
+  ],
+])('the service has %s: the work goes on in a new map', async (_what, befall) => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  scene.close('ben');
+  await befall(scene);
+  scene.written.splice(0, Infinity, ...scene.written.filter((text) => !text.startsWith('cara')));
+  const { identity } = scene.pages.get('ada') as Page;
+  await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey), 20_000);
+  await scene.settle();
+  await scene.save('ada');
+  await scene.stop();
+  await scene.run();
+  await scene.open('reader', identity.mapKey);
+  await scene.settle();
+  await scene.end();
+});
+
+test('what a room cannot keep stays in the browser until it can, and people know that', async () => {
+  const scene = await Scene.begin();
+  const file = join(scene.mapFolder, 'room.values');
+  const ada = scene.pages.get('ada') as Page;
+  const session = ada.sharing.sessionOf(ada.controller.activeMap);
+  await scene.settle();
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0));
+  await rm(file);
+  await mkdir(file);
+  scene.write();
+  await vi.waitFor(() => expect(session?.life.asks.told).toBe('unkept'));
+  await scene.settle();
+  expect(session?.unsent.size).toBeGreaterThan(0);
+  await rm(file, { recursive: true });
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 20_000);
+  expect(stateOf(ada)).toBe('together');
+  await scene.end();
+});
+
+test('clocks that are set while people write keep nobody from writing and saving', async () => {
+  const scene = await Scene.begin();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const days of [2, -4, 2]) {
+    vi.setSystemTime(Date.now() + days * 86_400_000);
+    scene.write();
+    await scene.settle();
+    await scene.save('ada');
+  }
+  vi.useRealTimers();
   await scene.end();
 });
