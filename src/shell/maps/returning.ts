@@ -99,7 +99,8 @@ export class Returning implements Ending {
   }
 
   async #handIsFree(): Promise<void> {
-    while (!this.parts.handover.isFree) await TimeStuff.delay(GLANCE);
+    const { handover, sharing } = this.parts;
+    while (!handover.isFree(sharing.isSaveWaiting)) await TimeStuff.delay(GLANCE);
   }
 
   async onRefused(): Promise<void> {

@@ -102,7 +102,7 @@ export function openShell(
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const hand = { isBusy: () => false, holds: () => false };
-  const handover = { isTyping: false, isFree: true, putDown: () => () => {} };
+  const handover = { isTyping: false, isFree: () => true, putDown: () => () => {} };
   const sharing: Sharing = new Sharing({
     browser: real?.browser ?? NO_BROWSER,
     identity,

@@ -62,6 +62,8 @@ export class Sharing {
   #map: PMapDocument | undefined;
   /** What follows when the sharing of the open map cannot go on. */
   ending: Ending = { onGone: async () => {}, onRefused: () => {} };
+  /** For a map that comes back to its room. */
+  isSaveWaiting = false;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -126,7 +128,9 @@ export class Sharing {
   /** Waits for a map that comes back to its room; false when it takes too long. */
   async returned({ life }: SharingSession): Promise<boolean> {
     const end = performance.now() + PATIENCE;
+    this.isSaveWaiting = true;
     while (life.asks.saving === 'wait' && performance.now() < end) await TimeStuff.delay(GLANCE);
+    this.isSaveWaiting = false;
     return life.asks.saving !== 'wait';
   }
 
