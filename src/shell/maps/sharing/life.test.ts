@@ -216,6 +216,17 @@ async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<u
   scene.setLines('open');
 }
 
+test.concurrent('without WebSockets, a page that could not be closed hears of the others again', async () => {
+  const scene = await Scene.begin();
+  scene.setLines('calls');
+  await scene.stop();
+  await scene.pages.get('ada')?.saved.webCleanMap();
+  await scene.run();
+  scene.writeBy('ben');
+  await scene.settle();
+  await scene.end();
+});
+
 test('others have saved more since the room was lost: everybody gets both', async () => {
   const scene = await Scene.begin();
   await goOnWithoutThem(scene, loseRoom);
