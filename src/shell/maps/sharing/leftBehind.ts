@@ -3,7 +3,7 @@
  * opens the map there next brings it along.
  */
 import type { Written } from '../../../history/sharing/replaced.ts';
-import { readValue } from '../../../history/sharing/values.ts';
+import { timeOf } from '../../../history/sharing/values.ts';
 import type { Browser } from './browser.ts';
 
 export type Unsent = ReadonlyMap<string, Written>;
@@ -45,8 +45,6 @@ function read(text: string | null): Entries {
   if (!Array.isArray(entries)) return [];
   return entries.map(([key, text, replaced]) => [String(key), { text: String(text), replaced }]);
 }
-
-const timeOf = ({ text }: Written) => readValue(text)?.time ?? 0;
 
 /** Whether pages that are gone may have left something for a map. */
 export const isWorkLeft = ({ storage }: Pick<Browser, 'storage'>, mapKey: string): boolean =>
@@ -122,7 +120,7 @@ export class LeftBehind {
       const names = Object.keys(storage).filter((name) => name.startsWith(this.#start) && !living.has(name));
       const entries = names
         .flatMap((name) => read(storage.getItem(name)))
-        .sort(([, a], [, b]) => timeOf(a) - timeOf(b));
+        .sort(([, a], [, b]) => timeOf(a.text) - timeOf(b.text));
       if (entries.length > 0) work(new Map(entries));
       // Now it is this page's own. Both at once may not find room.
       for (const name of names) storage.removeItem(name);

@@ -10,7 +10,7 @@ import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
-import { readValue } from '../../../history/sharing/values.ts';
+import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
@@ -65,8 +65,6 @@ const REFUSED = 2;
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
-
-const timeOf = (text: unknown) => readValue(text)?.time ?? 0;
 
 export class SharingSession {
   readonly #document = new SharedDocument(() => this.parts.map.longEdit.finish());
