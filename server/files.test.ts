@@ -33,8 +33,6 @@ test('a map file carries the map and its pictures to another service', async () 
   await other.stop();
 });
 
-const NESTED = `{"topics":[${'['.repeat(1e5)}${']'.repeat(1e5)}]}`;
-
 /** The list at the end of a zip names each entry; here it names the second one, the map, after a hundred times the first. */
 function overlapping(): Buffer {
   const picture = `pictures/${id}.png`;
@@ -59,7 +57,6 @@ test.each([
   ['no zip', Buffer.from('a text')],
   ['a zip without a map', Buffer.from(zipSync({ '../map.json': Buffer.from('{}') }))],
   ['a zip with another map.json', Buffer.from(zipSync({ 'map.json': Buffer.from('{"error":0}') }))],
-  ['a map nested beyond measure', Buffer.from(zipSync({ 'map.json': Buffer.from(NESTED) }))],
   ['a zip whose entries are all the same bytes', overlapping()],
 ])('%s is refused', async (_what, file) => {
   const reply = await service.post('/Editor/OpenAsAnonymous?mapKey=x', {
@@ -68,6 +65,19 @@ test.each([
   });
   expect(reply.status).toBe(400);
   expect(await reply.json()).toMatchObject({ error: 400 });
+});
+
+test('a map nested beyond measure opens again wherever it is taken', async () => {
+  const nested = `{"topics":[${'['.repeat(1e5)}${']'.repeat(1e5)}]}`;
+  const base64 = Buffer.from(zipSync({ 'map.json': Buffer.from(nested) })).toString('base64');
+  const opened = await service.post('/Editor/OpenAsAnonymous?mapKey=x', { base64, name: 'x' });
+  const saved = await service.post('/Editor/FirstSave?close=true', nested);
+  // Some versions of Node can read such a map and not write it.
+  if (opened.status === 400) return expect(saved.status).toBe(400);
+  expect(await opened.text()).toContain(nested.slice(0, -1));
+  const { mapKey } = await saved.json();
+  const loaded = await service.get(`/Editor/Load?mapKey=${mapKey}&share=true`);
+  expect(await loaded.text()).toContain(nested.slice(1, -1));
 });
 
 test('a style becomes an XML file', async () => {

@@ -9,6 +9,7 @@ import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
 import type { Room } from './sharing/room.ts';
 import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
+import type { MapStore } from './store/maps.ts';
 import { type MapText, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
 import { DEFAULT_NAME, readPageAddress } from './titles.ts';
@@ -180,25 +181,35 @@ async function saveShared(
   return DONE;
 }
 
-/** A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part in it. */
+/**
+ * A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part
+ * in it; so does a draft, which has never been saved since it came from a file.
+ */
 export async function discard(call: Call): Promise<unknown> {
   const { maps, rooms, windows, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return DONE;
   return turns.take(key, async () => {
     await windows.close(key, call.query('mapInstanceId'));
-    const room = call.query('room') && (await rooms.find(key));
-    if (!room || room.id !== call.query('room')) return DONE;
-    const writers = room.writersSince(await rooms.savedState(key, room));
-    if (![...room.pages, ...writers].every((page) => page.startsWith(call.person.id))) return DONE;
-    const map = await maps.readWhole(key);
-    // Other pages of the person must not believe that the room was lost, and bring it back.
-    const dropped = { room: room.id, state: textOfState(room.state) };
-    const shared = withRoom({ shared: withRoom(map, dropped) }, { room: randomUUID(), state: '' });
-    if (map) await maps.rename(key, { ...map, shared });
+    const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
+    const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
+    if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
+    const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];
+    const isOwn = (page: string) => page.startsWith(call.person.id);
+    if (![...(room?.pages ?? []), ...writers].every(isOwn)) return DONE;
+    if (isDraft) await maps.remove(key);
+    else if (room) await noteDropped(maps, key, room);
     await rooms.end(key);
     return DONE;
   });
+}
+
+/** Other pages of the person must not believe that the room was lost, and bring it back. */
+async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
+  const map = await maps.readWhole(key);
+  const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });
+  const shared = withRoom({ shared: dropped }, { room: randomUUID(), state: '' });
+  if (map) await maps.rename(key, { ...map, shared });
 }
 
 /** Takes a map from an old window, which can save it no more, and answers where it opens. */

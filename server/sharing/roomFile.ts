@@ -1,11 +1,11 @@
 // A room's values on the disk: its id, then every update as it came, each behind its length. Beside them, once somebody has
 // saved, the map with which the room began.
 import { constants, existsSync } from 'node:fs';
-import { open, readFile, rm, stat, truncate } from 'node:fs/promises';
+import { open, readFile, rm, truncate } from 'node:fs/promises';
 import { join } from 'node:path';
 import { GuidD } from '../../src/foundation/guid.ts';
 import { readId } from '../ids.ts';
-import { ifWritable, isMissing, replaceFile } from '../store/files.ts';
+import { ifWritable, isMissing, replaceFile, statOf } from '../store/files.ts';
 
 const LENGTH = 4;
 /** The most bytes of a file without any value: its id, and an update of two bytes that brings nothing. */
@@ -71,13 +71,13 @@ export class RoomFile {
 
   /** When somebody last wrote a value, if anybody has: opening a map begins a file as well. */
   async changed(): Promise<Date | undefined> {
-    const file = await stat(this.#values).catch(() => undefined);
+    const file = await statOf(this.#values).catch(() => undefined);
     return file && file.size > EMPTY ? file.mtime : undefined;
   }
 
   /** Whether it has all that was added, and nobody has removed it or put an old copy in its place. */
   async isWhole(): Promise<boolean> {
-    const file = await stat(this.#values).catch(() => undefined);
+    const file = await statOf(this.#values).catch(() => undefined);
     return file !== undefined && file.size === this.#size;
   }
 

@@ -3,7 +3,8 @@ import { randomUUID } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, type Turns } from '../store/files.ts';
-import { type MapStore, recordOf } from '../store/maps.ts';
+import { recordIn } from '../store/mapLines.ts';
+import type { MapStore } from '../store/maps.ts';
 import { savedRooms } from '../store/mapText.ts';
 import { type Member, Room } from './room.ts';
 import { RoomFile, type StoredRoom } from './roomFile.ts';
@@ -146,7 +147,7 @@ export class Rooms {
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
     const kept = await this.#open.get(key)?.file.beginning();
-    return kept === undefined ? this.maps.read(key) : recordOf(kept);
+    return kept === undefined ? this.maps.read(key) : recordIn(kept);
   }
 
   /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */

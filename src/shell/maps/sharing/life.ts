@@ -17,6 +17,8 @@ interface Meaning {
 const STATES = {
   /** Nobody else knows the map yet. */
   new: { typing: 'later', saving: 'catchUp', leaving: 'keep', told: false },
+  /** The service could not be given the map yet. */
+  unstored: { typing: 'later', saving: 'catchUp', leaving: 'keep', told: true },
   /** The line is being laid. */
   opening: { typing: 'byCalls', saving: 'catchUp', leaving: 'keep', told: false },
   together: { typing: 'byLine', saving: 'catchUp', leaving: 'keep', told: false },
@@ -43,7 +45,8 @@ const TRYING = { open: 'together', gone: 'gone', refuse: 'refused', ...ENDS } as
 
 /** What leads from one state to another. Everything else that may happen there changes nothing. */
 const NEXT = {
-  new: { enter: 'opening', ...ENDS },
+  new: { enter: 'opening', break: 'unstored', ...ENDS },
+  unstored: { enter: 'opening', ...ENDS },
   opening: { ...TRYING, break: 'alone' },
   together: { ...TRYING, break: 'alone', lack: 'unkept' },
   unkept: { ...TRYING, break: 'alone', keep: 'together' },
