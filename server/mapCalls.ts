@@ -3,12 +3,12 @@
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
-import { SharedDocument, valuesSince } from '../src/history/sharing/sharedDocument.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
 import type { Room } from './sharing/room.ts';
 import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
+import { ifWritable } from './store/files.ts';
 import type { MapStore } from './store/maps.ts';
 import { type MapText, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
@@ -20,10 +20,10 @@ export const LIST = '/UserSpace/Index';
 const NOT_THERE = { error: 2 };
 /** The map is open in another window, or was opened by force. */
 const HELD_ELSEWHERE = { error: 3 };
-const DONE = { error: 0 };
+export const DONE = { error: 0 };
 
 /** The page lacks something that the stored map has: it saves again when it has got that. */
-const NOT_YET = { error: 0, again: true };
+export const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
   const { service } = call;
@@ -61,47 +61,6 @@ async function openShared({ maps, rooms, windows }: Service, key: string) {
     rooms: savedRooms(await maps.head(key)),
     isEmpty: room.pages.length === 0,
   };
-}
-
-interface Comeback {
-  readonly room: string;
-  /** The rooms whose work was in the map when the page opened it. */
-  readonly opened: readonly SavedRoom[];
-  /** The last one in the stored map, as the page has just found it. */
-  readonly last?: SavedRoom;
-}
-
-/**
- * The room of a page was lost, and the page knows all that the stored map holds: the room begins again, with the record
- * from which everybody there had started. All that was written comes back with the pages.
- */
-export async function beginAgain(call: Call): Promise<unknown> {
-  const { maps, rooms, turns } = call.service;
-  const key = await call.storedMap();
-  const end = call.text.indexOf('\n');
-  const { room: id, opened, last: seen } = parseObject(call.text.slice(0, end)) as unknown as Comeback;
-  return turns.take(key, async () => {
-    const room = await rooms.find(key);
-    if (room?.id === id) return DONE;
-    const before = await maps.head(key);
-    const last = savedRooms(before).at(-1);
-    if (!before || last?.room !== seen?.room || last?.state !== seen?.state) return NOT_YET;
-    const { record, ...map } = readMapText(call.text.slice(end), () => before.name);
-    const isSavedSince = last?.room === id;
-    if (!isSavedSince) await maps.replace(key, { ...before, ...map, record, shared: opened });
-    const updates = room ? [newsIn(room, opened)] : [];
-    await rooms.beginAgain(key, { id, updates }, isSavedSince ? record : undefined);
-    return DONE;
-  });
-}
-
-/** What people have written in a room that the map does not hold. */
-function newsIn(room: Room, saved: readonly SavedRoom[]): Uint8Array {
-  const [all, news] = [new SharedDocument(), new SharedDocument()];
-  all.take(room.values);
-  news.write(valuesSince(all.doc, readState(saved.find(({ room: id }) => id === room.id)?.state ?? '')));
-  news.finish();
-  return news.since();
 }
 
 /** For a page that does not share: false when anybody else has the map. */
@@ -198,7 +157,7 @@ export async function discard(call: Call): Promise<unknown> {
     const isOwn = (page: string) => page.startsWith(call.person.id);
     if (![...(room?.pages ?? []), ...writers].every(isOwn)) return DONE;
     if (isDraft) await maps.remove(key);
-    else if (room) await noteDropped(maps, key, room);
+    else if (room) await ifWritable(noteDropped(maps, key, room));
     await rooms.end(key);
     return DONE;
   });

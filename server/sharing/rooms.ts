@@ -106,7 +106,8 @@ export class Rooms {
    * everybody in it has started, unless that is the stored one.
    */
   async beginAgain(key: string, begun: StoredRoom, beginning?: string): Promise<void> {
-    await this.end(key);
+    // Its file stays until another one takes its place.
+    await this.#close(key);
     const file = this.#fileOf(key);
     // The first line of a map's file tells about it.
     if (beginning) await file.keepBeginning(async () => `\n${beginning}\n`);

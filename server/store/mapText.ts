@@ -1,5 +1,5 @@
 // What the service knows of a map's record: its name, its thumbnail, and that it is one.
-import { MOST_ROOMS, type SavedRoom } from '../../src/history/sharing/states.ts';
+import { readRooms, type SavedRoom } from '../../src/history/sharing/states.ts';
 import { Refusal } from '../refusal.ts';
 import { cleanName } from '../titles.ts';
 
@@ -17,14 +17,11 @@ export interface MapText {
 
 type Shared = Pick<MapText, 'shared'> | undefined;
 
-export function savedRooms(map: Shared): readonly SavedRoom[] {
-  const rooms = map?.shared ?? [];
-  return 'room' in rooms ? [rooms] : rooms;
-}
+export const savedRooms = (map: Shared): readonly SavedRoom[] => readRooms(map?.shared);
 
 /** The map now holds this much of a room's work, too. */
 export const withRoom = (map: Shared, saved: SavedRoom): readonly SavedRoom[] =>
-  [...savedRooms(map).filter(({ room }) => room !== saved.room), saved].slice(-MOST_ROOMS);
+  readRooms([...savedRooms(map).filter(({ room }) => room !== saved.room), saved]);
 
 /** Members that travel with a reply and are no part of the map. */
 const OF_REPLIES = ['error', '_import_', '_metadata_', '_room_', 'met'];

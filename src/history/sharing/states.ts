@@ -31,3 +31,16 @@ export interface SavedRoom {
 
 /** The latest that a stored map remembers. */
 export const MOST_ROOMS = 100;
+
+const isSavedRoom = (written: unknown): written is SavedRoom =>
+  typeof written === 'object' &&
+  written !== null &&
+  typeof Reflect.get(written, 'room') === 'string' &&
+  typeof Reflect.get(written, 'state') === 'string';
+
+/** Earlier versions have kept the last one alone. */
+export const readRooms = (written: unknown): readonly SavedRoom[] =>
+  (Array.isArray(written) ? written : [written]).filter(isSavedRoom).slice(-MOST_ROOMS);
+
+export const isSameRoom = (a: SavedRoom | undefined, b: SavedRoom | undefined): boolean =>
+  a?.room === b?.room && a?.state === b?.state;

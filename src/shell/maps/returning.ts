@@ -10,14 +10,15 @@ import type { MainController } from './mainController.ts';
 import { CREATION_ID } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import type { Done, Reply, ServiceClient } from './service/client.ts';
-import type { RoomNews, SharingSession } from './sharing/session.ts';
-import { type Ending, readNews, type Sharing } from './sharing/sharing.ts';
+import type { SharingSession } from './sharing/session.ts';
+import type { Ending, Sharing } from './sharing/sharing.ts';
 
 const NOT_THERE = 2;
 /** So often it is asked whether the hand is free, in milliseconds. */
 const GLANCE = 60;
-/** Before the service is asked once more. */
-const PAUSE = 1000;
+/** Before the service is asked once more, in milliseconds. */
+const FIRST_PAUSE = 1000;
+const LONGEST_PAUSE = 15_000;
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const KEPT_AS_NEW = 'This map is not on the server any more. Your work goes on in a new map.';
@@ -48,13 +49,13 @@ export class Returning implements Ending {
   /** Asks until it is known what has become of the map. */
   async onGone(session: SharingSession): Promise<void> {
     const { controller, handover, load } = this.parts;
-    while (session.life.state === 'gone') {
+    for (let pause = FIRST_PAUSE; session.life.state === 'gone'; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
       const hasWork = controller.hasChanges || session.unsent.size > 0 || handover.isTyping;
       const reply = await load(hasWork);
       if (session.life.state !== 'gone') return;
       if (reply.kind === 'done') await this.#comeBack(session, reply);
       else if (reply.kind !== 'failed') return this.#goOnWithout(reply, hasWork);
-      await TimeStuff.delay(PAUSE);
+      await TimeStuff.delay(pause);
     }
   }
 
@@ -68,11 +69,10 @@ export class Returning implements Ending {
   }
 
   async #comeBack(session: SharingSession, reply: Done): Promise<void> {
-    const stored = readNews(reply.record._room_);
-    const way = stored ? session.wayBack(stored) : 'openAnew';
+    const way = session.wayBack(reply.record._room_);
     if (way === 'keepAsNew') this.#keepAsNew(OLDER);
     else if (way === 'openAnew') await this.#openAnew(session, reply);
-    else if (way === 'stay' || (stored && (await this.#beginAgain(session, stored)))) {
+    else if (way === 'stay' || (await this.#beginAgain(session, reply))) {
       const { controller, frontEnd } = this.parts;
       session.life.meet('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
@@ -81,16 +81,17 @@ export class Returning implements Ending {
   }
 
   /** Not when somebody was faster, or the service cannot do it yet. */
-  async #beginAgain(session: SharingSession, stored: RoomNews): Promise<boolean> {
+  async #beginAgain(session: SharingSession, { record }: Done): Promise<boolean> {
     const { controller, service } = this.parts;
     const { mapKey } = controller.identity;
-    const reply = await service.call('beginAgain', { mapKey }, await session.comeback(stored));
+    const reply = await service.call('beginAgain', { mapKey }, await session.comeback(record._room_));
     return reply.kind === 'done' && !reply.record.again;
   }
 
   async #openAnew(session: SharingSession, reply: Done): Promise<void> {
     const { handover, show, takeUpWork } = this.parts;
     await this.#handIsFree();
+    if (session.life.state !== 'gone') return;
     // All in one turn: no letter can fall between the two maps.
     const goOn = handover.putDown();
     await show(reply, session);
@@ -107,13 +108,14 @@ export class Returning implements Ending {
     if (await this.parts.frontEnd.askYesOrNo(REFUSED)) this.#keepAsNew();
   }
 
-  /** A save that is under way waits for this, so the new one must not be waited for here. */
+  /** A save that is under way may wait for this, and goes on with the new map. So the next one must not be waited for here. */
   #keepAsNew(news?: string): void {
     const { controller, frontEnd, saved, sharing } = this.parts;
     const { activeMap, identity } = controller;
     const session = sharing.sessionOf(activeMap);
     identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
+    session?.life.meet('leave');
     void saved.webSaveMap(false).then(() => {
       if (identity.isStored) session?.life.meet('giveUp');
     });

@@ -251,10 +251,10 @@ test.each([
   scene.close('ben');
   await befall(scene);
   scene.written.splice(0, Infinity, ...scene.written.filter((text) => !text.startsWith('cara')));
-  const { identity } = scene.pages.get('ada') as Page;
-  await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey), 20_000);
-  await scene.settle();
   await scene.save('ada');
+  const { identity } = scene.pages.get('ada') as Page;
+  expect([scene.key, '00000000']).not.toContain(identity.mapKey);
+  await scene.settle();
   await scene.stop();
   await scene.run();
   await scene.open('reader', identity.mapKey);

@@ -20,23 +20,10 @@ import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
+import { readNews } from './roomNews.ts';
 import { type WayBack, wayBack } from './wayBack.ts';
 
 export { isWorkLeft } from './leftBehind.ts';
-
-/** What the service tells of a room. */
-export interface RoomNews {
-  readonly id: string;
-  /** All values, and what of them the stored map holds; both in Base64. */
-  readonly values: string;
-  readonly saved: string;
-  /** The service's clock, in milliseconds since 1970. */
-  readonly now: number;
-  /** Whose work the stored map holds, the latest last. */
-  readonly rooms: readonly SavedRoom[];
-  /** Nobody else is there. */
-  readonly isEmpty: boolean;
-}
 
 interface SessionParts {
   readonly browser: Browser;
@@ -146,8 +133,14 @@ export class SharingSession {
     return person && { name: person.name, color: personColor(person.name) };
   }
 
-  /** Enters a room that has begun with this record, and takes over all that has been changed there. */
-  enter(mapKey: string, { id, values, saved, now, rooms }: RoomNews, record: Blob): void {
+  /**
+   * Enters the room that the service has named, which has begun with this record, and takes over all that has been changed
+   * there. False when it has named none.
+   */
+  enter(mapKey: string, named: unknown, record: Blob): boolean {
+    const news = readNews(named);
+    if (!news) return false;
+    const { id, values, saved, now, rooms } = news;
     const { browser, map, page, readOnly, service } = this.parts;
     this.#room = id;
     this.#beginning = { record, rooms };
@@ -178,6 +171,7 @@ export class SharingSession {
     });
     if (!readOnly) this.#leftBehind = new LeftBehind(browser, mapKey, page, this.#exchange.unsent);
     this.life.meet('enter');
+    return true;
   }
 
   #hearClock(showed: number): void {
@@ -201,7 +195,9 @@ export class SharingSession {
   }
 
   /** What the page is to do without its room, when the stored map and what is there now are known. */
-  wayBack(stored: RoomNews): WayBack {
+  wayBack(named: unknown): WayBack {
+    const stored = readNews(named);
+    if (!stored) return 'openAnew';
     const there = new SharedDocument();
     there.take(fromBase64(stored.values));
     const present = new Map(there.values);
@@ -225,9 +221,10 @@ export class SharingSession {
   }
 
   /** What the service needs to let the room begin again. */
-  async comeback({ rooms }: RoomNews): Promise<string> {
-    const { record, rooms: opened = [] } = this.#beginning ?? {};
-    return `${JSON.stringify({ room: this.#room, opened, last: rooms.at(-1) })}\n${await record?.text()}`;
+  async comeback(named: unknown): Promise<string> {
+    const { record, rooms: opened } = this.#beginning ?? {};
+    const last = readNews(named)?.rooms.at(-1);
+    return `${JSON.stringify({ room: this.#room, opened, last })}\n${await record?.text()}`;
   }
 
   /** What was written there may be on topics that this page does not know yet. */

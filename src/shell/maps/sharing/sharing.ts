@@ -7,7 +7,7 @@ import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import type { RoomNews, SharingSession } from './session.ts';
+import type { SharingSession } from './session.ts';
 
 /** What has become of the sharing, when it cannot go on. */
 export interface Ending {
@@ -39,20 +39,6 @@ const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs st
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
-
-export function readNews(news: unknown): RoomNews | undefined {
-  if (typeof news !== 'object' || news === null) return undefined;
-  const { id, values, saved, now, rooms, isEmpty } = news as Partial<Record<keyof RoomNews, unknown>>;
-  if (typeof id !== 'string' || typeof values !== 'string' || typeof saved !== 'string') return undefined;
-  return {
-    id,
-    values,
-    saved,
-    now: typeof now === 'number' ? now : Date.now(),
-    rooms: Array.isArray(rooms) ? rooms : [],
-    isEmpty: isEmpty === true,
-  };
-}
 
 export class Sharing {
   /** A map's history knows its channel from the first moment. */
@@ -136,9 +122,7 @@ export class Sharing {
 
   /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
   enter(session: SharingSession, news: unknown, record: string): void {
-    const room = readNews(news);
-    if (room) session.enter(this.parts.identity.mapKey, room, new Blob([record]));
-    else this.leave();
+    if (!session.enter(this.parts.identity.mapKey, news, new Blob([record]))) this.leave();
   }
 
   #tell(session: SharingSession): void {

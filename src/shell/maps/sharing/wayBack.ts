@@ -1,6 +1,6 @@
 /** The room of an open map is no more. What the page is to believe then: the service, or itself. */
 import { knows, MOST_ROOMS, readState, type SavedRoom } from '../../../history/sharing/states.ts';
-import type { RoomNews } from './session.ts';
+import type { RoomNews } from './roomNews.ts';
 
 export type WayBack =
   /** The room is there after all: somebody else has come back first, or the map had only been deleted. */
