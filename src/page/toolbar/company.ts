@@ -67,6 +67,9 @@ function fillNote(): void {
   byId('working_alone').textContent = news || ALONE[alone];
 }
 
+/** The line is broken, and the service gets all changes when it is there again. */
+export const doChangesFollow = (): boolean => alone === 'true';
+
 /** The line is broken, or the service cannot take or store what was written here. */
 export function showAlone(isAlone: boolean | 'refused' | 'unkept'): void {
   alone = `${isAlone}`;

@@ -4,6 +4,7 @@ import { cp, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { Gate } from '../../../../server/sharing/gate.ts';
 import { type RunningService, runService } from '../../../../server/testing/service.ts';
 import { changeText } from '../../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
@@ -245,6 +246,14 @@ test.each([
       await scene.run();
     },
   ],
+  [
+    'no use for what was written',
+    async (scene: Scene) => {
+      vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
+      scene.write();
+      await vi.waitFor(() => expect(stateOf(scene.pages.get('ada') as Page)).toBe('refused'));
+    },
+  ],
 ])('the service has %s: the work goes on in a new map', async (_what, befall) => {
   const scene = await Scene.begin();
   await scene.settle();
@@ -253,7 +262,7 @@ test.each([
   scene.written.splice(0, Infinity, ...scene.written.filter((text) => !text.startsWith('cara')));
   await scene.save('ada');
   const { identity } = scene.pages.get('ada') as Page;
-  expect([scene.key, '00000000']).not.toContain(identity.mapKey);
+  await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey));
   await scene.settle();
   await scene.stop();
   await scene.run();
