@@ -89,6 +89,7 @@ export class Rooms {
   /** A new room, with these values on top of the stored map. */
   async #begin(key: string, ...updates: Uint8Array[]): Promise<OpenRoom> {
     const file = this.#fileOf(key);
+    await file.begin();
     const room = new Room(file, { id: randomUUID(), updates });
     // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
     await room.keep().catch(() => {});
@@ -128,7 +129,7 @@ export class Rooms {
 
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
-    const kept = await this.#open.get(key)?.file.beginning();
+    const kept = this.#open.get(key)?.file.beginning;
     return kept === undefined ? this.maps.read(key) : recordIn(kept);
   }
 
@@ -136,7 +137,7 @@ export class Rooms {
   async keepBeginning(key: string): Promise<void> {
     const open = await this.#find(key);
     await open?.room.keep();
-    await open?.file.keepBeginning(this.maps.fileOf(key));
+    await open?.file.keepBeginning();
   }
 
   /** What the stored map knows of the room's values. */
@@ -177,7 +178,7 @@ export class Rooms {
   }
 
   #fileOf(key: string): RoomFile {
-    return new RoomFile(this.maps.folderOf(key));
+    return new RoomFile(this.maps.folderOf(key), this.maps.fileOf(key));
   }
 }
 
