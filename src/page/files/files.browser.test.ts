@@ -68,6 +68,15 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await lastCall('coreImport opml key Plan <opml/>');
 });
 
+test('a save without a connection frightens nobody whose changes follow by themselves', async () => {
+  for (const isAlone of [true, false]) {
+    frontEnd.onBackendEvent('onWorkingAlone', isAlone);
+    frontEnd.showConstraintWarning({ noconnection: true });
+    expect(overlay('constraintFrame')?.textContent?.includes('lose all your changes')).toBe(!isAlone);
+    await click('overlay-constraintFrame', '.close');
+  }
+});
+
 test('a user without an account downloads the native file and stays', async () => {
   ({ core, frontEnd } = openPage({ user: 'anonymous' }));
   vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({ base64: 'bWFw' }));
