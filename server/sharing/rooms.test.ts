@@ -408,6 +408,24 @@ test.each<[string, (file: string, earlier: Buffer) => Promise<void>]>([
   expect(await opened(ids, OTHER)).toMatchObject({ value: textFor('three') });
 });
 
+test('an old copy of the map that is put back while people work on it changes nothing for anybody', async () => {
+  const before = await create();
+  const map = join(service.dataFolder, 'maps', before.mapKey, 'map.jsonl');
+  const old = await readFile(map);
+  const ada = new Visitor(before);
+  await ada.write(KEY, 'saved');
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  await ada.leave();
+  const ids = { ...before, room: (await opened(before)).room };
+  const ben = new Visitor(ids);
+  await ben.write(KEY, 'unsaved');
+  await writeFile(map, old);
+  const now = { room: ids.room, text: 'second', value: textFor('unsaved') };
+  expect(await opened(ids)).toEqual(now);
+  await restartAfterCrash();
+  expect(await opened(ids)).toEqual(now);
+});
+
 const roomFileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'room.values');
 
 test('only what is new in a room is written to the disk', async () => {

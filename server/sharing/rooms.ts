@@ -1,6 +1,5 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, type Turns } from '../store/files.ts';
 import { recordIn } from '../store/mapLines.ts';
@@ -90,28 +89,29 @@ export class Rooms {
   }
 
   /** A new room, with these values on top of the stored map. */
-  #begin(key: string, ...updates: Uint8Array[]): Promise<OpenRoom> {
-    return this.#fill(key, this.#fileOf(key), { id: randomUUID(), updates });
-  }
-
-  async #fill(key: string, file: RoomFile, begun: StoredRoom, isAwaited = false): Promise<OpenRoom> {
-    const room = new Room(file, begun);
-    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
-    await room.keep().catch(() => {});
-    return this.#add(key, { room, file, isAwaited });
+  async #begin(key: string, ...updates: Uint8Array[]): Promise<OpenRoom> {
+    return this.#fill(key, { id: randomUUID(), updates });
   }
 
   /**
-   * A room that was lost takes the place of the one that is there, with these values. `beginning` is the record from which
+   * A room that was lost takes the place of the one that is there, with these values. `record` is that of the map with which
    * everybody in it has started, unless that is the stored one.
    */
-  async beginAgain(key: string, begun: StoredRoom, beginning?: string): Promise<void> {
+  async beginAgain(key: string, begun: StoredRoom, record?: string): Promise<void> {
     // Its file stays until another one takes its place.
     await this.#close(key);
-    const file = this.#fileOf(key);
     // The first line of a map's file tells about it.
-    if (beginning) await file.keepBeginning(async () => `\n${beginning}\n`);
-    await this.#fill(key, file, begun, true);
+    const open = await this.#fill(key, begun, record && `\n${record}\n`);
+    open.isAwaited = true;
+  }
+
+  async #fill(key: string, begun: StoredRoom, map?: string): Promise<OpenRoom> {
+    const file = this.#fileOf(key);
+    await file.begin(map);
+    const room = new Room(file, begun);
+    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
+    await room.keep().catch(() => {});
+    return this.#add(key, { room, file, isAwaited: false });
   }
 
   #add(key: string, found: Omit<OpenRoom, 'patience'>): OpenRoom {
@@ -147,7 +147,7 @@ export class Rooms {
 
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
-    const kept = await this.#open.get(key)?.file.beginning();
+    const kept = this.#open.get(key)?.file.beginning;
     return kept === undefined ? this.maps.read(key) : recordIn(kept);
   }
 
@@ -155,7 +155,7 @@ export class Rooms {
   async keepBeginning(key: string): Promise<void> {
     const open = await this.#find(key);
     await open?.room.keep();
-    await open?.file.keepBeginning(() => readFile(this.maps.fileOf(key), 'utf8'));
+    await open?.file.keepBeginning();
   }
 
   /** What the stored map knows of the room's values. */
@@ -193,7 +193,7 @@ export class Rooms {
   }
 
   #fileOf(key: string): RoomFile {
-    return new RoomFile(this.maps.folderOf(key));
+    return new RoomFile(this.maps.folderOf(key), this.maps.fileOf(key));
   }
 }
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Stats, stat } from 'node:fs';
-import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { diskFault } from '../refusal.ts';
 
@@ -63,6 +63,15 @@ export async function ifWritable(work: Promise<unknown>): Promise<void> {
 
 export function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+export async function readOrNothing(path: string): Promise<Buffer | undefined> {
+  try {
+    return await readFile(path);
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
 }
 
 /** Of thousands of files: for that, Node's own promises take several times as long. Nothing for a missing one. */
