@@ -94,10 +94,15 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
   return editor(call);
 }
 
+/** One without a readable name has no address. */
+const toDamaged = (key: string) => (error: unknown) => {
+  if (error instanceof Refusal) return `${LIST}?damaged=${key}`;
+  throw error;
+};
+
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
-  // One without a readable name has no address.
-  const address = key && (await addressToOpen(service, key).catch(() => `${LIST}?damaged=${key}`));
+  const address = key && (await addressToOpen(service, key).catch(toDamaged(key)));
   return reply.redirect(address || LIST, 303);
 }
 
