@@ -68,9 +68,8 @@ export class MindMapView {
     });
   }
 
-  /** The map that is shown. Whoever asks for it gets it with all that was still being changed. */
+  /** The map that is shown. */
   get p(): PMapDocument | null {
-    this.#map?.longEdit.finish();
     return this.#map;
   }
 

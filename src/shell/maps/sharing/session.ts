@@ -95,8 +95,6 @@ export class SharingSession {
       whoIs: (other: string) => this.#userOn(other),
       onGivenWay: parts.onGivenWay,
     };
-    // It begins with what everybody will have.
-    map.longEdit.finish();
     this.#sharedMap = new SharedMap(map, others, hand);
     channel.lead(this.#sharedMap);
     this.#document.onArrival((values, outdone) => {
