@@ -75,3 +75,28 @@ test('an open note shows what others write there, and keeps its topic from being
   await page.click('#notes_close');
   await expect.poll(() => topicTexts(other)).toHaveLength(2);
 });
+
+test('a page that is hidden hands in the note at once, also when others have written in it', async () => {
+  const { page, context } = product;
+  await openNewMap(page);
+  await call(page, 'webSaveMap', 'false');
+  await ready(page);
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await ready(other);
+  const note = () => call<string>(other, 'getValueForNotes');
+  for (const each of [page, other]) await call(each, 'function', 'selectCentralTopic', 'false');
+  await page.click('#icon_notes');
+  await page.waitForSelector('.jodit-wysiwyg');
+  await page.keyboard.type('Mine');
+  await call(other, 'submitNotes', '<html><body><p>Theirs</p></body></html>');
+  await expect.poll(() => call(page, 'getValueForNotes')).toContain('Theirs');
+  await page.keyboard.type(', all of it');
+  // A browser without a window never hides a page.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await expect.poll(note).toBe('<html><body><p>Mine, all of it</p><p>Theirs</p></body></html>');
+  expect(await page.locator('.jodit-wysiwyg').innerText()).not.toContain('Theirs');
+});

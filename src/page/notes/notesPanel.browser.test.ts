@@ -102,14 +102,22 @@ test('undo gets what is being written first, and the open note shows what it lea
   expect(isOpen('notes_panel')).toBe(true);
 });
 
-test("what others write into an open note is kept beside one's own words", async () => {
+test("what others write into an open note is kept beside one's own words, and moves nothing there", async () => {
   await openNote();
-  await userEvent.keyboard(' two');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await userEvent.keyboard(' tw');
   core.values.notes = '<html><body><p>Theirs</p></body></html>';
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  vi.advanceTimersByTime(20_000);
+  vi.useRealTimers();
+  const both = (mine: string) => `submitNotes <html><body><p>${mine}</p><p>Theirs</p></body></html> topic`;
+  expect(core.calls).toEqual([both('One tw')]);
+  await userEvent.keyboard('o');
   expect(text()?.textContent?.trim()).toBe('One two');
+  core.values.notes = '<html><body><p>One tw</p><p>Theirs</p></body></html>';
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   frontEnd.touchDown(false);
-  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p><p>Theirs</p></body></html> topic');
+  expect(core.calls[1]).toBe(both('One two'));
   expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });
 
