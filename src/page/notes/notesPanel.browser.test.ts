@@ -137,7 +137,8 @@ test.each([
   ['<b>a</b>\n<i>b</i>', '<b>a</b> <i>b</i>'],
   ['<pre>a\n  b</pre>', '<pre>a<br>  b</pre>'],
   ['<p>a<br></p><p>b<br><br></p>', '<p>a</p><p>b<br><br></p>'],
-  ['<a href="a.example">a</a>', '<a href="http://a.example">a</a>'],
+  ['<a href="a.example:80">a</a>', '<a href="http://a.example:80">a</a>'],
+  ['<a href="a@b.example">a</a>', '<a href="mailto:a@b.example">a</a>'],
 ])('%j is stored on one line', (html, stored) => {
   expect(toStored(html)).toBe(`<html><body>${stored}</body></html>`);
 });

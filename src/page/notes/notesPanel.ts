@@ -114,7 +114,7 @@ export class NotesPanel {
     this.editor = new Editor({
       area,
       popups: byId('controls'),
-      keepPicture: (picture) => keepPicture(this.page, picture),
+      keepPicture: (data) => keepPicture(this.page, data),
     });
     this.load(this.editor);
     // On a phone the keyboard would cover what may only be read.
