@@ -74,6 +74,20 @@ test.each([
   expect(text()).toBe(after);
 });
 
+test('a search keeps the keyboard until Escape, and replaces what it shows', async () => {
+  write('<p>red, b<em>lue</em>, Blue, blue</p>');
+  await userEvent.keyboard('{Control>}{Home}f{/Control}blue{Enter}{Enter}{Tab}');
+  expect([text(), document.querySelector('output')?.value]).toEqual([
+    '<p>red, b<em>lue</em>, Blue, blue</p>',
+    '3 of 3',
+  ]);
+  const others = document.querySelector('[aria-label="Replace with"]') as HTMLInputElement;
+  await userEvent.fill(others, 'sky-blue');
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(text()).toBe('<p>red, b<em>lue</em>, Blue, sky-blue</p>');
+  expect(document.activeElement?.ariaLabel).toBe('Note');
+});
+
 test('Escape leaves the form of a link, and one goes on writing where one was', async () => {
   await userEvent.keyboard('{ArrowLeft}{Control>}k{/Control}');
   await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);

@@ -3,6 +3,7 @@ import './richText.css';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { finishWords } from './writing/composing.ts';
 import { bindExchange } from './writing/exchange.ts';
+import { FindBar } from './writing/findBar.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
 import { bindKeys } from './writing/keys.ts';
 import { mendLists } from './writing/lines.ts';
@@ -19,11 +20,13 @@ interface RichTextSettings {
 
 export class RichText {
   private readonly editor: Editor;
+  private readonly findBar: FindBar;
   private readonly life = new AbortController();
   private readonly sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
   constructor(private readonly settings: RichTextSettings) {
-    this.editor = borrowEditor(settings);
+    this.editor = borrowEditor({ ...settings, find: () => this.findBar.open() });
+    this.findBar = new FindBar(this.editor);
     const { container, editor: text } = this.editor;
     Object.assign(text, {
       role: 'textbox',
@@ -71,6 +74,7 @@ export class RichText {
   destroy(): void {
     this.life.abort();
     this.sizes.disconnect();
+    this.findBar.destroy();
     this.editor.destruct();
   }
 }

@@ -5,13 +5,13 @@ import 'jodit/esm/plugins/indent/indent.js';
 import 'jodit/esm/plugins/justify/justify.js';
 import 'jodit/esm/plugins/resize-cells/resize-cells.js';
 import 'jodit/esm/plugins/resizer/resizer.js';
-import 'jodit/esm/plugins/search/search.js';
 import 'jodit/esm/plugins/select/select.js';
 import 'jodit/esm/plugins/select-cells/select-cells.js';
 import 'jodit/esm/plugins/source/source.js';
 import 'jodit/esm/plugins/tab/tab.js';
 import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js';
 import { cleanHtml } from '../../../foundation/cleanHtml.ts';
+import { icon } from '../../pictures/icons.ts';
 import { embeddedPicture } from '../notePictures.ts';
 
 const BUTTONS = [
@@ -31,6 +31,7 @@ export interface Editor {
   value: string;
   readonly editor: HTMLElement;
   readonly container: HTMLElement;
+  readonly workplace: HTMLElement;
   getMode(): number;
   execCommand(command: string, shows?: boolean, value?: string): void;
   /** The settings; most of them are looked at whenever they count. */
@@ -75,9 +76,11 @@ interface Surroundings {
   readonly area: HTMLTextAreaElement;
   /** Where lists and dialogs of the editor stand. */
   readonly popups: HTMLElement;
+  /** Shows the fields in which a word is searched. */
+  find(): void;
 }
 
-export function borrowEditor({ area, popups }: Surroundings): Editor {
+export function borrowEditor({ area, popups, find }: Surroundings): Editor {
   const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
   const editor: Editor = make.call(Jodit, area, {
     buttons: BUTTONS,
@@ -85,7 +88,9 @@ export function borrowEditor({ area, popups }: Surroundings): Editor {
       paragraph: { list: Jodit.atom(HEADINGS) },
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },
+      find: { tooltip: 'Find and replace', exec: find },
     },
+    extraIcons: { find: icon('search') },
     popupRoot: popups,
     statusbar: false,
     tabIndex: 0,

@@ -8,7 +8,7 @@ function pressTab(editor: Editor, isBack: boolean): void {
 }
 
 /** Together with Ctrl or Command. */
-const TOOLS: Readonly<Record<string, string>> = { k: 'link' };
+const TOOLS: Readonly<Record<string, string>> = { k: 'link', f: 'find', h: 'find' };
 
 const toolOf = ({ container }: Editor, name: string) =>
   container.querySelector<HTMLElement>(`.jodit-toolbar-button_${name} button`);
