@@ -302,3 +302,26 @@ test('clocks that are set while people write keep nobody from writing and saving
   vi.useRealTimers();
   await scene.end();
 });
+
+test('what somebody who came after a save brings back into an older copy still counts as unsaved', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  await scene.save('ben');
+  const cara = await scene.open('cara');
+  for (const name of ['ada', 'ben']) scene.close(name);
+  await scene.stop();
+  await putOldestBack(scene);
+  await scene.run();
+  await vi.waitFor(() => expect(stateOf(cara)).toBe('together'), 10_000);
+  await cara.sharing.sessionOf(cara.controller.activeMap)?.prepareSave();
+  scene.close('cara');
+  await scene.stop();
+  await scene.run();
+  // Long after a restart nobody is expected back, and rooms end whose work is saved.
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3_600_000);
+  await scene.open('reader');
+  await scene.settle();
+  clock.mockRestore();
+  await scene.end();
+});
