@@ -195,7 +195,7 @@ export class Rooms {
   }
 
   #fileOf(key: string): RoomFile {
-    return new RoomFile(this.maps.folderOf(key), this.maps.fileOf(key));
+    return new RoomFile(this.maps, key);
   }
 }
 
