@@ -2,6 +2,7 @@
  * The keyboard between the map and the page's controls: a control that has the focus gets its own keys, everything else goes
  * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
+import { isComposing } from '../../foundation/composing.ts';
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
 import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
@@ -61,7 +62,8 @@ export function shareKeyboard({
   controls.addEventListener('keydown', (event) => {
     if (!isHere(event) || !isOwn(event)) return;
     event.stopPropagation();
-    if (event.defaultPrevented) return;
+    // What an input method takes, as Escape to cancel a word, is meant for no panel.
+    if (event.defaultPrevented || isComposing(event)) return;
     if (isArrow(event.key)) followArrow(event);
     if (keyOf(event) === 'Tab') stayInPanel(event);
     // A dialog knows itself what Escape means, and leaves the panel below it open.
