@@ -139,6 +139,11 @@ function answerBesidePanels(
   isHere: (event: Event) => boolean,
   leaveAndWrite: () => void,
 ): void {
+  const makeRoomForText = (panel: HTMLElement): void => {
+    const paper = [...panel.querySelectorAll<HTMLElement>(PAPER)].filter(isSeen).at(-1);
+    if (paper) paper.focus();
+    else leaveAndWrite();
+  };
   window.addEventListener(
     'keydown',
     (event) => {
@@ -149,15 +154,20 @@ function answerBesidePanels(
       if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
       const key = keyName(event);
       const command = key && shortcutOf(key, heldIn(event))?.does;
-      if (command === 'write' && !control?.matches('select')) {
-        const paper = [...panel.querySelectorAll<HTMLElement>(PAPER)].filter(isSeen).at(-1);
-        if (paper) paper.focus();
-        else leaveAndWrite();
-      }
+      if (command === 'write' && !control?.matches('select')) makeRoomForText(panel);
       if (command !== 'undo' && command !== 'redo') return;
       event.preventDefault();
       event.stopImmediatePropagation();
       find(command)?.click();
+    },
+    true,
+  );
+  // Dictated words and chosen emoji come without a key.
+  window.addEventListener(
+    'beforeinput',
+    (event) => {
+      const panel = openPanel();
+      if (panel && !isMapAlone && event.data?.trim() && !isHere(event)) makeRoomForText(panel);
     },
     true,
   );
