@@ -70,12 +70,13 @@ async function holeOn(page: Page): Promise<readonly [number, number, number, num
       }
       return hole;
     });
-  let [before, now] = [await measure(), await measure()];
-  while (String(before) !== String(now)) {
+  // Two measures of the same frame say nothing, however fast they come.
+  for (let before = await measure(); ; ) {
     await page.waitForTimeout(120);
-    [before, now] = [now, await measure()];
+    const now = await measure();
+    if (String(before) === String(now)) return now;
+    before = now;
   }
-  return now;
 }
 
 /** Does what a step asks for, at the place that it shows. */

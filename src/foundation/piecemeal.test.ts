@@ -38,13 +38,13 @@ test('a second work waits for the first, and one that the first begins is a part
   expect(done.slice(4)).toEqual(['b2', 'over']);
   done.length = 0;
   work.start(
-    pieces('c', 1, () => {
+    pieces('c', 2, () => {
       work.finish();
       work.start(pieces('d', 2));
     }),
   );
   await allPieces();
-  expect(done).toEqual(['c1', 'd1', 'd2', 'over']);
+  expect(done).toEqual(['c1', 'd1', 'd2', 'c2', 'd1', 'd2', 'over']);
 });
 
 test('an error reaches whoever began the work, and later the page, but not whoever needs what was worked on', () => {

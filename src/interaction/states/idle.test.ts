@@ -150,6 +150,20 @@ describe('a drag', () => {
   });
 });
 
+it('a gliding map waits while it is pressed, so that a slow tap hits what it has begun on', () => {
+  const { topic, viewport, frames, gesture, placeOf, selected } = open();
+  viewport.centerMapAt(topic('A').box.center);
+  frames.run(100);
+  const { x, y } = placeOf('A');
+  gesture('touch', x, y, FINGER);
+  frames.run(100);
+  gesture('tap', x, y, FINGER);
+  gesture('release', x, y, FINGER);
+  expect(selected()).toEqual(['A']);
+  frames.run(300);
+  expect(placeOf('A').distanceTo(viewport.startPoint)).toBeLessThan(0.001);
+});
+
 it('draws while the pointer brings something up, and nothing while it only passes', () => {
   const { hover, frames, comeToRest, placeOf } = open();
   const asked = vi.spyOn(frames, 'request');

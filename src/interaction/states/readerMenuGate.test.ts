@@ -5,8 +5,8 @@ import { ReaderIdleState } from './readerIdleState.ts';
 import { ReaderMenuGate } from './readerMenuGate.ts';
 import { openIdle } from './testing/idleHands.ts';
 
-/** Page places of the buttons, from the top. */
-const [PRODUCT, ZOOM_IN, , , , PLAY] = Array.from({ length: 6 }, (_, row) => new Point(16, 16 + 32 * row));
+/** Page places of the two upper buttons. */
+const [PRODUCT, ZOOM_IN] = [new Point(16, 16), new Point(16, 48)];
 const ON_MAP = new Point(600, 500);
 
 let hands: ReturnType<typeof open>;
@@ -27,22 +27,24 @@ beforeEach(() => {
 
 test('a button acts, and the map hears nothing of the press, also of a quick second one', () => {
   const { press, selected, timesOpened, map } = hands;
-  press(['touch', 'tap', 'release'], PRODUCT ?? ON_MAP);
-  press(['touch', 'doubletap', 'release'], PRODUCT ?? ON_MAP);
+  press(['touch', 'tap', 'release'], PRODUCT);
+  press(['touch', 'doubletap', 'release'], PRODUCT);
   expect([timesOpened(), selected(), map.topics.length]).toEqual([2, ['A'], 2]);
 });
 
 test.each([
   ['begins on a button and ends on the map', ZOOM_IN, ON_MAP, false],
-  ['begins on a button and ends on another', PLAY, PRODUCT, false],
+  ['begins on a button and ends on another', ZOOM_IN, PRODUCT, false],
   ['begins on the map and ends on a button', ON_MAP, PRODUCT, true],
-])('a press that %s runs nothing', (_, from = ON_MAP, to = ON_MAP, movesMap) => {
-  const { gesture, map, viewport, timesOpened, machina } = hands;
+])('a press that %s runs nothing', (_, from, to, movesMap) => {
+  const { gesture, map, viewport, timesOpened, machina, comeToRest } = hands;
   const before = viewport.transform(new Point());
   gesture('touch', from.x, from.y);
   gesture('drag', to.x, to.y);
   gesture('dragend', to.x, to.y);
   gesture('release', to.x, to.y);
+  // The buttons let the map glide.
+  comeToRest();
   expect(timesOpened()).toBe(0);
   expect(viewport.transform(new Point()).distanceTo(before) > 1).toBe(movesMap);
   // The map rests again: the next press is an ordinary one.

@@ -6,6 +6,8 @@ export interface Tween {
   readonly movesView?: boolean;
   /** It only lets frames show something else than the map has: nobody needs its end. */
   readonly isForShow?: boolean;
+  /** Its time stands still for as long as this holds. */
+  readonly waits?: () => boolean;
   /** Called once a frame with the milliseconds since the start, the last time with more than `duration`. */
   frame(elapsed: number): void;
   /** Applies the end state and does what follows; `cancelled` when something else cut the tween short. */
@@ -88,7 +90,7 @@ export class AnimationSlot {
   /** Moves the animation on by the milliseconds since the last frame; for the frame loop only. */
   step(milliseconds: number): void {
     const tween = this.#tween;
-    if (!tween) return;
+    if (!tween || tween.waits?.()) return;
     this.#elapsed += milliseconds;
     const elapsed = this.#elapsed;
     const isSound = this.#owner.attempt(() => tween.frame(elapsed));

@@ -79,10 +79,12 @@ export function animateMatrix(
   show: (matrix: MatrixF) => void,
   onEnd?: () => void,
   duration = CHANGE_MS,
+  waits = () => false,
 ): void {
   loop.animation.start({
     duration,
     movesView: true,
+    waits,
     frame: (elapsed) => show(interpolated(from, to, quadEaseInOut(elapsed, 0, 1, duration))),
     end: () => {
       show(to);
