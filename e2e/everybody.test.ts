@@ -33,6 +33,8 @@ test('nothing on the main states of the pages keeps a screen reader out', async 
     await ready(page);
     found[presses.join()] = await hindrances(page);
     for (const _ of presses) await page.keyboard.press('Escape');
+    // Escape may also have let go of the topic.
+    await page.keyboard.press('ArrowUp');
   }
   await page.goto('/UserSpace/Index');
   found.list = await hindrances(page);
@@ -113,4 +115,47 @@ test('Tab leads through the panels: past long lists, and to what has just appear
     await focused(to);
     await page.keyboard.press('Escape');
   }
+});
+
+/** Presses these keys one after the other, wherever the keyboard is. */
+const press = async (keys: string) => {
+  for (const key of keys.split(' ')) await product.page.keyboard.press(key);
+};
+
+const goToTool = async (id: string) => {
+  const focused = () => product.page.evaluate(() => document.activeElement?.id);
+  while ((await focused()) !== id) await press('Tab');
+};
+
+test('undo and redo are pressed again and again, and then Escape leads to the map and to its own tools', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Garden');
+  await press('Tab S o i l Enter Enter S e e d s Enter F6 F6');
+  await goToTool('undo');
+  // Four steps: one press too many does nothing.
+  await press('Enter Enter Enter Enter Enter');
+  expect(await topicTexts(page)).toEqual(['Garden']);
+  await goToTool('redo');
+  await press('Enter Enter Enter Enter Enter');
+  expect(await topicTexts(page)).toEqual(['Garden', 'Soil', 'Seeds']);
+
+  // The tool for floating topics shows as long as nothing is selected, and the new topic gets the keyboard.
+  await press('Escape Escape F6');
+  await goToTool('icon_floating');
+  await press('Enter R a i n Enter');
+  expect(await topicTexts(page)).toContain('Rain');
+});
+
+test('a button that goes with its own press leaves the keyboard in its panel, from which letters get to the map', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Garden');
+  await press('Tab F6');
+  await goToTool('icon_library');
+  await press('Enter');
+  await page.press('[title="Chemistry"]', 'Enter');
+  await page.press('#btnRemoveTopicImage', 'Enter');
+  await press('Enter Enter Tab S o i l Enter');
+  const { topics } = await call<{ topics: { text?: string; imageId?: string }[] }>(page, 'coreSaveMapJSON');
+  expect(topics.slice(1)).toMatchObject([{ text: 'Soil' }]);
+  expect(topics[1]?.imageId).toBeUndefined();
 });

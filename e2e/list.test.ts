@@ -103,3 +103,12 @@ test('a deleted map for which the browser still has work is told of once, and co
   await ready(next);
   expect(await topicTexts(next)).toContain('written alone');
 });
+
+test('a press on one’s name lets one type another', async () => {
+  const { page } = product;
+  await page.goto('/');
+  await page.getByText('You are').click();
+  await page.keyboard.type('Anna');
+  await page.keyboard.press('Enter');
+  await page.getByText('You are Anna').waitFor();
+});

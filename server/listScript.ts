@@ -14,7 +14,12 @@ function enliven(): void {
   };
   for (const menu of menus) {
     menu.addEventListener('toggle', () => {
-      if (menu.open) menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });
+      if (!menu.open) return;
+      menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });
+      // One's name is all that there is to change.
+      const name = menu.matches('.person') ? menu.querySelector('input') : null;
+      name?.focus();
+      name?.select();
     });
   }
   // A press elsewhere closes a menu, and so does Escape.

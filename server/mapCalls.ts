@@ -129,17 +129,24 @@ async function saveShared(
   return DONE;
 }
 
-/** A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part in it. */
+/**
+ * A page closes a map. What was changed since the last save goes too, if the user wants that and nobody else has a part
+ * in it; so does a draft, which has never been saved since it came from a file.
+ */
 export async function discard(call: Call): Promise<unknown> {
-  const { rooms, windows, turns } = call.service;
+  const { maps, rooms, windows, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return DONE;
   return turns.take(key, async () => {
     await windows.close(key, call.query('mapInstanceId'));
-    const room = call.query('room') && (await rooms.find(key));
-    if (!room || room.id !== call.query('room')) return DONE;
-    const writers = room.writersSince(await rooms.savedState(key, room));
-    if ([...room.pages, ...writers].every((page) => page.startsWith(call.person.id))) await rooms.end(key);
+    const isDraft = call.query('draft') === 'true' && !(await maps.head(key))?.shared;
+    const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
+    if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
+    const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];
+    const isOwn = (page: string) => page.startsWith(call.person.id);
+    if (![...(room?.pages ?? []), ...writers].every(isOwn)) return DONE;
+    await rooms.end(key);
+    if (isDraft) await maps.remove(key);
     return DONE;
   });
 }

@@ -77,3 +77,25 @@ test('an outline goes in and out as text, each paste and cut as one step', async
   await call(page, 'render');
   expect(await outline(page)).toBe(full);
 });
+
+test('other programs get copied topics as a list, one alone as its text, and nothing that is not seen', async () => {
+  const { page, context } = product;
+  const mail = await context.newPage();
+  await mail.goto('/UserSpace/Index');
+  const arrived = async () => {
+    await page.bringToFront();
+    await page.keyboard.press('Control+C');
+    await mail.bringToFront();
+    await mail.setContent('<div contenteditable></div>');
+    await mail.focus('div');
+    await mail.keyboard.press('Control+V');
+    return mail.innerHTML('div');
+  };
+  await page.evaluate((text) => navigator.clipboard.writeText(text), 'a <b> & "c" ?>\n\tB\n\t\tC\nD');
+  await page.keyboard.press('Control+V');
+  await call(page, 'submitNotes', '<p>Secret</p>');
+  const branch = '<li>a &lt;b&gt; &amp; "c" ?&gt;<ul><li>B<ul><li>C</li></ul></li></ul></li>';
+  expect(await arrived()).toBe(`<ul><li>Plan<ul>${branch}<li>D</li></ul></li></ul>`);
+  await call(page, 'addTopic');
+  expect(await arrived()).toBe('Main Topic');
+});

@@ -16,6 +16,13 @@ export async function importFile(page: Page, format: string, name: string, conte
   await chooser.setFiles({ name, mimeType: 'text/plain', buffer: Buffer.from(content) });
 }
 
+/** Opens a file, whatever it is. */
+export async function openFile(page: Page, name: string, buffer: Buffer): Promise<void> {
+  await page.locator('#icon_hamburger').click();
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), page.locator('#hamb_open').click()]);
+  await chooser.setFiles({ name, mimeType: 'application/octet-stream', buffer });
+}
+
 /** The file that an entry of the menu downloads. */
 export async function exportFile(page: Page, format: string): Promise<{ name: string; content: string }> {
   const [download] = await Promise.all([page.waitForEvent('download'), choose(page, '#hamb_export', format)]);

@@ -18,6 +18,7 @@ test('a text file opens as a map with nothing to undo, which is kept or given up
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.locator('#btnDiscard').click();
   await page.waitForURL('**/UserSpace/Index');
+  expect(await page.getByRole('listitem').count()).toBe(1);
 });
 
 test('a file without any text is refused, and the open map stays', async () => {
@@ -28,13 +29,17 @@ test('a file without any text is refused, and the open map stays', async () => {
   expect(await call(page, 'coreExport', 'txt', 0, 0)).toBe('Plan\r\n');
 });
 
-test('a map from a file, which is stored nowhere yet, is stored when it is shared', async () => {
+test('a map from a file that was shared stays when it is closed', async () => {
   const { page } = product;
   await openNewMap(page);
   await importFile(page, '#importTxt', 'Plan.txt', OUTLINE);
   await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
   await page.click('#social_share');
-  await page.goto(await page.inputValue('#overlay-shareFrame input'));
+  const link = await page.inputValue('#overlay-shareFrame input');
+  await page.keyboard.press('Escape');
+  await page.getByRole('button', { name: 'Close', exact: true }).click();
+  await page.waitForURL('**/UserSpace/Index');
+  await page.goto(link);
   await ready(page);
   expect(await call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
 });

@@ -159,7 +159,8 @@ export class Room {
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
-    if (member.readOnly) return true;
+    // Only rooms say how they keep things.
+    if (member.readOnly || message.kind === 'keeping') return true;
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     const isOnDisk = Number.isFinite(this.#added);
     if (isOnDisk && snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;

@@ -190,6 +190,23 @@ test('unsaved changes wait for the next who opens the map, unless their only aut
   expect(await opened(ids)).toMatchObject({ value: undefined });
 });
 
+test.each([
+  ['is removed by its only author', ADA, false, { isDeleted: true }],
+  ['stays when others have written there', BEN, false, { error: 0 }],
+  ['stays when it has been saved', ADA, true, { error: 0 }],
+])('a draft that is given up %s', async (_, person, isSaved, reply) => {
+  const ids = await create();
+  const author = await new Visitor(ids, {}, `${person} 1`).catchUp();
+  const typed = textOfValue({ time: 1, page: `${person} 1`, kind: 1001, text: 'typed' });
+  author.document.write(new Map([[KEY, typed]]));
+  await author.catchUp();
+  if (isSaved) await author.save('second');
+  await author.leave();
+  const query = new URLSearchParams({ mapKey: ids.mapKey, draft: 'true' });
+  await service.call(`/Editor/Discard?${query}`, '', { cookie: `person=${ADA}.x` });
+  expect(await load(ids)).toMatchObject(reply);
+});
+
 test('other sites, unknown rooms and unreadable values are refused, and disturb nobody', async () => {
   const ids = await create();
   const ben = await new Visitor(ids).catchUp();

@@ -62,6 +62,17 @@ test.each([
   );
 });
 
+test.each([
+  ['- Oats\n  * Milk\n- Eggs', ['Oats', '\tMilk', 'Eggs']],
+  ['Buy\n1. Oats\n\t1) Milk\n2. Eggs', ['Buy', 'Oats', '\tMilk', 'Eggs']],
+  ['3. May\n17. June', ['3. May', '17. June']],
+  ['- 5 degrees', ['- 5 degrees']],
+])('%j loses the marks of a typed list, and nothing else', (text, lines) => {
+  select(map, 'B');
+  pasteText(map, text);
+  expect(writeOutline(map)).toContain(lines.map((line) => `\t\t\t${line}\r\n`).join(''));
+});
+
 test('pasted lines and cells stand as if they had been typed', () => {
   const lines = ['one', 'two 2', 'three'];
   const places = [true, false].map((isPasted) => {

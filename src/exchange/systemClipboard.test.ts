@@ -1,7 +1,7 @@
 import { DOMParser } from '@xmldom/xmldom';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
-import { clipboard } from '../model/live/clipboard/clipboard.ts';
+import { clipboard, clipboardFromXml } from '../model/live/clipboard/clipboard.ts';
 import { select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { systemClipboard } from './systemClipboard.ts';
@@ -37,6 +37,8 @@ test('items go to other programs as text, and come back with all their links', (
   select(map, 'A');
   const copied = onPopulateClipboard(true, false);
   expect(copied?.text).toBe('A\r\n\tB');
+  // Other editions read all of it as XML.
+  expect(clipboardFromXml(copied?.html ?? '')?.topicStartingData).toHaveLength(1);
   select(map, 'F');
   const html = `<html><body><!--StartFragment--><meta charset="utf-8">${copied?.html}<!--EndFragment--></body></html>`;
   expect(onPasteFromClipboard({ text: 'other', html }, false)).toBe(true);

@@ -1,19 +1,15 @@
 /**
- * Copy, cut and paste by the clipboard that all programs share. It holds the copied items as XML, which any page of the
- * editor can read, and their texts as an outline for everybody else.
+ * Copy, cut and paste by the clipboard that all programs share. It holds the copied items, which any page of the editor can
+ * read, and their texts as an outline for everybody else.
  */
 import { GuidD } from '../foundation/guid.ts';
 import type { Settings } from '../foundation/settings.ts';
-import {
-  clipboard,
-  clipboardFromXml,
-  clipboardToText,
-  clipboardToXml,
-} from '../model/live/clipboard/clipboard.ts';
+import { clipboard, clipboardFromXml, clipboardToText } from '../model/live/clipboard/clipboard.ts';
 import { copySelected, cutSelected } from '../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { checkAmount } from './amounts.ts';
+import { clipboardToHtml } from './copiedHtml.ts';
 import { pasteText } from './pasteText.ts';
 
 /** What comes from the clipboard, through hands that the page may exchange. */
@@ -61,7 +57,7 @@ export function systemClipboard({
       const mark = MARKER + object.guid;
       return isIe
         ? { text: mark, html: mark }
-        : { text: clipboardToText(object), html: clipboardToXml(object) };
+        : { text: clipboardToText(object), html: clipboardToHtml(object) };
     },
 
     /** Answers whether it has pasted. */

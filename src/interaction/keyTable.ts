@@ -68,6 +68,7 @@ export const KEY_TABLE = [
   { keys: 'Ctrl+A', does: 'selectAll' },
   { keys: 'Ctrl+Shift+A', does: 'selectTopics' },
   { keys: 'Ctrl+Space+A', does: 'selectLines' },
+  { keys: 'Esc', does: 'selectNothing', when: 'always' },
 
   { keys: 'Ctrl+Plus', does: 'zoomIn', when: 'always', repeats: true },
   { keys: 'Ctrl+Minus', does: 'zoomOut', when: 'always', repeats: true },

@@ -13,7 +13,7 @@ export function show(id: string, visible: boolean): void {
   if (element) element.hidden = !visible;
 }
 
-export function onClick(id: string, action: () => void): void {
+export function onClick(id: string, action: (click: PointerEvent) => void): void {
   find(id)?.addEventListener('click', action);
 }
 

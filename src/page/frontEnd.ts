@@ -32,13 +32,14 @@ import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { hideNames, showAlone, showCompany, showNews } from './toolbar/company.ts';
+import { doChangesFollow, hideNames, showAlone, showCompany, showNews } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
 
 const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',
+  anotherEnd: 'A relationship needs another end: arrow keys lead there.',
   pictureSize: 'Drag an edge, or press the arrow keys and Enter.',
   hangOrLay: 'Red ring: make it a subtopic. Green ring: put it beside.',
 };
@@ -110,7 +111,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   function warn(warning: ConstraintWarning): void {
     page.endSaving(false);
-    const notice = noticeOf(warning);
+    const notice = noticeOf(warning, doChangesFollow());
     if (!notice) return;
     const { paragraphs, leaveFor, discards } = notice;
     const message = showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
@@ -141,6 +142,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       note.textContent = step ? stepFor(step, device) : '';
       const { bottom } = note.getBoundingClientRect();
       note.classList.toggle('low', step !== null && selectedBox().top < bottom + AROUND_ITEM);
+      // A tool that was pressed by keys may have it.
+      if (step) mapGetsKeys();
     },
     onSpoken: speak,
     onTourStep: followTour,
@@ -193,7 +196,9 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     freeArea,
     touchDown() {
       // A press beside a dialog of the notes editor closes that, and the note stays.
-      if (!parts?.notes.isDialogOpen) closeEverything();
+      if (parts?.notes.isDialogOpen) return;
+      closeEverything();
+      mapGetsKeys();
     },
     closeAllPanelsColorpickers(unconditional) {
       const isWriting = ['link_panel', 'notes_panel', 'userInputHolder'].some((id) => !byId(id).hidden);

@@ -1,5 +1,6 @@
 /** The page's panels, text box and toolbar, and how they know of each other. */
 
+import { isForReading } from '../foundation/settings.ts';
 import { backend } from './backend.ts';
 import { buildRowLists } from './choices/rows.ts';
 import { ColourPickers } from './colours/pickers.ts';
@@ -61,7 +62,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   buildSpeechPanel(page, panels);
   panels.whenOpened('transform_panel', stopSlides);
   byId('keys_panel').append(keyList());
-  bindToolbar(page, panels);
+  bindToolbar(page, panels, mapGetsKeys);
   bindHostButtons(page, panels);
   bindCompany();
   connectUploads(page);
@@ -76,6 +77,12 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
     openPanel: () => colours.openPanel ?? panels.innermost,
     closePanel: () => (colours.openPanel ? colours.close() : panels.back()),
     mapGetsKeys,
+    leaveAndWrite() {
+      // Readers only look something up.
+      if (isForReading(page.settings)) return;
+      colours.close();
+      panels.closeAll();
+    },
     // In the text box, Escape gives the text up.
     stepOut: () => !panels.isOpen('userInputHolder') && stepOut(),
     save() {

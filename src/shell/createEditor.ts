@@ -119,6 +119,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     },
     thumbnail: (map) => png.getBase64(map) || undefined,
     letGo,
+    storeDraft: (map) => void savedMaps.storeDraft(map),
   });
   const isListening = () => {
     if (!controller.activeMap) return false;

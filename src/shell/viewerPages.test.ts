@@ -14,7 +14,7 @@ function open() {
       onBackendEvent: () => true,
     },
     host: { send: (name, ...values) => void log.push([name, ...values].join(' ')) },
-    identity: { mapKey: 'key', isStored: true },
+    identity: { mapKey: 'key', isStored: true, isDraft: false },
     store: async () => {},
     service: { call: async () => ({ kind: 'failed', reason: 'The disk is full.' }) },
     draw: () => '',

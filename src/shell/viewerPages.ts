@@ -25,7 +25,7 @@ const NOT_SHARED = 'Sorry, but the map could not be shared.';
 interface ViewerPagesParts {
   readonly frontEnd: Pick<PageHooks, 'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent'>;
   readonly host: Pick<ExternalNotifier, 'send'>;
-  readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored'>;
+  readonly identity: Pick<MapIdentity, 'mapKey' | 'isStored' | 'isDraft'>;
   readonly service: Pick<ServiceClient, 'call'>;
   readonly draw: DrawThumbnail;
   /** Stores the map at the service; the user is told when that fails. */
@@ -103,8 +103,8 @@ export class ViewerPages {
   async share(map: PMapDocument): Promise<void> {
     const { draw, frontEnd, identity, service, store } = this.parts;
     const link = await this.#run(NOT_SHARED, async () => {
-      // The link belongs to the stored map, and one from a file is stored nowhere yet.
-      if (!identity.isStored) await store();
+      // The link belongs to the stored map, so one from a file is there to stay.
+      if (!identity.isStored || identity.isDraft) await store();
       if (!identity.isStored) return '';
       const { mapKey } = identity;
       const prepared = recordOf(await service.call('prepareShare', { mapKey }));

@@ -12,6 +12,9 @@ const PAUSE = 100;
 /** Letters of a topic that an element takes: the browser would need seconds to lay out a million words. */
 const MOST_TEXT = 100_000;
 
+/** What such a topic is called for people who don't see it. */
+export const WITHOUT_TEXT = 'Topic without text';
+
 interface Twin {
   readonly frame: HTMLElement;
   readonly text: HTMLElement;
@@ -148,6 +151,7 @@ function show(twin: Twin, place: PlaceInTree): void {
   const { frame, text } = twin;
   twin.shown = shown;
   text.textContent = words;
+  frame.ariaLabel = words.trim() ? null : WITHOUT_TEXT;
   frame.className = classOf(topic);
   frame.setAttribute('aria-level', String(level));
   frame.setAttribute('aria-posinset', String(position));

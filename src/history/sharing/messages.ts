@@ -18,6 +18,8 @@ export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
 
 const VALUES = 0;
 const PEOPLE = 1;
+/** Our own, far from the numbers of the engine's protocols: relays and pages that don't know it leave it out. */
+const KEEPING = 100;
 
 export type Message =
   /** What the sender has; it wants to have the rest. */
@@ -26,7 +28,12 @@ export type Message =
   | { readonly kind: 'answer'; readonly update: Uint8Array }
   | { readonly kind: 'update'; readonly update: Uint8Array }
   /** Who is there. */
-  | { readonly kind: 'people'; readonly update: Uint8Array };
+  | { readonly kind: 'people'; readonly update: Uint8Array }
+  /**
+   * Whether the room has on its disk all that it has heard. Until it says so again, its answers confirm nothing, and pages
+   * keep what they have written.
+   */
+  | { readonly kind: 'keeping'; readonly isKept: boolean };
 
 function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
   const encoder = createEncoder();
@@ -41,12 +48,15 @@ export const answer = (doc: Doc, state: Uint8Array) =>
 export const update = (values: Uint8Array) => message(VALUES, (encoder) => writeUpdate(encoder, values));
 export const people = (states: Uint8Array) =>
   message(PEOPLE, (encoder) => writeVarUint8Array(encoder, states));
+export const keeping = (isKept: boolean) =>
+  message(KEEPING, (encoder) => writeVarUint(encoder, isKept ? 1 : 0));
 
 /** Nothing for what is no message. */
 export function readMessage(bytes: Uint8Array): Message | undefined {
   try {
     const decoder = createDecoder(bytes);
     const subject = readVarUint(decoder);
+    if (subject === KEEPING) return { kind: 'keeping', isKept: readVarUint(decoder) === 1 };
     if (subject === PEOPLE) return { kind: 'people', update: readVarUint8Array(decoder) };
     if (subject !== VALUES) return undefined;
     const type = readVarUint(decoder);

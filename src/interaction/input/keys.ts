@@ -6,8 +6,9 @@ import { type KeyName, keyName } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 
 interface KeyReports {
-  key(name: KeyEventName, args: KeyArgs): void;
-  /** After the key itself. */
+  /** Answers whether the key has done something. */
+  key(name: KeyEventName, args: KeyArgs): boolean;
+  /** After a key that has done nothing by itself: Escape gives up a gesture, and no more than that. */
   shortcut(args: ShortcutArgs): void;
 }
 
@@ -28,7 +29,7 @@ interface PressedKey {
 export class Keys implements HeldKeys {
   readonly #down = new Map<KeyName, PressedKey>();
   readonly #modifiers = { shift: false, ctrl: false, super: false };
-  #reports: KeyReports = { key() {}, shortcut() {} };
+  #reports: KeyReports = { key: () => false, shortcut() {} };
 
   get shift(): boolean {
     return this.#modifiers.shift;
@@ -80,9 +81,9 @@ export class Keys implements HeldKeys {
     const pressed: PressedKey = { shortcut, isPrevented: false, isHeldForOthers: false };
     this.#holdForOthers();
     this.#down.set(key, pressed);
-    this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
+    const isAnswered = this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
     if (shortcut?.whenLetGo) event.preventDefault();
-    else if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
+    else if (shortcut && !isAnswered) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
     pressed.isPrevented = event.defaultPrevented;
   }
 

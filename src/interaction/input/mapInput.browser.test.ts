@@ -4,7 +4,6 @@ import {
   type EventName,
   type GestureArgs,
   HoverArgs,
-  type KeyArgs,
   ShortcutArgs,
   type WheelArgs,
 } from '../machine/events.ts';
@@ -24,11 +23,13 @@ const keys = new Keys();
 const typist = new RealKeys();
 const mouse = new RealMouse();
 
-/** Keeps Tab and Backspace from the browser, as the editing states do. */
+/** Keeps Tab from the browser, as the editing states do, and gives something up by Escape. */
 class Listening extends AState {
-  kb_tab_down(args: KeyArgs) {
-    args.original_PreventAndStop();
+  shortcut(args: ShortcutArgs) {
+    if (args.shortcut.does === 'addTopic') args.original_PreventAndStop();
   }
+
+  kb_esc_down() {}
 
   wheel(args: WheelArgs) {
     this.zoomByWheel(args);
@@ -85,6 +86,7 @@ describe('keys', () => {
     ['ArrowUp', 'ArrowUp', ['kb_up_down', 'goUp', 'kb_up']],
     ['Home', 'Home', ['kb_home_down', 'kb_home']],
     [' ', 'Space', ['kb_space_down', 'kb_space', 'fold']],
+    ['Escape', 'Escape', ['kb_esc_down', 'kb_esc']],
     ['F5', 'F5', []],
   ])('tells of %s (%s), and what it does', async (key, code, expected) => {
     await typist.type(key, code);

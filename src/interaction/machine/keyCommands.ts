@@ -14,7 +14,7 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { selectAll, selectOnly } from '../../model/live/selection.ts';
+import { selectAll, selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { PAlternateMenuActionEnum, PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
 import type { KeyCommand } from '../keyTable.ts';
 import type { Machina } from './machina.ts';
@@ -134,6 +134,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     selectAll: (map) => selectAll(map, true, true, true),
     selectTopics: (map) => selectAll(map, true, false, false),
     selectLines: (map) => selectAll(map, false, true, true),
+    selectNothing: selectionClear,
 
     zoomIn: () => mapVC.zoomAtMiddle(1),
     zoomOut: () => mapVC.zoomAtMiddle(-1),

@@ -18,7 +18,7 @@ export interface HeldKeys {
  * What the user is to do now: choose the other end of a relationship, or the size of a picture, or say what becomes of a
  * topic that lies on another one.
  */
-export type NextStep = 'otherEnd' | 'pictureSize' | 'hangOrLay';
+export type NextStep = 'otherEnd' | 'anotherEnd' | 'pictureSize' | 'hangOrLay';
 
 export interface MachinaParts {
   mapVC: IMindMapViewCommands;

@@ -118,7 +118,7 @@ describe('a relationship that waits for its second end', () => {
 
   it('is led by arrows and taken by Enter; Escape and other keys give it up', () => {
     const hands = open();
-    const { topic, machina, map, type, key, steps } = hands;
+    const { topic, machina, map, type, key, steps, log } = hands;
     const isWaiting = () => machina.isIt('HoverCreateRelationshipState');
     const begin = () => {
       selectOnly(map, topic('A'));
@@ -130,6 +130,7 @@ describe('a relationship that waits for its second end', () => {
     begin();
     type('Enter');
     expect(isWaiting()).toBe(true);
+    expect(log.at(-1)).toBe('next step: anotherEnd');
     type('Down');
     const end = map.lastSelectedTopic;
     expect(map.overlays.relationMover).not.toBeNull();

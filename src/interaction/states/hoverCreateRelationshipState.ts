@@ -49,7 +49,8 @@ export class HoverCreateRelationshipState extends AState {
     const { lastSelectedTopic: end } = this.map;
     if (does === 'addSibling') {
       args.original_PreventAndStop();
-      if (end !== this.#start) this.#take(end);
+      if (end === this.#start) this.machina.parts.page.tellNextStep('anotherEnd');
+      else this.#take(end);
     } else if (ARROWS.has(does)) {
       this.obey(args);
       setRelationMover(this.map, this.#start, this.map.lastSelectedTopic?.getRefCenter() ?? null);

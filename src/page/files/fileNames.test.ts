@@ -6,6 +6,7 @@ test('native files are known by their ending in any case, and lose only the usua
   expect(isNativeFile('Plan.ovmx.txt')).toBe(false);
   expect(mapNameOf('Plan.ovmx')).toBe('Plan');
   expect(mapNameOf('Plan.OVMX')).toBe('Plan.OVMX');
+  expect(mapNameOf('Plan 1.2.opml')).toBe('Plan 1.2');
 });
 
 test('a download is named after what the user typed, the page or the map', () => {

@@ -2,10 +2,9 @@
 
 export const isNativeFile = (name: string): boolean => name.toLowerCase().endsWith('.ovmx');
 
-export const mapNameOf = (fileName: string): string => fileName.replace('.ovmx', '');
-
-/** How a map is called that comes from a file of another program. */
-export const withoutEnding = (fileName: string): string => fileName.replace(/(?<name>.)\.[^.]*$/, '$<name>');
+/** How a map is called that comes from the file. */
+export const mapNameOf = (fileName: string): string =>
+  isNativeFile(fileName) ? fileName.replace('.ovmx', '') : fileName.replace(/(?<name>.)\.[^.]*$/, '$<name>');
 
 export const jsonFileName = (wanted: string): string => `${wanted.replace('.json', '')}.json`;
 

@@ -20,11 +20,16 @@ function choose(chooser: string, name: string, content: string): void {
   input.dispatchEvent(new Event('change'));
 }
 
-test('a native file is sent as Base64 under its name; other files are left alone', async () => {
-  choose('emOpenFile', 'Plan.txt', 'x');
+test('"Open" takes maps and all that can be imported, and says when it cannot take a file', async () => {
   choose('emOpenFile', 'Plan.ovmx', 'map');
   await lastCall('coreOpenAsMap Plan key {"base64":"bWFw","name":"Plan"}');
-  expect(core.calls).toHaveLength(1);
+  choose('emOpenFile', 'Trip.opml', '<opml/>');
+  await lastCall('coreImport opml key Trip <opml/>');
+  choose('emOpenFile', 'Trip.jpg', '\xff\xd8\0');
+  await expect
+    .poll(() => overlay('constraintFrame')?.textContent)
+    .toContain('no map can be made of this file');
+  expect(core.calls).toHaveLength(2);
 });
 
 test('the menu tells the format of an imported file', async () => {
@@ -61,6 +66,15 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);
   await lastCall('coreImport opml key Plan <opml/>');
+});
+
+test('a save without a connection frightens nobody whose changes follow by themselves', async () => {
+  for (const isAlone of [true, false]) {
+    frontEnd.onBackendEvent('onWorkingAlone', isAlone);
+    frontEnd.showConstraintWarning({ noconnection: true });
+    expect(overlay('constraintFrame')?.textContent?.includes('lose all your changes')).toBe(!isAlone);
+    await click('overlay-constraintFrame', '.close');
+  }
 });
 
 test('a user without an account downloads the native file and stays', async () => {

@@ -30,7 +30,7 @@ const WIDE = new Map([
 ]);
 
 /** The encoding in which an XML file says that it is written; none for others, which are then taken for UTF-8. */
-async function declaredEncoding(file: File): Promise<string | undefined> {
+async function declaredEncoding(file: Blob): Promise<string | undefined> {
   const start = String.fromCharCode(...new Uint8Array(await file.slice(0, START).arrayBuffer()));
   const declared = /^\s*<\?xml[^>]*\sencoding\s*=\s*["']([^"']+)/.exec(start)?.[1];
   // Whoever can read this one letter after the other does not have wide letters, whatever it says.
@@ -41,7 +41,7 @@ async function declaredEncoding(file: File): Promise<string | undefined> {
 const NOT_UTF8 = /^[\0-\x7F]*\uFFFD[\0-\x7F\uFFFD]*$/;
 
 /** A byte order mark, which spreadsheets write, counts more than any declaration. */
-export async function readText(file: File): Promise<string> {
+export async function readText(file: Blob): Promise<string> {
   const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
   const declared = await declaredEncoding(file);
   const text = await readAs(declared);
@@ -52,7 +52,7 @@ export async function readText(file: File): Promise<string> {
 export const readDataUrl = (file: Blob): Promise<string> => read((reader) => reader.readAsDataURL(file));
 
 /** The Base64 text of a file; the header before it differs from browser to browser. */
-export async function readBase64(file: File): Promise<string> {
+export async function readBase64(file: Blob): Promise<string> {
   const address = await readDataUrl(file);
   return address.slice(address.indexOf(',') + 1);
 }

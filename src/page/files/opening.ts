@@ -2,11 +2,19 @@
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
 import type { Page } from '../page.ts';
-import { isNativeFile, mapNameOf, withoutEnding } from './fileNames.ts';
+import { kindOf } from './fileKinds.ts';
+import { mapNameOf } from './fileNames.ts';
 import { readBase64, readDataUrl, readText } from './localFiles.ts';
 import { mayReplaceMap } from './replacing.ts';
 
-export const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
+const NOT_READ = ['Sorry, but this file cannot be read.', 'Your map is unchanged.'];
+const NO_MAP = [
+  'Sorry, but no map can be made of this file.',
+  'You can open maps (.ovmx) and all that "Import" in the menu names. Your map is unchanged.',
+];
+
+/** In bytes: enough to know what a file is. */
+const START = 10_000;
 
 export const chooseFile = (): void => byId('emOpenFile').click();
 
@@ -18,29 +26,38 @@ export const chooseImport =
   };
 
 export async function openFile(page: Page, file: File | undefined): Promise<void> {
-  if (!file || !isNativeFile(file.name) || !(await mayReplaceMap(page))) return;
+  if (!file) return;
+  // What cannot be read at all is told when the whole file is.
+  const start = await readText(file.slice(0, START)).catch(() => '');
+  const kind = kindOf(file.name, start);
+  if (!kind) page.warn(NO_MAP);
+  else if (kind === 'map') await replaceMap(page, () => openMapFile(file));
+  else await replaceMap(page, () => importAs({ type: kind, asText: true }, file));
+}
+
+export async function importFile(page: Page, file: File | undefined): Promise<void> {
+  if (file) await replaceMap(page, () => importAs(page.importing, file));
+}
+
+/** `read` hands the file to the core, which ends the progress when the map is there. */
+async function replaceMap(page: Page, read: () => Promise<void>): Promise<void> {
+  if (!(await mayReplaceMap(page))) return;
   page.progress.begin('loading');
   try {
-    const name = mapNameOf(file.name);
-    const request = JSON.stringify({ base64: await readBase64(file), name });
-    // The core ends the progress when the service has answered.
-    backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
+    await read();
   } catch {
     page.progress.end();
     page.warn(NOT_READ);
   }
 }
 
-export async function importFile(page: Page, file: File | undefined): Promise<void> {
-  if (!file || !(await mayReplaceMap(page))) return;
-  page.progress.begin('loading');
-  try {
-    const { type, asText } = page.importing;
-    const content = await (asText ? readText(file) : readDataUrl(file));
-    // The core ends the progress when the map is there.
-    backend.coreImport(type, backend.getActiveMapKey() ?? '', withoutEnding(file.name), content);
-  } catch {
-    page.progress.end();
-    page.warn(NOT_READ);
-  }
+async function openMapFile(file: File): Promise<void> {
+  const name = mapNameOf(file.name);
+  const request = JSON.stringify({ base64: await readBase64(file), name });
+  backend.coreOpenAsMap(name, backend.getActiveMapKey() ?? '', request);
+}
+
+async function importAs({ type, asText }: Page['importing'], file: File): Promise<void> {
+  const content = await (asText ? readText(file) : readDataUrl(file));
+  backend.coreImport(type, backend.getActiveMapKey() ?? '', mapNameOf(file.name), content);
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { arrowTarget } from './arrows.ts';
 
-// Two rows of three pictures, and a wide row below them.
+// Two rows of three pictures, and a wide row below them; elsewhere two tabs, and a button below the first one.
 const boxes = [
   ...[0, 1, 2, 3, 4, 5].map((n) => ({
     left: (n % 3) * 50,
@@ -10,6 +10,9 @@ const boxes = [
     height: 50,
   })),
   { left: 0, top: 100, width: 150, height: 40 },
+  { left: -900, top: 500, width: 250, height: 40 },
+  { left: -650, top: 500, width: 250, height: 40 },
+  { left: -790, top: 550, width: 100, height: 40 },
 ];
 
 test.each([
@@ -19,6 +22,7 @@ test.each([
   [6, 'ArrowUp', 4],
   [2, 'ArrowRight', -1],
   [0, 'ArrowUp', -1],
+  [7, 'ArrowRight', 8],
 ])('from control %i, %s leads to %i', (from, key, to) => {
   expect(arrowTarget(boxes, from, key)).toBe(to);
 });

@@ -10,7 +10,13 @@ export const STEPS: Record<string, readonly [number, number]> = {
 
 export const isArrow = (key: string): boolean => key in STEPS;
 
-/** Which box an arrow key leads to, by where the boxes stand on the page; -1 when none lies that way. */
+/** In pixels: farther than anything in the same row or column. */
+const ELSEWHERE = 100_000;
+
+/**
+ * Which box an arrow key leads to, by where the boxes stand on the page: the next one in the same row or column, or else one
+ * further to the side; -1 when none lies that way.
+ */
 export function arrowTarget(boxes: readonly Box[], from: number, key: string): number {
   const start = boxes[from];
   const step = STEPS[key];
@@ -22,12 +28,12 @@ export function arrowTarget(boxes: readonly Box[], from: number, key: string): n
     const x = box.left + box.width / 2 - (start.left + start.width / 2);
     const y = box.top + box.height / 2 - (start.top + start.height / 2);
     const ahead = x * right + y * down;
-    // What lies off the arrow's line counts three times, so that a column is followed before its neighbour.
-    const way = ahead + 3 * Math.abs(x * down + y * right);
-    if (index !== from && ahead > 1 && way < shortest) {
-      shortest = way;
-      best = index;
-    }
+    const aside = Math.abs(x * down + y * right);
+    const isInLine = aside < (right ? box.height + start.height : box.width + start.width) / 2;
+    const way = ahead + 3 * aside + (isInLine ? 0 : ELSEWHERE);
+    if (index === from || ahead <= 1 || way >= shortest) return;
+    best = index;
+    shortest = way;
   });
   return best;
 }

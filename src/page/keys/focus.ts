@@ -1,20 +1,40 @@
+import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { arrowTarget } from './arrows.ts';
 
 export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
 
+/** What arrows and Tab stay in. */
+export const FRAMES = '.panel, .colour-panel, [role=toolbar], dialog';
+
 export const isSeen = (element: Element): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
+
+/** Whether a control that is seen has the keyboard, and not the map. */
+export function isAtControl(): boolean {
+  const focused = document.activeElement ?? document.body;
+  return focused.matches('.controls *') && !focused.matches(MAP_INPUTS) && isSeen(focused);
+}
 
 function controlsIn(frame: Element): HTMLElement[] {
   return [...frame.querySelectorAll<HTMLElement>(CONTROLS)].filter(isSeen);
 }
 
-/** Gives the keyboard to a panel or toolbar: to its current choice, or to where Tab enters it. */
+/** Gives the keyboard to a panel or toolbar: to its current tab or choice, or to where Tab enters it. */
 export function enter(frame: Element): void {
   const controls = controlsIn(frame);
-  const current = controls.find((control) => control.ariaChecked === 'true');
+  const current = controls.find(({ ariaChecked, ariaSelected }) => (ariaChecked ?? ariaSelected) === 'true');
   (current ?? controls.find((control) => control.tabIndex === 0))?.focus();
+}
+
+/** Tab goes round in an open panel: beyond its end lies the map, which may not answer as long as the panel is open. */
+export function stayInPanel(event: KeyboardEvent): void {
+  const panel = (event.target as Element).closest('.panel, .colour-panel');
+  const stops = panel ? controlsIn(panel).filter((control) => control.tabIndex === 0) : [];
+  const [last, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+  if (event.target !== last) return;
+  event.preventDefault();
+  next?.focus();
 }
 
 /** Moves the focus to the control that stands where the arrow points. */
@@ -22,7 +42,7 @@ export function followArrow(event: KeyboardEvent): void {
   const target = event.target as HTMLElement;
   // Fields use the arrows themselves.
   if (target.matches(`${TEXT}, select`)) return;
-  const frame = target.closest('.panel, .colour-panel, [role=toolbar], dialog');
+  const frame = target.closest(FRAMES);
   if (!frame) return;
   event.preventDefault();
   const controls = controlsIn(frame);

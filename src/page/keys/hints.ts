@@ -41,6 +41,7 @@ const ONLY_BY_KEYS: Readonly<Record<Exclude<KeyCommand, OnButtons | OtherArrows>
   extendUp: 'Select more',
   selectAll: 'Select all',
   selectTopics: 'Select all topics',
+  selectNothing: 'Select nothing',
   goToNextLine: 'Next line or boundary',
   editText: 'Correct the text',
   fold: 'Fold or unfold',

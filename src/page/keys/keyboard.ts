@@ -8,7 +8,8 @@ import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
-import { enter, followArrow, isSeen, TEXT } from './focus.ts';
+import { enter, followArrow, isSeen, stayInPanel, TEXT } from './focus.ts';
+import { handKeyboardOn } from './handOn.ts';
 
 /** What every control needs, and what only a button does. */
 const MOVING = new Set(['Tab', 'Escape', 'Home', 'End', 'PageUp', 'PageDown']);
@@ -35,6 +36,8 @@ interface KeyboardSettings {
   openPanel(): HTMLElement | null;
   closePanel(): void;
   mapGetsKeys(): void;
+  /** Closes all panels, so that the map takes a letter. */
+  leaveAndWrite(): void;
   /** One step out of a presentation; answers whether there was one. */
   stepOut(): boolean;
   /** What is being written belongs to what is saved. */
@@ -46,6 +49,7 @@ export function shareKeyboard({
   openPanel,
   closePanel,
   mapGetsKeys,
+  leaveAndWrite,
   stepOut,
   save,
 }: KeyboardSettings): void {
@@ -59,6 +63,7 @@ export function shareKeyboard({
     event.stopPropagation();
     if (event.defaultPrevented) return;
     if (isArrow(event.key)) followArrow(event);
+    if (keyOf(event) === 'Tab') stayInPanel(event);
     // A dialog knows itself what Escape means, and leaves the panel below it open.
     if (event.key !== 'Escape' || (event.target as Element).closest('dialog')) return;
     if (openPanel()) closePanel();
@@ -91,7 +96,8 @@ export function shareKeyboard({
     true,
   );
 
-  undoBesidePanels(openPanel, isHere);
+  answerBesidePanels(openPanel, isHere, leaveAndWrite);
+  handKeyboardOn(controls, mapGetsKeys);
   goRound(controls, openPanel, mapGetsKeys);
   stayOnMap(isHere);
 }
@@ -119,17 +125,33 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
   );
 }
 
-/** Some panels keep all keys from the map; what was chosen there can be undone at once all the same. */
-function undoBesidePanels(openPanel: () => HTMLElement | null, isHere: (event: Event) => boolean): void {
+/** Where people write in a panel. */
+const PAPER = '.panel :is(input.field, [contenteditable=true])';
+
+/**
+ * Some panels keep all keys from the map. What was chosen there can be undone at once all the same, and no letter is lost: it
+ * goes where the panel is written in, or begins a text on the map as it does elsewhere.
+ */
+function answerBesidePanels(
+  openPanel: () => HTMLElement | null,
+  isHere: (event: Event) => boolean,
+  leaveAndWrite: () => void,
+): void {
   window.addEventListener(
     'keydown',
     (event) => {
-      if (isMapAlone || !openPanel() || openedLayer()) return;
+      const panel = openPanel();
+      if (isMapAlone || !panel || openedLayer()) return;
       const control = isHere(event) ? (event.target as Element) : null;
       // A text has an undo of its own.
       if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
       const key = keyName(event);
       const command = key && shortcutOf(key, heldIn(event))?.does;
+      if (command === 'write' && !control?.matches('select')) {
+        const paper = [...panel.querySelectorAll<HTMLElement>(PAPER)].filter(isSeen).at(-1);
+        if (paper) paper.focus();
+        else leaveAndWrite();
+      }
       if (command !== 'undo' && command !== 'redo') return;
       event.preventDefault();
       event.stopImmediatePropagation();

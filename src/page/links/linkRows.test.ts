@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest';
-import { openingOf, readRows, withAddress, writeRows } from './linkRows.ts';
+import { openingOf, readRows, severalIn, withAddress, writeRows } from './linkRows.ts';
 
 const TOPIC = 'topic:12345678-ABCD-4321-9876-0123456789AB#t';
 
 test.each([
   ['a secure link with a description', 'https://a.example\tAbout', 'a.example', 'https://a.example\tAbout;'],
   ['one without a scheme', 'b.example', 'b.example', 'http://b.example;'],
+  ['a mail address', 'anna@example.org', 'anna@example.org', 'mailto:anna@example.org;'],
   ['other schemes', 'ftp://h/f;file:///f', 'ftp://h/f file:///f', 'ftp://h/f;file:///f;'],
   [
     'the own kinds',
@@ -33,4 +34,13 @@ test('a typed address keeps the description, and is never cut in two', () => {
 test('only what a browser can open can be opened', () => {
   const openings = readRows(`https://a;mailto:x@y;file:///f;${TOPIC};javascript:hit()`).map(openingOf);
   expect(openings).toEqual(['https://a', 'mailto:x@y', undefined, undefined, 'http://javascript:hit()']);
+});
+
+test.each([
+  ['ada@a.example, ben@a.example', 2],
+  ['https://a.example/x,b.c?y;z\r\nwww.b.example/c d.example:80\n', 3],
+  ['Our page: https://a.example', 1],
+  ['file:///My files/a.txt', 1],
+])('%j holds so many links: %i', (text, count) => {
+  expect(severalIn(text)).toHaveLength(count);
 });

@@ -14,6 +14,10 @@ export const EMPTY_ROW: LinkRow = { text: '', isSecure: false, description: '' }
 const WEB = /^http(s?):\/\//i;
 /** Other addresses, and links to a map, to one of its topics, to a file or to a person. */
 const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
+/** Where letters go to. */
+const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
+/** Something with a scheme, a person, or the name of a server. */
+const ADDRESS = /^([a-z]+:\S+|\S+@\S+|[^\s/]+\.[^\s/.]{2,}(\/\S*)?)$/i;
 /** Addresses that a browser can do something with. */
 const OPENS = /^(https?:\/\/|ftp:\/\/|mailto:)/i;
 
@@ -31,7 +35,14 @@ export function withAddress(row: LinkRow, address: string): LinkRow {
 
 /** The whole address. The prefix also takes the edge off one that would run a script. */
 export function addressOf({ text, isSecure }: LinkRow): string {
+  if (PERSON.test(text)) return `mailto:${text}`;
   return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
+}
+
+/** Addresses that were copied together; any other text is one. */
+export function severalIn(text: string): string[] {
+  const parts = text.trim().split(/[,;]?\s+/);
+  return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
 }
 
 /** Where the row leads, if a browser can open it. */

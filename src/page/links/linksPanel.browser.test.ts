@@ -52,3 +52,12 @@ test('what stands in a field is written when the panel closes, and the map is fr
   expect(isOpen('link_panel')).toBe(false);
   expect(core.calls).toEqual([`changeLinks ${A};${B};http://c.example; topic0,topic1`, 'leaveBlockedState']);
 });
+
+test('several addresses that are pasted at once become a link each', async () => {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/plain', 'c.example\nhttp://b.example\nhttps://d.example/?x;y\n');
+  fields()[2]?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  expect(core.calls).toEqual([
+    `changeLinks ${A};${B};http://c.example;https://d.example/?x%3by; topic0,topic1`,
+  ]);
+});

@@ -10,6 +10,7 @@ import {
   type LinkRow,
   openingOf,
   readRows,
+  severalIn,
   withAddress,
   writeRows,
 } from './linkRows.ts';
@@ -47,6 +48,7 @@ export class LinksPanel {
     panels.whenWritten('link_panel', handIn);
     this.holder.addEventListener('focusout', handIn);
     this.holder.addEventListener('keydown', (event) => this.press(event));
+    this.holder.addEventListener('paste', (event) => this.paste(event));
     panels.whenOpened('link_panel', () => {
       const selected = backend.function('getSelectedTopicIDs', '');
       this.topics = selected.ok === 1 ? selected.ids.join() : '';
@@ -148,6 +150,21 @@ export class LinksPanel {
     // Before Tab leaves the field, so that the row already has the buttons to which it leads.
     this.write((links) => links);
     if (event.key === 'Enter') this.elements[Math.min(place + 1, this.links.length)]?.field.focus();
+  }
+
+  /** Several addresses become a link each, below the row; the field itself takes one. */
+  private paste(event: ClipboardEvent): void {
+    const addresses = severalIn(event.clipboardData?.getData('text/plain') ?? '');
+    if (addresses.length < 2) return;
+    event.preventDefault();
+    const place = this.elements.findIndex(({ field }) => field === event.target);
+    this.write((links) => {
+      const rows = addresses.map((address) => withAddress(EMPTY_ROW, address));
+      const isNew = (row: LinkRow, at: number) =>
+        ![...links, ...rows.slice(0, at)].some((other) => isSameLink(row, other));
+      return links.toSpliced(place + 1, 0, ...rows.filter(isNew));
+    });
+    this.elements.at(-1)?.field.focus();
   }
 
   /** To the button in this row, or to the field of a row that lacks it. */

@@ -24,6 +24,14 @@ export const NO_CONNECTION: Notice = {
   ],
 };
 
+/** What is written in a shared map waits in the browser, and needs no save. */
+const FOLLOWS: Notice = {
+  paragraphs: [
+    'Sorry, but we cannot save your map due to connection loss.',
+    'You can continue working on your map. Your changes follow by themselves when the connection to the server is established again.',
+  ],
+};
+
 const ERRORS: Readonly<Record<number, Notice>> = {
   1: {
     paragraphs: [
@@ -60,14 +68,12 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
 };
 
-export function noticeOf({
-  unauthorized,
-  noconnection,
-  error,
-  message,
-}: ConstraintWarning): Notice | undefined {
+export function noticeOf(
+  { unauthorized, noconnection, error, message }: ConstraintWarning,
+  changesFollow = false,
+): Notice | undefined {
   if (unauthorized) return LOGGED_OUT;
-  if (noconnection) return NO_CONNECTION;
+  if (noconnection) return changesFollow ? FOLLOWS : NO_CONNECTION;
   if (message) return { paragraphs: message };
   return error === undefined ? undefined : ERRORS[error];
 }

@@ -53,7 +53,7 @@ export function buildFontPanel(panels: Panels, colours: ColourPickers): Prepare 
   }
   onClick('font_clear_formatting', () => {
     backend.clearTextFormating();
-    panels.closeAll();
+    panels.back();
   });
 
   /** A value that the list lacks is shown, but cannot be chosen. */

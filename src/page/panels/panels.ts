@@ -1,6 +1,6 @@
 import { backend } from '../backend.ts';
 import { byId, find } from '../dom.ts';
-import { enter } from '../keys/focus.ts';
+import { enter, isAtControl } from '../keys/focus.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
 import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
 
@@ -142,7 +142,8 @@ export class Panels {
       this.around.panelClosing();
       this.conceal(main);
     }
-    this.around.mapGetsKeys();
+    // Whoever has pressed a tool by keys may press it again.
+    if (!isAtControl()) this.around.mapGetsKeys();
   }
 
   private toggle({ panel, inside, blocksMap, shows }: Opening, opener: HTMLElement): void {

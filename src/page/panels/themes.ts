@@ -22,7 +22,7 @@ export function buildThemePanel(panels: Panels): Prepare {
     button.role = 'radio';
     button.addEventListener('click', () => {
       if (backend.getMenuBG_States().mapStyleGuid === value) return;
-      panels.closeAll();
+      panels.back();
       // Last: whatever the page asked about the map after it would have to wait for the whole change.
       backend.changeMapStyle(String(index));
     });

@@ -64,6 +64,9 @@ function fillNote(): void {
   byId('working_alone').textContent = news || (alone ? state : '');
 }
 
+/** The line is broken, and the service gets all changes when it is there again. */
+export const doChangesFollow = (): boolean => alone === true;
+
 /** The line is broken, or the service has refused what was written here. */
 export function showAlone(isAlone: boolean | 'refused'): void {
   alone = isAlone;

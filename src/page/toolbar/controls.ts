@@ -57,8 +57,10 @@ export interface Control {
   readonly key?: string;
   /** The interaction on the map ends first; most entry points do that themselves. */
   readonly quits?: true;
+  /** Arrow keys steer what it begins, so the map gets the keyboard. */
+  readonly steers?: true;
   /** Closes its panel, before it acts: a new topic may open the text box at once. */
-  readonly closes?: 'panel' | 'panelOnPhones';
+  readonly closes?: 'panel' | 'panelUnlessByMouse';
 }
 
 export const CONTROLS = {
@@ -117,12 +119,12 @@ export const CONTROLS = {
   // The bars that take their place while presenting
   icon_back_presentation: { name: 'Back', does: edit, closes: 'panel' },
   icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation },
-  icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens },
+  icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens, steers: true },
   icon_2d_presentation: { name: 'Slides', does: openSlides },
   icon_speaker: { name: 'Text to Speech', opens: 'speech_panel' },
-  icon_3d_VR: { name: 'Virtual reality', does: enterVR },
-  icon_3d_AR: { name: 'Augmented reality', does: enterAR },
-  icon_3d_presentation: { name: '3D', does: enter3D },
+  icon_3d_VR: { name: 'Virtual reality', does: enterVR, steers: true },
+  icon_3d_AR: { name: 'Augmented reality', does: enterAR, steers: true },
+  icon_3d_presentation: { name: '3D', does: enter3D, steers: true },
   icon_back_presentation_2d: {
     name: 'Back',
     icon: 'icon_back_presentation',
@@ -247,8 +249,8 @@ export const CONTROLS = {
     name: 'Relationship',
     shows: (s) => s.canCreateRelationship,
     does: 'addRelationship',
-    // The map waits for the other end, which a phone would hide under the panel.
-    closes: 'panelOnPhones',
+    // The map waits for the other end, which small screens hide under the panel, and for arrow keys, which lead into it.
+    closes: 'panelUnlessByMouse',
   },
   'boundary-topic': {
     name: 'Boundary',

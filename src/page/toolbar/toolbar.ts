@@ -2,7 +2,6 @@ import { backend } from '../backend.ts';
 import { byId, find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
 import { chooseImport, importFile, openFile } from '../files/opening.ts';
-import { isSeen } from '../keys/focus.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
@@ -48,22 +47,19 @@ function listFormats(): void {
   }
 }
 
-export function bindToolbar(page: Page, panels: Panels): void {
+export function bindToolbar(page: Page, panels: Panels, mapGetsKeys: () => void): void {
   listFormats();
   for (const [id, control] of rows) {
     dress(id, control);
-    const { quits, closes } = control;
+    const { quits, closes, steers } = control;
     const act = actionOf(control);
     if (!act) continue;
-    onClick(id, () => {
-      const tool = find(id);
-      const hadKeyboard = tool === document.activeElement;
-      if (closes === 'panel' || (closes === 'panelOnPhones' && page.device.isMobile)) panels.closeAll();
+    onClick(id, ({ pointerType }) => {
+      if (closes === 'panel' || (closes && pointerType !== 'mouse')) panels.closeAll();
       else panels.handIn();
-      // A closing panel gives the keyboard to the map; a tool that stays keeps it.
-      if (hadKeyboard && tool && isSeen(tool)) tool.focus();
       if (quits) backend.machinaQuit();
       act(page);
+      if (steers && find(id)?.ariaPressed !== 'false') mapGetsKeys();
     });
   }
   bindFiles(page);

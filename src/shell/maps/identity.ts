@@ -38,6 +38,8 @@ export class MapIdentity implements ServiceIds {
   mapKey = '';
   mapInstanceId = '';
   templateId = '';
+  /** The service keeps the map, which has come from a file, only so that nothing is lost: nobody has saved it yet. */
+  isDraft = false;
   user: MapUser = { id: GuidD.empty, name: '', color: 'gray' };
 
   get isStored(): boolean {

@@ -20,7 +20,7 @@ const lines: Importer = {
 
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
 const open = (path: string, load: object = toJson(mapSchema, mapOf('Plan'))) =>
-  openShell(path, { Load: load }, lines);
+  openShell(path, { Load: load, FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } }, lines);
 const textsOf = ({ controller }: ReturnType<typeof openShell>) =>
   controller.activeMap?.topics.map(({ text }) => text.getValue());
 
@@ -28,18 +28,59 @@ beforeEach(() => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
 });
 
-test('an imported file is a new document: it is never saved over the stored map of the page', async () => {
+/** Until the service keeps the map of the file. */
+const isKept = (shell: ReturnType<typeof openShell>) =>
+  vi.waitFor(() => expect(shell.requests.at(-1)?.call).toBe('MapCreated'));
+
+test('an imported file is a new document, which the service keeps at once, beside the map of the page', async () => {
   const shell = open(EDIT);
   await shell.web.beginFromQuery();
   await shell.importing.clientImportMap('opml', 'Lines', 'One\nTwo');
   expect(textsOf(shell)).toEqual(['One', 'Two']);
   expect(shell.controller.activeMap?.name.getValue()).toBe('Lines');
   expect(shell.page.document.title).toBe('Lines');
-  expect(shell.controller.hasChanges).toBe(true);
   expect(shell.released).toEqual([{ mapKey: 'k1', mapInstanceId: 'i1' }]);
-  await shell.saved.webSaveMap(false);
-  expect(shell.requests.at(-1)?.call).toBe('FirstSave');
+  await isKept(shell);
+  expect(shell.identity.mapKey).toBe('k2');
   expect(shell.controller.hasChanges).toBe(true);
+  await shell.saved.webSaveMap(false);
+  expect(shell.requests.at(-1)?.call).toBe('Save');
+  expect(shell.controller.hasChanges).toBe(false);
+});
+
+test.each<[string, (shell: ReturnType<typeof openShell>) => unknown, string]>([
+  ['goes', () => {}, 'true'],
+  ['stays when it was saved', ({ saved }) => saved.webSaveMap(false), 'false'],
+  // Then nobody is asked whether to save it.
+  ['stays when it had to be opened anew', ({ controller }) => controller.loadMap(mapOf('Lines')), 'false'],
+])('an imported map that is closed without saving %s', async (_, before, draft) => {
+  const shell = open(EDIT);
+  await shell.web.beginFromQuery();
+  await shell.importing.clientImportMap('opml', 'Lines', 'One');
+  await isKept(shell);
+  await before(shell);
+  await shell.saved.webCleanMap();
+  expect(shell.requests.at(-1)).toMatchObject({ call: 'Discard', query: { mapKey: 'k2', draft } });
+});
+
+test('an imported map is kept later when the service cannot be reached, and not at all when another takes its place', async () => {
+  vi.useFakeTimers();
+  const replies: Parameters<typeof openShell>[1] = {
+    Load: toJson(mapSchema, mapOf('Plan')),
+    FirstSave: 'lost',
+  };
+  const shell = openShell(EDIT, replies, lines);
+  await shell.web.beginFromQuery();
+  await shell.importing.clientImportMap('opml', 'Lines', 'One');
+  await shell.importing.clientImportMap('opml', 'More', 'Two');
+  await vi.advanceTimersByTimeAsync(9000);
+  replies.FirstSave = { mapKey: 'k2', mapInstanceId: 'i2' };
+  shell.requests.length = 0;
+  await vi.advanceTimersByTimeAsync(9000);
+  vi.useRealTimers();
+  expect(shell.warnings).toEqual([]);
+  expect(shell.requests.map(({ call }) => call)).toEqual(['FirstSave', 'MapCreated']);
+  expect(shell.requests[0]?.body).toMatchObject({ name: 'More' });
 });
 
 test('in a native host the import keeps the key of the map', async () => {

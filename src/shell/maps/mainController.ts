@@ -18,8 +18,10 @@ interface ControllerParts {
   show(map: PMapDocument): void;
   /** A small picture of the map as Base64, if one can be drawn. */
   thumbnail(map: PMapDocument): string | undefined;
-  /** Tells the service that this window has closed a stored map. */
-  letGo(map: ServiceIds): void;
+  /** Tells the service that this window has closed a stored map, and that nobody wants it if it was a draft. */
+  letGo(map: ServiceIds, isDraft: boolean): void;
+  /** Lets the service keep a map that has come from a file. */
+  storeDraft(map: PMapDocument): void;
 }
 
 /** Holds the one open map. Another one takes its place; it is never closed. */
@@ -54,6 +56,7 @@ export class MainController {
       if (map !== this.#map) return;
       this.#storedStep = lastStep;
       this.#cameUnsaved = false;
+      this.identity.isDraft = false;
     };
   }
 
@@ -72,15 +75,19 @@ export class MainController {
 
   /**
    * Opens a document that comes from a file. In a page of the hosting service it must not be saved over the stored map
-   * that the page has shown, so it is new to the service.
+   * that the page has shown, so it is new to the service, which keeps it from now on.
    */
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
-    const { isInWebView, standsAlone, isAnonymousUser } = this.parts.ports.settings;
-    const { mapKey, mapInstanceId, isStored } = this.identity;
-    const leavesStored = isStored && !isInWebView && !standsAlone && !isAnonymousUser;
+    const { settings } = this.parts.ports;
+    const { isInWebView, standsAlone, isAnonymousUser, isDemoUser, startFromQuery } = settings;
+    const { mapKey, mapInstanceId, isStored, isDraft } = this.identity;
+    const isServed = !isInWebView && !standsAlone && !isAnonymousUser;
+    const leavesStored = isStored && isServed;
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();
-    if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId });
+    if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId }, isDraft);
+    // Behind a page that a host fills there may be no service.
+    if (isServed && startFromQuery && !isDemoUser && this.#map) this.parts.storeDraft(this.#map);
   }
 
   /**
@@ -97,6 +104,7 @@ export class MainController {
       this.#map = map;
       this.#storedStep = map.stack.lastStep;
       this.#cameUnsaved = false;
+      this.identity.isDraft = false;
     } catch (error) {
       Object.assign(this.identity, { mapKey, mapInstanceId });
       throw error;

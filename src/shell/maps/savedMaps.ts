@@ -1,16 +1,19 @@
 /** Stores the open map at the hosting service, and gives it back when the window is done with it. */
 import type { Settings } from '../../foundation/settings.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
 import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
-import { letGo, type ServiceClient } from './service/client.ts';
+import { letGo, type Reply, type ServiceClient } from './service/client.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
 /** How often a save is tried that meets others. */
 const ATTEMPTS = 5;
+/** Before a draft that the service could not be given is tried again, in milliseconds. */
+const PAUSE = 10_000;
 
 interface SavedMapsParts {
   readonly controller: MainController;
@@ -30,14 +33,41 @@ export class SavedMaps {
 
   /** Stores the open map; `close` then leaves for the list of maps. */
   webSaveMap(close: boolean): Promise<void> {
-    const save = () => this.#try(close);
-    this.#saving = this.#saving.then(save, save);
+    return this.#inTurn(() => this.#save(close));
+  }
+
+  /**
+   * Lets the service keep a map that has come from a file: its page may end at any moment. The map still counts as
+   * unsaved, and who closes it without saving leaves none behind.
+   */
+  async storeDraft(map: PMapDocument): Promise<void> {
+    const { answers, controller, frontEnd } = this.parts;
+    const { identity } = controller;
+    let reply: Reply | undefined;
+    await this.#inTurn(async () => {
+      if (map !== controller.activeMap || identity.isStored) return;
+      reply = await this.#storeNew(map, false);
+      if (reply.kind !== 'done' || map !== controller.activeMap) return;
+      identity.isDraft = true;
+      controller.noteUnsavedWork();
+    });
+    if (!reply || reply.kind === 'done') return;
+    if (reply.kind === 'failed' && !reply.reason) {
+      frontEnd.onBackendEvent('onWorkingAlone', true);
+      await TimeStuff.delay(PAUSE);
+      await this.storeDraft(map);
+    } else answers.refuse('firstSave', 'creating', reply);
+  }
+
+  #inTurn(save: () => Promise<void>): Promise<void> {
+    const run = () => this.#try(save);
+    this.#saving = this.#saving.then(run, run);
     return this.#saving;
   }
 
-  async #try(close: boolean): Promise<void> {
+  async #try(save: () => Promise<void>): Promise<void> {
     try {
-      await this.#save(close);
+      await save();
     } catch (error) {
       // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
       this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
@@ -57,17 +87,26 @@ export class SavedMaps {
   }
 
   async #saveFirst(map: PMapDocument, close: boolean): Promise<void> {
-    const { answers, controller, frontEnd, navigator, service, sharing } = this.parts;
+    const reply = await this.#storeNew(map, close);
+    if (this.parts.answers.isDone('firstSave', 'creating', reply)) this.#finish('creating', close);
+  }
+
+  /** Gives the service a map that it doesn't have. From then on the page shows that one. */
+  async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
+    const { controller, frontEnd, navigator, service, sharing } = this.parts;
     // What changes while the map is on its way is told to whoever opens it then.
     const session = close ? undefined : await sharing.begin(map);
     const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true }, text);
-    if (!answers.isDone('firstSave', 'creating', reply)) return;
+    if (reply.kind !== 'done') return reply;
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
-    if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string') {
-      answers.warn('creating', { message: [NOT_SAVED, NO_PLACE] });
-      return;
+    if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')
+      return { kind: 'failed', reason: NO_PLACE };
+    if (map !== controller.activeMap) {
+      // It was given up before it arrived.
+      letGo({ mapKey, mapInstanceId }, true);
+      return reply;
     }
     isStored();
     Object.assign(controller.identity, { mapKey, mapInstanceId });
@@ -79,7 +118,7 @@ export class SavedMaps {
       sharing.enter(session, room);
     }
     void service.call('mapCreated', {});
-    this.#finish('creating', close);
+    return reply;
   }
 
   async #saveAgain(map: PMapDocument, close: boolean): Promise<void> {
@@ -118,7 +157,9 @@ export class SavedMaps {
   /** Gives the map back to the service, without what was changed here since it was saved, and leaves. */
   async webCleanMap(): Promise<void> {
     const { answers, controller, navigator, service, sharing } = this.parts;
-    const { mapKey, mapInstanceId } = controller.identity;
+    // A draft may just be on its way there.
+    await this.#saving.catch(() => {});
+    const { mapKey, mapInstanceId, isDraft: draft } = controller.identity;
     if (!controller.activeMap) {
       this.letGo();
       navigator.goTo('userSpace');
@@ -128,7 +169,7 @@ export class SavedMaps {
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
     session?.pause();
-    const reply = await service.call('discard', { mapKey, mapInstanceId, room });
+    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft });
     if (reply.kind === 'failed') {
       session?.comeBack();
       answers.refuse('discard', 'closing', reply);

@@ -1,6 +1,6 @@
 import { isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
-import { lastUserAction } from '../../model/properties/edits.ts';
+import { isAboutViews, lastUserAction } from '../../model/properties/edits.ts';
 
 const KINDS = [
   ['topic', isTopic],
@@ -25,12 +25,17 @@ const WAYS: Readonly<Record<Changes['cause'], string>> = {
   others: '',
 };
 
-/** What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many. */
+/**
+ * What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many, nor for a view that is recorded: its
+ * button tells of that.
+ */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
-  if (cause === 'others') return '';
+  if (cause === 'others' || (cause === 'edit' && isAboutViews(kind))) return '';
   const word = lastUserAction(kind)
     ?.replace(/\++$/, ' added')
     .replace(/-+$/, ' removed')
+    .replace(/ pos$/, ' position')
+    .replace(/^ref \d$/, 'line end')
     .replace(/^point \d$/, 'bend');
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;

@@ -6,6 +6,7 @@ import { isMapItem } from '../../model/live/walks.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
 import { iconsInWords } from '../../model/records/pictureWords.ts';
 import { isShared } from '../../view2d/items/notice.ts';
+import { WITHOUT_TEXT } from '../../view2d/pageTwins.ts';
 
 type Item = Parameters<typeof isTopic>[0];
 
@@ -23,7 +24,7 @@ const inShort = (text: string): string => {
 
 /** What an item is called where others stand beside it. */
 export function nameOf(item: Item): string {
-  if (isTopic(item)) return inShort(item.text.getValue()) || 'Topic without text';
+  if (isTopic(item)) return inShort(item.text.getValue()) || WITHOUT_TEXT;
   if (isRelationship(item)) {
     const label = inShort(item.textNode.text.getValue());
     return `Relationship ${label ? `${label}, ` : ''}from ${nameOf(item.ref1)} to ${nameOf(item.ref2)}`;

@@ -86,12 +86,13 @@ export function openShell(
   });
   const { settings } = ports;
   const identity = new MapIdentity();
-  const controller = new MainController({
+  const controller: MainController = new MainController({
     identity,
     ports: { ...ports, activeMapKey: () => identity.mapKey },
     show: () => {},
     thumbnail: () => undefined,
     letGo: (ids) => released.push(ids),
+    storeDraft: (map) => void saved.storeDraft(map),
   });
   const navigator = new AppNavigator(page, settings);
   const answers = new Answers(navigator, frontEnd);

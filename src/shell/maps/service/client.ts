@@ -10,7 +10,8 @@ const CALLS = {
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
   /** Brings a deleted map back. */
   restore: ['POST', '/Editor/Restore', 'mapKey'],
-  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room'],
+  /** A draft goes altogether. */
+  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],
   mapCreated: ['GET', '/Editor/MapCreated'],
@@ -61,8 +62,8 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 }
 
 /** Tells the service that this window has closed a map. It arrives also when the page is going. */
-export function letGo({ mapKey, mapInstanceId }: ServiceIds): void {
-  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '' }));
+export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false): void {
+  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft }));
 }
 
 export class ServiceClient {

@@ -52,6 +52,8 @@ export class Exchange {
   /** Nothing written here would get through any more. */
   isRefused = false;
   #isOver = false;
+  /** What has arrived in the room is on its disk. */
+  #isKept = true;
   readonly #line: Line;
   /** Written here, and perhaps unknown in the room. */
   readonly #unsent = new Map<string, Written>();
@@ -116,6 +118,7 @@ export class Exchange {
     const { document, readOnly, onPeople } = this.parts;
     const message = readMessage(bytes);
     if (message?.kind === 'people') onPeople(message.update);
+    else if (message?.kind === 'keeping') this.#isKept = message.isKept;
     else if (message?.kind !== 'question') message && document.take(message.update);
     else if (!readOnly) {
       this.#answers += 1;
@@ -139,6 +142,7 @@ export class Exchange {
     const isDone = (this.isOpen && (await this.#ask())) || (await this.#askByCalls());
     if (!isDone) return false;
     onAnswer();
+    if (!this.#isKept) return true;
     for (const [key, value] of written) if (this.#unsent.get(key) === value) this.#unsent.delete(key);
     if (written.size > 0) this.parts.onUnsent();
     return true;
