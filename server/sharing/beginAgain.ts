@@ -5,28 +5,35 @@ import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
 import { DONE, NOT_YET } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
+import { linesOf } from '../store/mapLines.ts';
 import { parseObject, readMapText, savedRooms } from '../store/mapText.ts';
 import type { Room } from './room.ts';
 import { isSameRoom, readRooms, readState, type SavedRoom } from './states.ts';
 
 /**
  * For a page that knows all that the stored map holds. It brings the record from which everybody in its room had started,
- * `opened` with the rooms whose work was in that, and in `last` the last one in the map that it has just found here.
+ * `opened` with the rooms whose work was in that, and in `last` the last one in the map that it has just found here. When
+ * there is no map, that record takes its place, and the page looks again.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
   const { maps, rooms, turns } = call.service;
-  const key = await call.storedMap();
+  const key = readId(call.query('mapKey'));
   const end = call.text.indexOf('\n');
   const said = parseObject(call.text.slice(0, end));
   const id = readId(String(said.room));
-  if (!id) throw new Refusal(400, 'The request names no room.');
+  if (!key || !id) throw new Refusal(400, 'The request names no room of a map.');
   const opened = readRooms(said.opened);
   return turns.take(key, async () => {
+    const before = await maps.head(key);
+    if (!before) {
+      const map = readMapText(call.text.slice(end));
+      await maps.bringBack(key, linesOf({ ...map, shared: opened }));
+      return NOT_YET;
+    }
     const room = await rooms.find(key);
     if (room?.id === id) return DONE;
-    const before = await maps.head(key);
     const last = savedRooms(before).at(-1);
-    if (!before || !isSameRoom(last, readRooms(said.last).at(-1))) return NOT_YET;
+    if (!isSameRoom(last, readRooms(said.last).at(-1))) return NOT_YET;
     const map = readMapText(call.text.slice(end), () => before.name);
     const isSavedSince = last?.room === id;
     const isOlder = !isSavedSince && !isSameRoom(last, opened.at(-1));

@@ -36,6 +36,7 @@ export class Keeper {
   async complete(): Promise<void> {
     const { file, all } = this.parts;
     try {
+      await file.keepMap();
       if (!(await file.isWhole())) await file.replace(all());
     } catch (error) {
       if (this.isKept) console.error('Shared values could not be written:', error);

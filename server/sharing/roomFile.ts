@@ -6,6 +6,7 @@ import { join } from 'node:path';
 import { GuidD } from '../../src/foundation/guid.ts';
 import { readId } from '../ids.ts';
 import { ifWritable, readOrNothing, replaceFile, statOf } from '../store/files.ts';
+import type { MapStore } from '../store/maps.ts';
 
 const LENGTH = 4;
 /** The most bytes of a file without any value: its id, and an update of two bytes that brings nothing. */
@@ -36,7 +37,6 @@ export interface StoredRoom {
 }
 
 export class RoomFile {
-  readonly #map: string;
   readonly #values: string;
   readonly #beginning: string;
   /** Bytes of the file of values as it was left here, unless it lacks something. */
@@ -45,15 +45,18 @@ export class RoomFile {
   #begun: Buffer | undefined;
   #hasBeginning = false;
 
-  constructor(folder: string, map: string) {
-    this.#map = map;
+  constructor(
+    private readonly maps: MapStore,
+    private readonly key: string,
+  ) {
+    const folder = maps.folderOf(key);
     this.#values = join(folder, 'room.values');
     this.#beginning = join(folder, 'room.jsonl');
   }
 
   /** From now on it is that of a new room, which begins with the stored map, or the one in this text of a map's file. */
   async begin(map?: string): Promise<void> {
-    this.#begun = map === undefined ? await readOrNothing(this.#map) : Buffer.from(map);
+    this.#begun = map === undefined ? await this.maps.file(this.key) : Buffer.from(map);
   }
 
   /** Earlier versions have left files without an id: all that such a one holds are updates. */
@@ -66,7 +69,7 @@ export class RoomFile {
     if (!id) return { id, updates: contents };
     const kept = await readOrNothing(this.#beginning);
     this.#hasBeginning = kept !== undefined;
-    this.#begun = kept ?? (await readOrNothing(this.#map));
+    this.#begun = kept ?? (await this.maps.file(this.key));
     const whole = contents.reduce((size, content) => size + LENGTH + content.length, 0);
     // Whatever came behind a broken end could never be read.
     if (whole < bytes.length) await ifWritable(truncate(this.#values, whole));
@@ -78,6 +81,11 @@ export class RoomFile {
   async changed(): Promise<Date | undefined> {
     const file = await statOf(this.#values).catch(() => undefined);
     return file && file.size > EMPTY ? file.mtime : undefined;
+  }
+
+  /** Somebody may have removed the map, or its whole folder, while people work on it. */
+  async keepMap(): Promise<void> {
+    if (this.#begun) await this.maps.bringBack(this.key, this.#begun);
   }
 
   /** Whether it has all that was added, and nobody has removed it or put an old copy in its place. */

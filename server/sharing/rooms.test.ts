@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
@@ -424,6 +425,23 @@ test('an old copy of the map that is put back while people work on it changes no
   expect(await opened(ids)).toEqual(now);
   await restartAfterCrash();
   expect(await opened(ids)).toEqual(now);
+});
+
+test('the file of an earlier room that is put back brings no older work', async () => {
+  const before = await create();
+  const ada = new Visitor(before);
+  await ada.write(KEY, 'older');
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  const earlier = await readFile(roomFileOf(before.mapKey));
+  await ada.leave();
+  const ids = { ...before, room: (await opened(before)).room };
+  const ben = new Visitor(ids);
+  await ben.write(KEY, 'newer');
+  expect(await ben.save('third')).toEqual({ error: 0 });
+  await ben.leave();
+  await expect.poll(() => existsSync(roomFileOf(ids.mapKey))).toBe(false);
+  await writeFile(roomFileOf(ids.mapKey), earlier);
+  expect(await opened(ids)).toMatchObject({ text: 'third', value: undefined });
 });
 
 const roomFileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'room.values');

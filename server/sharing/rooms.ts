@@ -69,8 +69,8 @@ export class Rooms {
   /**
    * Two files of a map hold work, and this tells which one wins. As long as the room's file lacks nothing, that one does:
    * its values go on top of the map with which the room began, and the result is never older than the stored map. After a
-   * power cut, or when somebody has put an old copy back, the stored map may know more. Then it wins, and only those values
-   * go on top that it doesn't have.
+   * power cut, or when somebody has put an old copy back, the stored map may know more, or hold the work of later rooms. Then
+   * it wins, and only those values go on top that it doesn't have.
    */
   async #find(key: string): Promise<OpenRoom | undefined> {
     const open = this.#open.get(key);
@@ -79,12 +79,14 @@ export class Rooms {
     const stored = await file.read();
     if (!stored) return undefined;
     const { id, updates } = stored;
-    const room = id && new Room(file, { id, updates });
+    const saved = await this.#saved(key);
+    const isOver = saved.slice(0, -1).some(({ room }) => room === id);
+    const room = id && !isOver && new Room(file, { id, updates });
     if (room && !room.hasGap && knows(room.state, await this.savedState(key, room))) {
       // After a restart everybody comes back.
       return this.#add(key, { room, file, isAwaited: performance.now() - this.#started < PATIENCE });
     }
-    const known = (await this.#saved(key)).flatMap(({ state }) => [...readState(state)]);
+    const known = saved.flatMap(({ state }) => [...readState(state)]);
     return this.#begin(key, salvage(updates, new Map(known)));
   }
 
@@ -193,7 +195,7 @@ export class Rooms {
   }
 
   #fileOf(key: string): RoomFile {
-    return new RoomFile(this.maps.folderOf(key), this.maps.fileOf(key));
+    return new RoomFile(this.maps, key);
   }
 }
 

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync } from 'node:fs';
-import { readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
@@ -139,6 +139,13 @@ export class MapStore {
       }
     });
     return listed.flat();
+  }
+
+  /** Puts a map back whose file has vanished. One that somebody has deleted stays so. */
+  async bringBack(key: string, content: string | Uint8Array): Promise<void> {
+    if ((await statOf(this.fileOf(key))) || (await statOf(this.deletedFileOf(key)))) return;
+    await mkdir(this.folderOf(key), { recursive: true });
+    await replaceFile(this.fileOf(key), content);
   }
 
   /** Takes the map out of the list. Answers whether it was there. */

@@ -179,7 +179,9 @@ function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, map
     if (isMapAlone || event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     const panel = openPanel();
-    const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isSeen);
+    // Those of a panel belong to it.
+    const isStop = (bar: Element) => isSeen(bar) && !panel?.contains(bar);
+    const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isStop);
     const stops = panel ? [panel, ...bars] : bars;
     const at = stops.findIndex((stop) => stop.contains(document.activeElement));
     const next = event.shiftKey && at < 0 ? stops.at(-1) : stops[at + (event.shiftKey ? -1 : 1)];

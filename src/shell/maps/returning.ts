@@ -21,7 +21,6 @@ const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
-const KEPT_AS_NEW = 'This map is not on the server any more. Your work goes on in a new map.';
 const OLDER = 'The server has another version of this map now. Your work goes on in a new map.';
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
@@ -54,18 +53,20 @@ export class Returning implements Ending {
       const reply = await load(hasWork);
       if (session.life.state !== 'gone') return;
       if (reply.kind === 'done') await this.#comeBack(session, reply);
-      else if (reply.kind !== 'failed') return this.#goOnWithout(reply, hasWork);
+      else if (reply.kind !== 'failed' && !(await this.#putBack(session, reply, hasWork))) {
+        return this.parts.giveUp(reply);
+      }
       await TimeStuff.delay(pause);
     }
   }
 
-  /** Whoever has the only copy of a map keeps it. One that somebody has deleted goes, unless there is work on it here. */
-  async #goOnWithout(reply: Exclude<Reply, Done>, hasWork: boolean): Promise<void> {
-    const { giveUp, settings } = this.parts;
+  /** Whoever has the only copy of a map brings it back. One that somebody has deleted goes, unless there is work on it here. */
+  async #putBack(session: SharingSession, reply: Exclude<Reply, Done>, hasWork: boolean): Promise<boolean> {
     const isLost = reply.kind === 'error' && reply.error === NOT_THERE;
     const isWanted = hasWork || (isLost && reply.record.isDeleted !== true);
-    if (isLost && isWanted && !isForReading(settings)) this.#keepAsNew(KEPT_AS_NEW);
-    else await giveUp(reply);
+    if (!isLost || !isWanted || isForReading(this.parts.settings)) return false;
+    await this.#beginAgain(session, reply);
+    return true;
   }
 
   async #comeBack(session: SharingSession, reply: Done): Promise<void> {
@@ -81,7 +82,7 @@ export class Returning implements Ending {
   }
 
   /** Not when somebody was faster, or the service cannot do it yet. */
-  async #beginAgain(session: SharingSession, { record }: Done): Promise<boolean> {
+  async #beginAgain(session: SharingSession, { record }: Pick<Done, 'record'>): Promise<boolean> {
     const { controller, service } = this.parts;
     const { mapKey } = controller.identity;
     const reply = await service.call('beginAgain', { mapKey }, await session.comeback(record._room_));

@@ -139,6 +139,8 @@ class Scene {
 
 const loseRoom = ({ mapFolder }: Scene) => rm(join(mapFolder, 'room.values'));
 
+const loseMap = ({ mapFolder }: Scene) => rm(mapFolder, { recursive: true });
+
 const putBack = async ({ folder }: Scene, copy: string) => {
   await rm(folder, { recursive: true });
   await cp(copy, folder, { recursive: true });
@@ -150,6 +152,7 @@ const putOldestBack = (scene: Scene) => putBack(scene, scene.copies[0]);
 const MISHAPS: Readonly<Record<string, (scene: Scene) => Promise<unknown>>> = {
   nothing: async () => {},
   'the room is lost': loseRoom,
+  'the map is lost': loseMap,
   'an old copy comes back': (scene) => putBack(scene, scene.copies[1]),
   'a copy from before they came comes back': putOldestBack,
   'the map was deleted': ({ mapFolder }) =>
@@ -203,6 +206,17 @@ test.concurrent.each(CASES)('%s: %s', async (moment, mishap) => {
   await scene.end();
 });
 
+test.concurrent('a map that is lost while people work on it is there again, and nobody notices', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  await loseMap(scene);
+  scene.write();
+  await scene.save('ada');
+  await scene.open('cara');
+  await scene.settle();
+  await scene.end();
+});
+
 /** Somebody else opens the map meanwhile, saves it and leaves. */
 async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<unknown>): Promise<void> {
   scene.setLines('broken');
@@ -238,14 +252,6 @@ test('others have saved more since the room was lost: everybody gets both', asyn
 
 test.each([
   ['an older copy, with which others have gone on', (scene: Scene) => goOnWithoutThem(scene, putOldestBack)],
-  [
-    'no map',
-    async (scene: Scene) => {
-      await scene.stop();
-      await rm(scene.mapFolder, { recursive: true });
-      await scene.run();
-    },
-  ],
   [
     'no use for what was written',
     async (scene: Scene) => {
@@ -300,5 +306,28 @@ test('clocks that are set while people write keep nobody from writing and saving
     await scene.save('ada');
   }
   vi.useRealTimers();
+  await scene.end();
+});
+
+test('what somebody who came after a save brings back into an older copy still counts as unsaved', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  await scene.save('ben');
+  const cara = await scene.open('cara');
+  for (const name of ['ada', 'ben']) scene.close(name);
+  await scene.stop();
+  await putOldestBack(scene);
+  await scene.run();
+  await vi.waitFor(() => expect(stateOf(cara)).toBe('together'), 10_000);
+  await cara.sharing.sessionOf(cara.controller.activeMap)?.prepareSave();
+  scene.close('cara');
+  await scene.stop();
+  await scene.run();
+  // Long after a restart nobody is expected back, and rooms end whose work is saved.
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3_600_000);
+  await scene.open('reader');
+  await scene.settle();
+  clock.mockRestore();
   await scene.end();
 });

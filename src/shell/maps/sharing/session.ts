@@ -142,7 +142,8 @@ export class SharingSession {
     const { id, values, saved, now, rooms } = news;
     const { browser, map, page, readOnly, service } = this.parts;
     this.#room = id;
-    this.#beginning = { record, rooms };
+    // Others may have saved the map since, but the room goes on with the record from before that.
+    this.#beginning = { record, rooms: rooms.filter(({ room }) => room !== id) };
     this.#hearClock(now);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
