@@ -98,6 +98,17 @@ test('dictated words begin a text also beside a panel that keeps the keys from t
   expect(await topicTexts(page)).toEqual(['Party']);
 });
 
+test('an input method finds the map again after a dialog in which a text was selected', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const { compose } = await writerOn(page);
+  await page.getByRole('button', { name: 'Share' }).click();
+  await page.getByRole('button', { name: 'Copy' }).waitFor();
+  await page.keyboard.press('Escape');
+  await compose('に');
+  expect(await page.locator('#userInput').inputValue()).toBe('に');
+});
+
 test('a word that an input method never commits, as on phones, stays when its text is opened again', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\nF');
