@@ -106,7 +106,7 @@ test('Tab leads through the panels: past long lists, and to what has just appear
   const ways = [
     ['#icon_topic_shapes', 'Rounded rectangle', 'Tab', 'Fill Color'],
     ['#icon_link', 'New link', 'a Tab', 'Open'],
-    ['#icon_notes', 'Note', 'Shift+Tab', 'Insert format block'],
+    ['#icon_notes', 'Note', 'F6', 'Insert format block'],
   ] as const;
   for (const [tool, from, keys, to] of ways) {
     await page.press(tool, 'Enter');

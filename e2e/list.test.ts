@@ -123,10 +123,16 @@ test('a deleted map for which the browser still has work is told of once, and co
   expect(await topicTexts(next)).toContain('written alone');
 });
 
-test('a press on one’s name lets one type another', async () => {
+test('a press on one’s name lets one type another, also by an input method that cancels a word', async () => {
   const { page } = product;
   await page.goto('/');
   await page.getByText('You are').click();
+  const session = await page.context().newCDPSession(page);
+  await session.send('Input.dispatchKeyEvent', {
+    type: 'rawKeyDown',
+    key: 'Escape',
+    windowsVirtualKeyCode: 229,
+  });
   await page.keyboard.type('Anna');
   await page.keyboard.press('Enter');
   await page.getByText('You are Anna').waitFor();

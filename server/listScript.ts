@@ -26,8 +26,9 @@ function enliven(): void {
   document.addEventListener('pointerdown', ({ target }) => {
     for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;
   });
-  document.addEventListener('keydown', ({ key }) => {
-    if (key === 'Escape') for (const menu of menus) if (menu.open) close(menu);
+  document.addEventListener('keydown', ({ key, keyCode }) => {
+    // An input method has taken keys of this number: Escape cancels its word.
+    if (key === 'Escape' && keyCode !== 229) for (const menu of menus) if (menu.open) close(menu);
   });
   document.addEventListener('focusin', ({ target }) => {
     for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;

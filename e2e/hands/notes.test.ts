@@ -32,7 +32,8 @@ test('a pasted picture is kept by the service, and the note names it by its iden
   await page.keyboard.press('Control+V');
   const picture = page.locator('.jodit-wysiwyg img');
   await picture.waitFor();
-  await expect.poll(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(40);
+  const sizes = ({ naturalWidth, width }: HTMLImageElement) => [naturalWidth, width];
+  await expect.poll(() => picture.evaluate(sizes)).toEqual([40, 40]);
   // Saving takes the note in while it is still being written.
   expect((await map.topic('A')).note?.html).toMatch(/Look:.*<img src="[\da-f-]{36}"/);
 });
@@ -74,4 +75,61 @@ test('an open note shows what others write there, and keeps its topic from being
   await page.keyboard.type('Mine');
   await page.click('#notes_close');
   await expect.poll(() => topicTexts(other)).toHaveLength(2);
+});
+
+test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (keys) => {
+  const { page, context } = product;
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.evaluate(() => navigator.clipboard.writeText('cat page\n  <div>code</div>\n'));
+  await page.keyboard.press(keys);
+  const text = 'cat page<br>&nbsp; &lt;div&gt;code&lt;/div&gt;';
+  expect((await map.topic('A')).note?.html).toBe(`<html><body><p>${text}</p></body></html>`);
+});
+
+test('a page that is hidden hands in the note at once, also when others have written in it', async () => {
+  const { page, context } = product;
+  await openNewMap(page);
+  await call(page, 'webSaveMap', 'false');
+  await ready(page);
+  const other = await context.newPage();
+  await other.goto(page.url());
+  await ready(other);
+  const note = () => call<string>(other, 'getValueForNotes');
+  for (const each of [page, other]) await call(each, 'function', 'selectCentralTopic', 'false');
+  await page.click('#icon_notes');
+  await page.waitForSelector('.jodit-wysiwyg');
+  await page.keyboard.type('Mine');
+  await call(other, 'submitNotes', '<html><body><p>Theirs</p></body></html>');
+  await expect.poll(() => call(page, 'getValueForNotes')).toContain('Theirs');
+  await page.keyboard.type(', all of it');
+  // A browser without a window never hides a page.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await expect.poll(note).toBe('<html><body><p>Mine, all of it</p><p>Theirs</p></body></html>');
+  expect(await page.locator('.jodit-wysiwyg').innerText()).not.toContain('Theirs');
+});
+
+test('no tool and no key takes away the word that an input method is still writing', async () => {
+  const { page, context } = product;
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  const keyboard = await context.newCDPSession(page);
+  const compose = async (word: string) => {
+    for (let end = 1; end <= word.length; end++) {
+      const caret = { selectionStart: end, selectionEnd: end };
+      await keyboard.send('Input.imeSetComposition', { text: word.slice(0, end), ...caret });
+    }
+  };
+  await compose('one');
+  await page.keyboard.press('Enter');
+  await compose('plain');
+  await page.click('.jodit-toolbar-button_bold button');
+  await compose('bold');
+  await page.click('#notes_close');
+  const text = '<p>one</p><p>plain<strong>bold</strong></p>';
+  expect((await map.topic('A')).note?.html).toBe(`<html><body>${text}</body></html>`);
 });

@@ -88,6 +88,16 @@ test('text that comes without a key begins a text too, and Ctrl+S saves with wha
   expect(await topicTexts(page)).toContain('🙂 Party');
 });
 
+test('dictated words begin a text also beside a panel that keeps the keys from the map', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const { insert } = await writerOn(page);
+  await page.getByRole('button', { name: 'Images and icons' }).click();
+  await insert('Party');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Party']);
+});
+
 test('a word that an input method never commits, as on phones, stays when its text is opened again', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\nF');

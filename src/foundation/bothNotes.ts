@@ -24,12 +24,12 @@ const contentOf = (html: string) =>
   ` ${html.replace(TAG, (tag, _, name) => (name.toLowerCase() === 'img' ? tag : ' '))} `.replace(/\s+/g, ' ');
 
 /**
- * The first one stays as it is; what only the other one tells follows. What both knew before was taken out of the first one
+ * The first one stays as it is; what only the other one tells follows. What the first one's writer knew before was taken out
  * on purpose.
  */
-export function bothNotes(note: string, other: string, before = ''): string {
+export function bothNotes(note: string, other: string, ...before: readonly string[]): string {
   const blocks = blocksOf(note);
-  const known = [note, ...blocksOf(before)].map(contentOf);
+  const known = [...new Set([note, ...before.flatMap(blocksOf)].map(contentOf))];
   const isNew = (block: string) => !known.some((content) => content.includes(contentOf(block)));
   const more = blocksOf(other).filter(isNew);
   return more.length > 0 ? `<html><body>${[...blocks, ...more].join('')}</body></html>` : note;

@@ -197,6 +197,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return;
     view.p?.longEdit.finish();
+    frontEnd.onBackendEvent('doHandIn', null);
     if (handover.isTyping) handover.putDown()();
   });
   window.addEventListener('pagehide', ({ persisted: mayComeBack }) => {

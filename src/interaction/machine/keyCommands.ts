@@ -39,12 +39,16 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   const { mapVC } = machina.parts;
   let lastCreation = TimeStuff.initAmortizer();
 
-  /** With nothing selected, a topic goes where the user has clicked, and else on from where the user was last. */
+  /** The first topic of a map, or one where the user has clicked beside all others. */
   const createAtMark = (map: PMapDocument): PTopic | null => {
     if (map.topics.length === 0) return mapVC.createCentral();
-    if (mapVC.getPlaceHolder() && !selectedWithText(map)) return mapVC.createFloating();
-    if (!map.lastSelected) selectOnly(map, lastTopic(map));
-    return null;
+    return mapVC.getPlaceHolder() && !selectedWithText(map) ? mapVC.createFloating() : null;
+  };
+
+  /** Letters replace only a text that is selected; elsewhere they begin a topic. A boundary gets a callout, as by Enter. */
+  const createForText = ({ lastSelected }: PMapDocument): PTopic | null => {
+    if (!lastSelected) return mapVC.createFloating();
+    return isBoundary(lastSelected) ? mapVC.createTopic(sibling) : null;
   };
 
   const creating = (make: () => PTopic | null) => (map: PMapDocument) => {
@@ -52,7 +56,10 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       lastCreation = now;
     };
     if (!TimeStuff.amortize(lastCreation, note, CREATION_PAUSE)) return;
-    const topic = createAtMark(map) ?? make();
+    const marked = createAtMark(map);
+    // With nothing selected, it goes on from where the user was last.
+    if (!marked && !map.lastSelected) selectOnly(map, lastTopic(map));
+    const topic = marked ?? make();
     selectOnly(map, topic);
     if (topic && topic === map.central) machina.setStateIdle();
   };
@@ -80,10 +87,9 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addCallout: creating(() => mapVC.createTopic(callout)),
     addRelationship: () => mapVC.startRelation(),
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
-    /** A boundary has no text of its own: what is typed there goes into a callout, as Enter makes one. */
     write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
-      const made = createAtMark(map) ?? (isBoundary(map.lastSelected) ? mapVC.createTopic(sibling) : null);
+      const made = createAtMark(map) ?? createForText(map);
       if (made) selectOnly(map, made);
       const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item, 'all', letters);

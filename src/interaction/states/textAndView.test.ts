@@ -117,8 +117,15 @@ describe('keys', () => {
     stack.undo();
     comeToRest();
     expect(selected()).toEqual([]);
-    press('Character');
-    expect(selected()).toEqual(['D']);
+  });
+
+  it('begin a new topic by a letter while nothing is selected, instead of writing over the last one', () => {
+    const { click, type, topic, map, log } = openIdle('C\n  A');
+    click('A');
+    type('Esc');
+    type('Character');
+    expect(map.lastSelectedTopic).toBe(map.floats[0]);
+    expect([topic('A').text.getValue(), log.includes('text box: A')]).toEqual(['A', false]);
   });
 
   it('begin a new central topic in an emptied map', () => {

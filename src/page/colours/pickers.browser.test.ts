@@ -55,6 +55,16 @@ test('any colour can be typed; a picker without opacity keeps the one it had', a
   expect(picker()).toBeNull();
 });
 
+test('after a typed colour the map has the keyboard again, while the panel stays', async () => {
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  await click('topic_ln_color', 'button');
+  await userEvent.fill(page.getByRole('textbox', { name: 'Hex' }), '#123456');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => document.activeElement?.id).toBe('hidden-input');
+  expect(isOpen('topic_shapes_panel')).toBe(true);
+});
+
 test('a narrow window shows the recent colours, and one row of the palette', async () => {
   const paletteSize = () => picker()?.querySelector('.colour-palette')?.childElementCount;
   await click('group_background_fill_color', 'button');

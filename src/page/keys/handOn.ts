@@ -15,8 +15,9 @@ export function handKeyboardOn(controls: HTMLElement, mapGetsKeys: () => void): 
     focused = target as Element;
     frame = focused.closest(FRAMES);
   });
-  controls.addEventListener('focusout', () => {
-    if (focused && isUsable(focused)) focused = null;
+  // A control that is taken out of the page loses the keyboard to nothing, and a moment before it goes.
+  controls.addEventListener('focusout', ({ relatedTarget }) => {
+    if (relatedTarget) focused = null;
   });
   const look = () => {
     const { activeElement } = document;

@@ -2,6 +2,7 @@
  * The keyboard between the map and the page's controls: a control that has the focus gets its own keys, everything else goes
  * on to the map. The map acts on a released key only when it saw it pressed, so Enter on a button never makes a topic.
  */
+import { isComposing } from '../../foundation/composing.ts';
 import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { keyName, keyOf } from '../../interaction/input/keyNames.ts';
 import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
@@ -61,7 +62,8 @@ export function shareKeyboard({
   controls.addEventListener('keydown', (event) => {
     if (!isHere(event) || !isOwn(event)) return;
     event.stopPropagation();
-    if (event.defaultPrevented) return;
+    // What an input method takes, as Escape to cancel a word, is meant for no panel.
+    if (event.defaultPrevented || isComposing(event)) return;
     if (isArrow(event.key)) followArrow(event);
     if (keyOf(event) === 'Tab') stayInPanel(event);
     // A dialog knows itself what Escape means, and leaves the panel below it open.
@@ -137,6 +139,11 @@ function answerBesidePanels(
   isHere: (event: Event) => boolean,
   leaveAndWrite: () => void,
 ): void {
+  const makeRoomForText = (panel: HTMLElement): void => {
+    const paper = [...panel.querySelectorAll<HTMLElement>(PAPER)].filter(isSeen).at(-1);
+    if (paper) paper.focus();
+    else leaveAndWrite();
+  };
   window.addEventListener(
     'keydown',
     (event) => {
@@ -147,15 +154,20 @@ function answerBesidePanels(
       if (control?.closest(TEXT) && !control.matches('[type=range]')) return;
       const key = keyName(event);
       const command = key && shortcutOf(key, heldIn(event))?.does;
-      if (command === 'write' && !control?.matches('select')) {
-        const paper = [...panel.querySelectorAll<HTMLElement>(PAPER)].filter(isSeen).at(-1);
-        if (paper) paper.focus();
-        else leaveAndWrite();
-      }
+      if (command === 'write' && !control?.matches('select')) makeRoomForText(panel);
       if (command !== 'undo' && command !== 'redo') return;
       event.preventDefault();
       event.stopImmediatePropagation();
       find(command)?.click();
+    },
+    true,
+  );
+  // Dictated words and chosen emoji come without a key.
+  window.addEventListener(
+    'beforeinput',
+    (event) => {
+      const panel = openPanel();
+      if (panel && !isMapAlone && event.data?.trim() && !isHere(event)) makeRoomForText(panel);
     },
     true,
   );
@@ -167,7 +179,9 @@ function goRound(controls: HTMLElement, openPanel: () => HTMLElement | null, map
     if (isMapAlone || event.key !== 'F6' || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
     const panel = openPanel();
-    const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isSeen);
+    // Those of a panel belong to it.
+    const isStop = (bar: Element) => isSeen(bar) && !panel?.contains(bar);
+    const bars = [...controls.querySelectorAll<HTMLElement>('[role=toolbar]')].filter(isStop);
     const stops = panel ? [panel, ...bars] : bars;
     const at = stops.findIndex((stop) => stop.contains(document.activeElement));
     const next = event.shiftKey && at < 0 ? stops.at(-1) : stops[at + (event.shiftKey ? -1 : 1)];

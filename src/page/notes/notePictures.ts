@@ -19,20 +19,16 @@ export async function embeddedPicture(file: Blob): Promise<string | undefined> {
  * Stores a picture of a note at the hosting service and answers its address: inside the note it would travel with every
  * save and every undo step. Only without a service it does. Nothing, and a message, when the service refuses it.
  */
-export async function keepPicture(page: Page, file: Blob): Promise<string | undefined> {
-  page.progress.begin('uploading');
+export async function keepPicture(page: Page, data: string | undefined): Promise<string | undefined> {
+  const { isInWebView, standsAlone } = page.settings;
   try {
-    const data = await embeddedPicture(file);
     if (!data) throw new Error('The file is no picture');
-    const { isInWebView, standsAlone } = page.settings;
     return isInWebView || standsAlone ? data : await upload(data);
   } catch (error) {
     console.error(error);
-  } finally {
-    page.progress.end();
+    page.warn(NOT_KEPT);
+    return undefined;
   }
-  page.warn(NOT_KEPT);
-  return undefined;
 }
 
 async function upload(data: string): Promise<string> {

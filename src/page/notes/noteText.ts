@@ -35,11 +35,20 @@ function dropLastBreaks(body: HTMLElement): void {
   }
 }
 
+/** A colon also stands before the port of a host. */
+const COMPLETE = /^([a-z][\w+.-]*:|[/#])/i;
+const HOST = /^(localhost|[\w-]+\.[\w.-]+):\d/i;
+
 /** Without a scheme a link would lead to a page beside the editor's own. */
+export function completeAddress(typed: string): string {
+  const address = typed.trim();
+  if (COMPLETE.test(address) && !HOST.test(address)) return address;
+  return /^[^\s/@]+@[^\s/@]+$/.test(address) ? `mailto:${address}` : `http://${address}`;
+}
+
 function completeLinks(body: HTMLElement): void {
   for (const link of body.querySelectorAll('a[href]')) {
-    const address = link.getAttribute('href') ?? '';
-    if (!/^([a-z][\w+.-]*:|[/#])/i.test(address)) link.setAttribute('href', `http://${address}`);
+    link.setAttribute('href', completeAddress(link.getAttribute('href') ?? ''));
   }
 }
 

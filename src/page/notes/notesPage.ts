@@ -1,7 +1,6 @@
 /** The editor of notes on a page of its own, for native hosts, which drive it by these functions. */
 import { byId } from '../dom.ts';
 import { setLook } from '../dress.ts';
-import { embeddedPicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
@@ -20,7 +19,7 @@ Object.assign(globalThis, {
     const { RichText } = await import('./richText.ts');
     if (wish !== own) return;
     const area = byId('editor1') as HTMLTextAreaElement;
-    editor = new RichText({ area, popups: document.body, keepPicture: embeddedPicture });
+    editor = new RichText({ area, popups: document.body, keepPicture: async (data) => data });
     onReady?.();
   },
 

@@ -109,14 +109,22 @@ test('undo gets what is being written first, and the open note shows what it lea
   expect(isOpen('notes_panel')).toBe(true);
 });
 
-test("what others write into an open note is kept beside one's own words", async () => {
+test("what others write into an open note is kept beside one's own words, and moves nothing there", async () => {
   await openNote();
-  await userEvent.keyboard(' two');
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  await userEvent.keyboard(' tw');
   core.values.notes = '<html><body><p>Theirs</p></body></html>';
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
+  vi.advanceTimersByTime(20_000);
+  vi.useRealTimers();
+  const both = (mine: string) => `submitNotes <html><body><p>${mine}</p><p>Theirs</p></body></html> topic`;
+  expect(core.calls).toEqual([both('One tw')]);
+  await userEvent.keyboard('o');
   expect(text()?.textContent?.trim()).toBe('One two');
+  core.values.notes = '<html><body><p>One tw</p><p>Theirs</p></body></html>';
+  frontEnd.onBackendEvent('onChangedHistory', { canUndo: true, canRedo: false });
   frontEnd.touchDown(false);
-  expect(core.calls[0]).toBe('submitNotes <html><body><p>One two</p><p>Theirs</p></body></html> topic');
+  expect(core.calls[1]).toBe(both('One two'));
   expect(document.querySelector('dialog')?.textContent).toContain('what both of you wrote');
 });
 
@@ -136,7 +144,8 @@ test.each([
   ['<b>a</b>\n<i>b</i>', '<b>a</b> <i>b</i>'],
   ['<pre>a\n  b</pre>', '<pre>a<br>  b</pre>'],
   ['<p>a<br></p><p>b<br><br></p>', '<p>a</p><p>b<br><br></p>'],
-  ['<a href="a.example">a</a>', '<a href="http://a.example">a</a>'],
+  ['<a href="a.example:80">a</a>', '<a href="http://a.example:80">a</a>'],
+  ['<a href="a@b.example">a</a>', '<a href="mailto:a@b.example">a</a>'],
 ])('%j is stored on one line', (html, stored) => {
   expect(toStored(html)).toBe(`<html><body>${stored}</body></html>`);
 });

@@ -39,10 +39,12 @@ export class NotesPanel {
   /** The topic that the panel was opened for, and its note as the map has it. */
   private topic = '';
   private note = '';
-  /** The note with which the editor has begun. */
-  private begun = '';
+  /** The note of the map that the editor shows, or has written. */
+  private shown = '';
   /** What the editor has made of the note, which it writes in its own way; known as soon as somebody turns to it. */
   private unchanged: string | undefined;
+  /** The note as it was shown, and all that was written of it since: none of that is news from others. */
+  private drafts: string[] = [];
   private isTimed = false;
 
   constructor(
@@ -55,6 +57,9 @@ export class NotesPanel {
     for (const type of ['keydown', 'pointerdown', 'beforeinput', 'paste', 'drop']) {
       this.holder.addEventListener(type, () => this.touch(), true);
     }
+    byId('controls').addEventListener('click', ({ target }) => {
+      if (target instanceof Element && target.closest('#undo, #redo')) this.showAgain();
+    });
   }
 
   get isDialogOpen(): boolean {
@@ -70,10 +75,9 @@ export class NotesPanel {
     }
     const topic = backend.function('getSelectedTopicText', '');
     if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
-    const isOther = note !== this.note;
     this.note = note;
-    // What is being written stays, whatever others do to the note.
-    if (isOther && this.editor && !this.isChanged(this.editor)) this.load(this.editor);
+    // Under the hand of somebody who writes, nothing moves, whatever others do to the note.
+    if (this.editor && this.hasOthers && !this.isWriting(this.editor)) this.load(this.editor);
     return true;
   };
 
@@ -90,6 +94,7 @@ export class NotesPanel {
     let isOpen = true;
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
+      if (this.editor && this.hasOthers && this.isWriting(this.editor)) this.page.warn(BOTH_WROTE);
       this.editor?.destroy();
       this.editor = undefined;
     });
@@ -109,7 +114,7 @@ export class NotesPanel {
     this.editor = new Editor({
       area,
       popups: byId('controls'),
-      keepPicture: (picture) => keepPicture(this.page, picture),
+      keepPicture: (data) => keepPicture(this.page, data),
     });
     this.load(this.editor);
     // On a phone the keyboard would cover what may only be read.
@@ -118,7 +123,8 @@ export class NotesPanel {
 
   private load(editor: RichText): void {
     editor.html = this.note;
-    this.begun = this.note;
+    this.shown = this.note;
+    this.drafts = [this.note];
     this.unchanged = undefined;
   }
 
@@ -128,8 +134,7 @@ export class NotesPanel {
     this.isTimed = true;
     setTimeout(() => {
       this.isTimed = false;
-      // What others write meanwhile joins it later: nothing moves under the hand.
-      if (!this.hasOthers) this.write();
+      this.write();
     }, LONGEST_UNWRITTEN);
   }
 
@@ -137,21 +142,29 @@ export class NotesPanel {
     return this.unchanged !== undefined && this.unchanged !== editor.html;
   }
 
-  /** Others have changed the note since the editor got it. */
+  /** Somebody has changed the note since it was shown. */
+  private isWriting(editor: RichText): boolean {
+    return this.drafts.length > 1 || this.isChanged(editor);
+  }
+
+  /** The map's note holds what others have written, and what the editor doesn't show. */
   private get hasOthers(): boolean {
-    return this.note !== this.begun;
+    return this.note !== this.shown;
   }
 
   private write(): void {
     if (!this.editor || !this.isChanged(this.editor)) return;
     this.unchanged = this.editor.html;
     const mine = toStored(this.unchanged);
-    const both = this.hasOthers ? bothNotes(mine, this.note, this.begun) : mine;
-    this.note = both;
-    this.begun = both;
-    backend.submitNotes(both, this.topic);
-    if (both === mine) return;
-    this.load(this.editor);
-    this.page.warn(BOTH_WROTE);
+    this.note = this.hasOthers ? bothNotes(mine, this.note, ...this.drafts) : mine;
+    if (this.note === mine) this.shown = mine;
+    this.drafts.push(mine);
+    backend.submitNotes(this.note, this.topic);
+  }
+
+  /** Undo on the map has taken the note along. */
+  private showAgain(): void {
+    this.drafts = this.drafts.slice(0, 1);
+    if (this.editor) this.prepare();
   }
 }

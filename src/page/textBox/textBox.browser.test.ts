@@ -59,6 +59,9 @@ test('a key that is held since before, or belongs to an input method, closes not
   // Safari sends it when the word is already there.
   send('keydown', { key: 'Enter', keyCode: 229 });
   send('keyup', { key: 'Enter' });
+  // On a Mac the key that cancels a word keeps its name.
+  send('keydown', { key: 'Escape', keyCode: 229, isComposing: true });
+  expect(document.activeElement).toBe(area());
   expect(core.calls).toEqual([]);
   expect(isOpen('userInputHolder')).toBe(true);
 });

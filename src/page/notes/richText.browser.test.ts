@@ -1,0 +1,105 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { make } from '../dom.ts';
+import { toStored } from './noteText.ts';
+import { RichText } from './richText.ts';
+
+let editor: RichText;
+beforeEach(() => {
+  const area = make('textarea');
+  area.id = 'editor1';
+  document.body.replaceChildren(area);
+  editor = new RichText({ area, popups: document.body, keepPicture: async (data) => data });
+  write('<p>One</p>');
+});
+afterEach(() => editor.destroy());
+
+function write(html: string): void {
+  editor.html = html;
+  editor.focusEnd();
+}
+
+const text = () => /<body>(.*)<\/body>/.exec(toStored(editor.html))?.[1];
+const press = (tool: string) =>
+  userEvent.click(document.querySelector(`.jodit-toolbar-button_${tool} button`) as Element);
+
+test('undo takes back one thing at a time, ends at the note as it was opened, and all of it comes back', async () => {
+  await userEvent.keyboard(' two three{Control>}{Shift>}{ArrowLeft}{/Shift}x{/Control}');
+  const undo = () => userEvent.keyboard('{Control>}z{/Control}');
+  const left = [text()];
+  for (let step = 0; step < 3; step++) {
+    await undo();
+    left.push(text());
+  }
+  expect(left).toEqual(['<p>One two </p>', '<p>One two three</p>', '<p>One</p>', '<p>One</p>']);
+  await userEvent.keyboard('{Control>}yy{/Control}');
+  expect(text()).toBe('<p>One two </p>');
+});
+
+const BACK = '{Shift>}{Tab}{/Shift}';
+
+test.each([
+  ['a paragraph', '<p>One</p>', '{Tab}x', '<p style="margin-left: 40px;">Onex</p>'],
+  ['a paragraph and back', '<p>One</p>', `{Tab}${BACK}x`, '<p>Onex</p>'],
+  ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
+  ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
+])('Tab stays in the note: %s', async (_, html, keys, after) => {
+  write(html);
+  await userEvent.keyboard(keys);
+  expect(text()).toBe(after);
+});
+
+test.each([
+  ['eraser', '<p><strong>One</strong> <span style="color: red;">two</span></p>', '<p>One two</p>'],
+  ['ul', '<p>One<br>two</p>', '<ul><li>One</li><li>two</li></ul>'],
+])('%s works on all that is selected', async (tool, html, after) => {
+  write(html);
+  await userEvent.keyboard('{Control>}a{/Control}');
+  await press(tool);
+  expect(text()).toBe(after);
+});
+
+const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
+
+test.each([
+  ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>be</p>'],
+  ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>be</li></ul>'],
+  ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1</td><td>2</td></tr></tbody></table>'],
+])('what is pasted becomes a part of %s', async (_, html, pasted, after) => {
+  write(html);
+  await userEvent.keyboard('{ArrowLeft}');
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/html', pasted);
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  expect(text()).toBe(after);
+});
+
+test('a search keeps the keyboard until Escape, and replaces what it shows', async () => {
+  write('<p>red, b<em>lue</em>, Blue, blue</p>');
+  await userEvent.keyboard('{Control>}{Home}f{/Control}blue{Enter}{Enter}{Tab}');
+  expect([text(), document.querySelector('output')?.value]).toEqual([
+    '<p>red, b<em>lue</em>, Blue, blue</p>',
+    '3 of 3',
+  ]);
+  const others = document.querySelector('[aria-label="Replace with"]') as HTMLInputElement;
+  await userEvent.fill(others, 'sky-blue');
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect(text()).toBe('<p>red, b<em>lue</em>, Blue, sky-blue</p>');
+  expect(document.activeElement?.ariaLabel).toBe('Note');
+});
+
+test('Escape leaves the form of a link, and one goes on writing where one was', async () => {
+  await userEvent.keyboard('{ArrowLeft}{Control>}k{/Control}');
+  await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
+  expect(editor.isDialogOpen).toBe(true);
+  await userEvent.keyboard('{Escape}!');
+  expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
+});
+
+test('a link can be opened as it was typed', async () => {
+  await userEvent.keyboard(' {Control>}k{/Control}');
+  await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
+  await userEvent.keyboard('a.example{Enter}');
+  const link = document.querySelector('.jodit-wysiwyg a');
+  expect(link?.getAttribute('href')).toBe('http://a.example');
+});

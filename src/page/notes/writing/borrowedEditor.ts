@@ -1,0 +1,148 @@
+/** The editor of formatted text that the page borrows: its parts, its tools, and the little that is used of it. */
+import { Jodit } from 'jodit';
+import 'jodit/esm/plugins/hr/hr.js';
+import 'jodit/esm/plugins/indent/indent.js';
+import 'jodit/esm/plugins/justify/justify.js';
+import 'jodit/esm/plugins/resize-cells/resize-cells.js';
+import 'jodit/esm/plugins/resizer/resizer.js';
+import 'jodit/esm/plugins/select/select.js';
+import 'jodit/esm/plugins/select-cells/select-cells.js';
+import 'jodit/esm/plugins/source/source.js';
+import 'jodit/esm/plugins/tab/tab.js';
+import 'jodit/esm/plugins/table-keyboard-navigation/table-keyboard-navigation.js';
+import { cleanHtml } from '../../../foundation/cleanHtml.ts';
+import { icon } from '../../pictures/icons.ts';
+import { embeddedPicture } from '../notePictures.ts';
+
+const BUTTONS = [
+  ...['paragraph', 'bold', 'italic', 'strikethrough', 'brush', 'eraser', '|'],
+  ...['ul', 'ol', 'outdent', 'indent', 'align', '|'],
+  ...['link', 'image', 'table', 'hr', '|'],
+  ...['undo', 'redo', 'find', 'source'],
+];
+
+/** Number of the mode in which the note is seen as HTML. */
+export const SOURCE = 2;
+
+const HEADINGS = { p: 'Paragraph', h1: 'Heading 1', h2: 'Heading 2', h3: 'Heading 3', pre: 'Code' };
+
+/** The borrowed editor's own types are too deep for the compiler. */
+export interface Editor {
+  value: string;
+  readonly editor: HTMLElement;
+  readonly container: HTMLElement;
+  readonly workplace: HTMLElement;
+  getMode(): number;
+  execCommand(command: string, shows?: boolean, value?: string): void;
+  /** The settings; most of them are looked at whenever they count. */
+  readonly o: object;
+  getInstance(name: 'Table', options: object): { getAllSelectedCells(): HTMLTableCellElement[] };
+  readonly history: { clear(): void };
+  readonly s: {
+    readonly range: Range;
+    focus(options?: FocusOptions): boolean;
+    setCursorIn(node: Node, inStart?: boolean): void;
+    insertCursorAtPoint(x: number, y: number): boolean;
+    insertHTML(html: string): void;
+    select(node: Node): void;
+    selectRange(range: Range): void;
+  };
+  readonly e: {
+    on(events: string, listener: (...values: never[]) => unknown): void;
+    fire(event: string): void;
+  };
+  synchronizeValues(): void;
+  destruct(): void;
+}
+
+/** The borrowed editor marks places of the cursor by letters that nobody sees. */
+export const MARK = '\uFEFF';
+
+export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
+
+/** The innermost element of this kind that the cursor is in. */
+export function elementAt({ s: { range } }: Editor, selector: string): HTMLElement | null {
+  const { startContainer: place } = range;
+  return (place instanceof Element ? place : place.parentElement)?.closest<HTMLElement>(selector) ?? null;
+}
+
+/** There is no item that it could belong to. */
+const isFirstItem = (editor: Editor): boolean => {
+  const item = elementAt(editor, 'li, td, th');
+  return item?.tagName === 'LI' && item.previousElementSibling === null;
+};
+
+interface Surroundings {
+  readonly area: HTMLTextAreaElement;
+  /** Where lists and dialogs of the editor stand. */
+  readonly popups: HTMLElement;
+  /** Shows the fields in which a word is searched. */
+  find(): void;
+}
+
+export function borrowEditor({ area, popups, find }: Surroundings): Editor {
+  const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
+  const editor: Editor = make.call(Jodit, area, {
+    buttons: BUTTONS,
+    controls: {
+      paragraph: { list: Jodit.atom(HEADINGS) },
+      indent: { isDisabled: isFirstItem },
+      eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },
+      find: { tooltip: 'Find and replace', exec: find },
+    },
+    extraIcons: { find: icon('search') },
+    popupRoot: popups,
+    statusbar: false,
+    tabIndex: 0,
+    toolbarButtonSize: matchMedia('(pointer: coarse)').matches ? 'large' : 'middle',
+    colorPickerDefaultTab: 'color',
+    // A step holds the whole note: this is enough for half an hour, and not too much for the memory.
+    history: { maxHistoryLength: 1000 },
+    // As far as lists set their texts in.
+    indentMargin: 40,
+    // Pictures come in their own size. What is wider than the note is made narrower by its styles.
+    imageDefaultWidth: null,
+    // The panel decides how large the editor is.
+    disablePlugins: ['size'],
+    // Both would load scripts from elsewhere.
+    sourceEditor: 'area',
+    beautifyHTML: false,
+    // Plain text comes as lines with breaks between them. With breaks left out, each line would become a paragraph.
+    wrapNodes: { exclude: new Set(['hr', 'style']) },
+    useNativeTooltip: true,
+    // What these would open is left out.
+    toolbarInlineDisabledButtons: ['source', 'pencil', 'file'],
+    // Links open beside the page in any case, and the tool opens their form.
+    link: {
+      noFollowCheckbox: false,
+      openInNewTabCheckbox: false,
+      modeClassName: '',
+      hotkeys: Jodit.atom([]),
+    },
+    // What is pasted or dropped is taken elsewhere.
+    enableDragAndDropFileToEditor: false,
+    uploader: {
+      // Without an address it would take no pictures.
+      url: '/',
+      async customUploadFunction(form: FormData) {
+        const chosen = [...form.values()].filter((value) => value instanceof File);
+        const files = (await Promise.all(chosen.map(embeddedPicture))).filter((data) => data !== undefined);
+        return { success: true, data: { baseurl: '', files, isImages: files.map(() => true) } };
+      },
+    },
+    events: {
+      beforeSetNativeEditorValue(content: { value: string }) {
+        content.value = cleanHtml(content.value);
+      },
+      afterCommand(command: string) {
+        const last = command === 'formatblock' && elementAt(editor, 'pre')?.lastChild;
+        // A mark that is left behind would show as an empty line at the end of code.
+        if (last && last.nodeValue === MARK && last !== editor.s.range.startContainer) last.remove();
+      },
+      beforeCommand(command: string) {
+        return command === 'indent' && isFirstItem(editor) ? false : undefined;
+      },
+    },
+  });
+  return editor;
+}

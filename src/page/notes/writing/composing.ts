@@ -1,0 +1,23 @@
+import { isComposing } from '../../../foundation/composing.ts';
+import type { Editor } from './borrowedEditor.ts';
+
+/**
+ * Keyboards of phones keep the last word open, to complete or replace it. The next letter would replace it wherever it stands
+ * by then, so it is finished before a tool or a key does something else.
+ */
+export function finishWords({ e, editor: text }: Editor): void {
+  let isOpen = false;
+  text.addEventListener('compositionstart', () => {
+    isOpen = true;
+  });
+  text.addEventListener('compositionend', () => {
+    isOpen = false;
+  });
+  const finish = () => {
+    if (!isOpen) return;
+    text.blur();
+    text.focus({ preventScroll: true });
+  };
+  e.on('beforeCommand', finish);
+  text.addEventListener('keydown', (event) => isComposing(event) || finish(), true);
+}

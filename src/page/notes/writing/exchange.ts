@@ -1,0 +1,59 @@
+/** What goes from a note to other programs and comes from them, by the clipboard and by the mouse. */
+import { make } from '../../dom.ts';
+import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
+import { selectedCells } from './cells.ts';
+import { copied } from './copied.ts';
+import { insert } from './insert.ts';
+import { OWN, readPasted } from './pasted/pasted.ts';
+import { linesOf } from './pasted/plainText.ts';
+import type { Pictures } from './pictures.ts';
+
+/** Answers whether there was something to copy. */
+function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
+  const { range } = editor.s;
+  const cells = selectedCells(editor);
+  if (!clipboardData || (!cells && range.collapsed)) return false;
+  const { html, text } = cells ?? copied(range);
+  clipboardData.setData('text/plain', withoutMarks(text));
+  clipboardData.setData('text/html', withoutMarks(`<div ${OWN}>${html}</div>`));
+  return true;
+}
+
+const asHtml = (text: string) => make('p', '', text).innerHTML;
+
+export function bindExchange(editor: Editor, pictures: Pictures): void {
+  const { editor: text, s } = editor;
+  let isOwnDrag = false;
+
+  const take = (event: Event, data: DataTransfer | null) => {
+    if (!data) return;
+    event.preventDefault();
+    const { html, files } = readPasted(data);
+    const isCode = elementAt(editor, 'pre') !== null;
+    const content = isCode ? linesOf(data.getData('text/plain')).map(asHtml).join('<br>') : html;
+    if (content) insert(editor, content);
+    if (files.length > 0) void pictures.insert(files);
+    else void pictures.keepAll();
+  };
+  text.addEventListener('copy', (event) => {
+    if (copy(editor, event)) event.preventDefault();
+  });
+  text.addEventListener('cut', (event) => {
+    if (!copy(editor, event)) return;
+    event.preventDefault();
+    editor.execCommand('deleteButton');
+  });
+  text.addEventListener('paste', (event) => take(event, event.clipboardData));
+  text.addEventListener('dragstart', () => {
+    isOwnDrag = true;
+  });
+  text.addEventListener('dragend', () => {
+    isOwnDrag = false;
+  });
+  text.addEventListener('drop', (event) => {
+    // The browser moves what is dragged within the note.
+    if (isOwnDrag) return;
+    s.insertCursorAtPoint(event.clientX, event.clientY);
+    take(event, event.dataTransfer);
+  });
+}

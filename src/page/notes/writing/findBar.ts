@@ -1,0 +1,149 @@
+import { isComposing } from '../../../foundation/composing.ts';
+import { make } from '../../dom.ts';
+import { type IconName, icon } from '../../pictures/icons.ts';
+import type { Editor } from './borrowedEditor.ts';
+import { findWords } from './foundWords.ts';
+import { endStep } from './undoSteps.ts';
+
+const ALL = 'note-found';
+const CURRENT = 'note-found-now';
+
+/** Older browsers only lead to the words. */
+const mark = (name: string, ranges: readonly Range[]) => CSS.highlights?.set(name, new Highlight(...ranges));
+
+function button(name: string, action: () => void, image?: IconName): HTMLButtonElement {
+  const element = make('button', image ? 'tool' : 'button', image ? '' : name);
+  element.type = 'button';
+  if (image) {
+    element.innerHTML = icon(image);
+    element.ariaLabel = name;
+    element.title = name;
+  }
+  element.addEventListener('click', action);
+  return element;
+}
+
+function field(name: string): HTMLInputElement {
+  const element = make('input', 'field');
+  element.placeholder = name;
+  element.ariaLabel = name;
+  return element;
+}
+
+/** Finds words in a note and replaces them. The keyboard stays in its fields until it is closed. */
+export class FindBar {
+  private readonly words = field('Find');
+  private readonly others = field('Replace with');
+  private readonly count = make('output');
+  private readonly bar = make(
+    'div',
+    'find_bar',
+    make(
+      'div',
+      'find_row',
+      this.words,
+      this.count,
+      button('Previous', () => this.go(-1), 'move_up'),
+      button('Next', () => this.go(1), 'move_up'),
+      button('Close search', () => this.close(), 'close'),
+    ),
+    make(
+      'div',
+      'find_row',
+      this.others,
+      button('Replace', () => this.replace(false)),
+      button('All', () => this.replace(true)),
+    ),
+  );
+  private found: Range[] = [];
+  private current = 0;
+  /** Where the cursor was in the text. */
+  private place: Range | undefined;
+
+  constructor(private readonly editor: Editor) {
+    this.bar.role = 'search';
+    this.bar.addEventListener('keydown', (event) => this.press(event));
+    this.words.addEventListener('input', () => this.search(this.place));
+    editor.e.on('change', () => {
+      if (this.bar.isConnected) this.search(this.found[this.current]);
+    });
+    editor.e.on('beforeSetMode', () => this.close());
+  }
+
+  open(): void {
+    const { s, workplace } = this.editor;
+    this.place = s.range.cloneRange();
+    const selected = String(getSelection()).trim();
+    if (selected && !selected.includes('\n')) this.words.value = selected;
+    workplace.parentElement?.before(this.bar);
+    this.words.select();
+    this.search(this.place);
+  }
+
+  /** The word that was gone to is selected in the text. */
+  close(): void {
+    if (!this.bar.isConnected) return;
+    const range = this.found[this.current] ?? this.place;
+    this.destroy();
+    if (range) this.editor.s.selectRange(range);
+  }
+
+  destroy(): void {
+    this.bar.remove();
+    this.found = [];
+    for (const name of [ALL, CURRENT]) CSS.highlights?.delete(name);
+  }
+
+  private search(from: Range | undefined): void {
+    this.found = findWords(this.editor.editor, this.words.value);
+    const next = from
+      ? this.found.findIndex((range) => range.compareBoundaryPoints(Range.START_TO_START, from) >= 0)
+      : 0;
+    this.current = Math.max(0, next);
+    this.show();
+  }
+
+  private show(): void {
+    const range = this.found[this.current];
+    mark(ALL, this.found);
+    mark(CURRENT, range ? [range] : []);
+    const isAsked = this.words.value.trim() !== '';
+    this.count.value = range ? `${this.current + 1} of ${this.found.length}` : isAsked ? 'None' : '';
+    const node = range?.startContainer.parentElement;
+    node?.scrollIntoView({ block: 'nearest' });
+  }
+
+  private go(steps: number): void {
+    const { length } = this.found;
+    if (length === 0) return;
+    this.current = (this.current + steps + length) % length;
+    this.show();
+  }
+
+  private replace(isAll: boolean): void {
+    const ranges = isAll ? this.found : this.found.slice(this.current, this.current + 1);
+    if (ranges.length === 0) return;
+    endStep(this.editor.e);
+    const { value } = this.others;
+    // From the end, as what is inserted at the edge of a range counts to the one before it.
+    for (const range of ranges.toReversed()) {
+      const { startContainer, startOffset } = range;
+      range.deleteContents();
+      // With the looks of the first letter.
+      (startContainer as Text).insertData(startOffset, value);
+      range.setStart(startContainer, startOffset + value.length);
+    }
+    this.editor.synchronizeValues();
+  }
+
+  private press(event: KeyboardEvent): void {
+    if (isComposing(event)) return;
+    const { key, target, shiftKey } = event;
+    if (key === 'Escape') this.close();
+    else if (key === 'Enter' && target === this.words) this.go(shiftKey ? -1 : 1);
+    else if (key === 'Enter' && target === this.others) this.replace(false);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  }
+}

@@ -1,0 +1,46 @@
+/** The lists and forms that the borrowed editor opens over the note. */
+
+import { completeAddress } from '../noteText.ts';
+import type { Editor } from './borrowedEditor.ts';
+
+const DIALOG = '.jodit-dialog_active_true';
+const LIST = '.jodit-popup';
+
+export const isFormOpen = (popups: HTMLElement): boolean =>
+  popups.querySelector(`${DIALOG}, ${LIST} .jodit-ui-form`) !== null;
+
+/** The tools of a link, a picture or a cell stand beside it, over the text. Who writes on needs the text. */
+function showToolsByPointer({ e, o, editor: text }: Editor): void {
+  text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: true }), true);
+  text.addEventListener('keydown', () => {
+    Object.assign(o, { toolbarInline: false });
+    e.fire('hidePopup');
+  });
+}
+
+export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSignal): void {
+  const { e, s } = editor;
+  showToolsByPointer(editor);
+  /** Where the cursor was in the text. */
+  let place: Range | undefined;
+  e.on('afterOpenPopup', ({ container }: { container: HTMLElement }) => {
+    place = s.range.cloneRange();
+    container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
+  });
+
+  /** Escape closes a list or form first, and the panel only when it is pressed again. */
+  const leave = (event: KeyboardEvent) => {
+    const dialog = popups.querySelector(DIALOG);
+    if (event.key !== 'Escape' || !(dialog ?? popups.querySelector(LIST))) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (dialog) dialog.dispatchEvent(new Event('close_dialog'));
+    else e.fire('closeAllPopups');
+    if (place) s.selectRange(place);
+  };
+  popups.addEventListener('keydown', leave, { capture: true, signal });
+
+  e.on('applyLink', (_: unknown, link: HTMLAnchorElement) => {
+    link.href = completeAddress(link.getAttribute('href') ?? '');
+  });
+}

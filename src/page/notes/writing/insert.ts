@@ -1,0 +1,110 @@
+/** Inserts as text processors do: the first lines join the text before the cursor, the last ones the text behind it. */
+import { make } from '../../dom.ts';
+import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
+import { fillCells } from './cells.ts';
+import { splitLines } from './lines.ts';
+
+const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
+/** They hold words, and can be parted and joined. */
+const LINES = 'h1, h2, h3, h4, h5, h6, li, p';
+
+/** Words that stand between blocks get a paragraph of their own. */
+function blocksIn(content: DocumentFragment): HTMLElement[] {
+  const blocks: HTMLElement[] = [];
+  let paragraph: HTMLElement | undefined;
+  for (const node of [...content.childNodes]) {
+    if (BLOCKS.test(node.nodeName)) {
+      blocks.push(node as HTMLElement);
+      paragraph = undefined;
+    } else {
+      if (!paragraph) {
+        paragraph = make('p');
+        blocks.push(paragraph);
+      }
+      paragraph.append(node);
+    }
+  }
+  return blocks;
+}
+
+/** What comes into a list becomes items of it. */
+function itemsOf(block: HTMLElement): HTMLElement[] {
+  if (block.tagName === 'P') return splitLines(block, 'li');
+  return /^[OU]L$/.test(block.tagName) ? ([...block.children] as HTMLElement[]) : [make('li', '', block)];
+}
+
+const isEmpty = (element: Element) =>
+  !withoutMarks(element.textContent) && !element.querySelector('img, li, table, hr');
+
+/** Two neighbours become one, if one of them is empty or both hold words; answers the last one that is left. */
+function join(first: Element, second: Element): Element {
+  if (isEmpty(second)) {
+    second.remove();
+    return first;
+  }
+  if (isEmpty(first)) second.prepend(...[...first.childNodes].filter(({ nodeName }) => nodeName !== 'BR'));
+  else if (!first.matches(LINES) || !second.matches(LINES)) return second;
+  else {
+    first.append(...second.childNodes);
+    second.remove();
+    return first;
+  }
+  first.remove();
+  return second;
+}
+
+/** Puts the mark where one would go on writing: into the last item of a list, and before the break of an empty line. */
+function addCursor(block: Element, cursor: Element): void {
+  const last = block.lastElementChild;
+  if (last?.matches('li, ol, p, ul')) addCursor(last, cursor);
+  else if (block.lastChild?.nodeName === 'BR') block.lastChild.before(cursor);
+  else block.append(cursor);
+}
+
+/** Parts the line that the cursor is in, and puts the blocks between its halves. */
+function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLElement[]): void {
+  const { s } = editor;
+  const { range } = s;
+  range.setEnd(line, line.childNodes.length);
+  const behind = line.cloneNode() as Element;
+  behind.append(range.extractContents());
+  const inserted = line.tagName === 'LI' ? blocks.flatMap(itemsOf) : blocks;
+  const [first = line] = inserted;
+  const last = inserted.at(-1) ?? line;
+  const cursor = make('span');
+  addCursor(last, cursor);
+  line.after(...inserted, behind);
+  const joined = join(line, first);
+  join(last === first ? joined : last, behind);
+
+  cursor.scrollIntoView({ block: 'nearest' });
+  range.setStartBefore(cursor);
+  range.collapse(true);
+  cursor.remove();
+  s.selectRange(range);
+  editor.synchronizeValues();
+}
+
+/** Inserts HTML in place of what is selected. */
+export function insert(editor: Editor, html: string): void {
+  const { s } = editor;
+  if (!s.range.collapsed) editor.execCommand('delete');
+  const template = make('template');
+  template.innerHTML = html;
+  const blocks = blocksIn(template.content);
+  const [first] = blocks;
+  const place = elementAt(editor, `${LINES}, td, th, pre`);
+  const isSingle = blocks.length === 1 && first?.tagName === 'P';
+  const isOneItem = isSingle && !first.querySelector('br');
+  if (place instanceof HTMLTableCellElement && first instanceof HTMLTableElement) {
+    fillCells(place, first);
+    s.setCursorIn(place);
+    editor.synchronizeValues();
+  } else if (place?.matches(LINES) && !(place.tagName === 'LI' ? isOneItem : isSingle)) {
+    insertBetween(editor, place, blocks);
+  } else {
+    // Cells have lines, rather than paragraphs.
+    const areLines = blocks.every(({ tagName }) => tagName === 'P');
+    s.insertHTML(areLines ? blocks.map(({ innerHTML }) => innerHTML).join('<br>') : html);
+  }
+}

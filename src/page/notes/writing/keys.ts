@@ -1,0 +1,46 @@
+/** Keys that the borrowed editor leaves to the browser or the page, where they would lead out of the note. */
+import { type Editor, elementAt } from './borrowedEditor.ts';
+
+/** Lists and tables have seen to it before, where they have a use for it. */
+function pressTab(editor: Editor, isBack: boolean): void {
+  if (!elementAt(editor, 'pre')) editor.execCommand(isBack ? 'outdent' : 'indent');
+  else if (!isBack) editor.s.insertHTML('\t');
+}
+
+/** Together with Ctrl or Command. */
+const TOOLS: Readonly<Record<string, string>> = { k: 'link', f: 'find', h: 'find' };
+
+const toolOf = ({ container }: Editor, name: string) =>
+  container.querySelector<HTMLElement>(`.jodit-toolbar-button_${name} button`);
+
+/** Beyond the letters of European languages, several characters may be one letter, such as a family. */
+const MAY_BE_PART = /[^\u0020-\u024f\ufeff]/;
+
+function isBesidePart({ s: { range } }: Editor, key: string): boolean {
+  const { startContainer: node, startOffset: at } = range;
+  if (!range.collapsed || !(node instanceof Text)) return false;
+  const beside = key === 'Backspace' ? at - 1 : key === 'Delete' ? at : -1;
+  return MAY_BE_PART.test(node.data.charAt(beside));
+}
+
+export function bindKeys(editor: Editor): void {
+  // The borrowed editor would take such a letter to pieces; the browser knows better.
+  const leaveToBrowser = (event: KeyboardEvent) => {
+    if (!event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key)) {
+      event.stopImmediatePropagation();
+    }
+  };
+  editor.editor.addEventListener('keydown', leaveToBrowser, true);
+  // Added after the borrowed editor's own, this listener gets what that has no use for.
+  editor.editor.addEventListener('keydown', (event) => {
+    const { key, altKey, shiftKey } = event;
+    const tool = TOOLS[key.toLowerCase()];
+    const isCommand = event.ctrlKey || event.metaKey;
+    if (key === 'Tab' && !isCommand && !altKey) pressTab(editor, shiftKey);
+    else if (tool && isCommand && !altKey && !shiftKey) toolOf(editor, tool)?.click();
+    else if (key === 'F6' && !isCommand && !shiftKey) toolOf(editor, 'paragraph')?.focus();
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+}

@@ -1,0 +1,88 @@
+/** Words, links and pictures of other programs, with those of their looks that the tools of a note give as well. */
+import { make } from '../../../dom.ts';
+import { copyColours } from './chosenColour.ts';
+import { keepSpaces } from './plainText.ts';
+
+/** What says nothing, or is no part of a text. */
+const UNSEEN = 'button, datalist, input, noscript, script, select, style, svg, template, textarea, title';
+
+export const nodesIn = (node: Node): Node[] =>
+  [...node.childNodes].filter(
+    (child) =>
+      child instanceof Text ||
+      (child instanceof HTMLElement && !child.matches(UNSEEN) && child.style.display !== 'none'),
+  );
+
+/** Whether spaces and the ends of lines count in an element. */
+export function isPreformatted({ style }: HTMLElement, isOutside: boolean): boolean {
+  const spaces = style.whiteSpace || style.getPropertyValue('white-space-collapse');
+  return spaces ? /^(pre|break)/.test(spaces) : isOutside;
+}
+
+/** The look, the elements that give it, and the style that gives it, or takes it from these elements. */
+const LOOKS = [
+  ['strong', 'b, strong', 'fontWeight', /^(bold|[6-9]\d\d)/],
+  ['em', 'cite, em, i, var', 'fontStyle', /^(italic|oblique)/],
+  ['u', 'ins, u', 'textDecorationLine', /underline/],
+  ['s', 'del, s, strike', 'textDecorationLine', /line-through/],
+  ['sub', 'sub', 'verticalAlign', /^sub$/],
+  ['sup', 'sup', 'verticalAlign', /^super$/],
+  ['code', 'code, kbd, samp, tt', 'all', /^$/],
+] as const;
+
+type Look = (typeof LOOKS)[number][0];
+
+const looksOf = (element: HTMLElement): Look[] =>
+  LOOKS.filter(([, elements, style, value]) => {
+    const given = element.style[style];
+    return given ? value.test(given) : element.matches(elements);
+  }).map(([look]) => look);
+
+/** The looks that the text around has got by now: each is given once. */
+export type Looks = readonly (Look | 'colour')[];
+
+/** Gives the looks of an element to what was copied from it. */
+export function dress(copies: Node[], element: HTMLElement, before: Looks = []): Node[] {
+  if (copies.length === 0) return copies;
+  const span = make('span');
+  const isColoured = !before.includes('colour') && copyColours(span, element);
+  const looks = looksOf(element).filter((look) => !before.includes(look));
+  let dressed = copies;
+  for (const layer of [...(isColoured ? [span] : []), ...looks.map((look) => make(look))]) {
+    layer.append(...dressed);
+    dressed = [layer];
+  }
+  return dressed;
+}
+
+/** They have looks of their own, in every program. */
+const LOOKS_OF_LINKS: Looks = ['u', 'colour'];
+
+/** `isKept`: spaces and the ends of lines count. */
+export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node[] {
+  if (node instanceof Text) {
+    return isKept ? keepSpaces(node.data) : [new Text(node.data.replace(/[ \t\r\n]+/g, ' '))];
+  }
+  if (!(node instanceof HTMLElement)) return [];
+  if (node.tagName === 'BR') return [make('br')];
+  if (node instanceof HTMLImageElement) return copyPicture(node);
+
+  const isLink = node instanceof HTMLAnchorElement && /^(https?|mailto|tel|ftp):/i.test(node.href);
+  const before = isLink ? [...looks, ...LOOKS_OF_LINKS] : looks;
+  const inside = [...before, ...looksOf(node)];
+  const isKeptInside = isPreformatted(node, isKept);
+  const copies = nodesIn(node).flatMap((child) => copyInline(child, isKeptInside, inside));
+  const dressed = dress(copies, node, before);
+  if (!isLink || dressed.length === 0) return dressed;
+  return [Object.assign(make('a', '', ...dressed), { href: node.href })];
+}
+
+/** Pictures in files of another program can't be had. */
+function copyPicture(picture: HTMLImageElement): Node[] {
+  const { src, alt } = picture;
+  if (!/^(https?|data):/i.test(src)) return [];
+  const copy = Object.assign(make('img'), { src, alt });
+  const width = Number.parseInt(picture.getAttribute('width') ?? '', 10);
+  if (width > 0) copy.width = width;
+  return [copy];
+}

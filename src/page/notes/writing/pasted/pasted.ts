@@ -1,0 +1,30 @@
+import { cleanHtml } from '../../../../foundation/cleanHtml.ts';
+import { make } from '../../../dom.ts';
+import { fill } from './fromHtml.ts';
+import { fromPlainText } from './plainText.ts';
+
+/** Marks what was copied from a note: it comes back as it was. */
+export const OWN = 'data-from-note';
+
+interface Pasted {
+  readonly html: string;
+  /** Pictures, in most cases. */
+  readonly files: readonly File[];
+}
+
+/** What a clipboard or the mouse brings into a note. */
+export function readPasted(data: DataTransfer): Pasted {
+  const { body } = new DOMParser().parseFromString(data.getData('text/html'), 'text/html');
+  const own = body.querySelector(`[${OWN}]`);
+  if (own) return { html: cleanHtml(own.innerHTML), files: [] };
+  const content = make('div');
+  fill(content, body);
+  // Office programs put a picture of a copied text beside it, which nobody wants.
+  const hasWords = content.textContent.trim() !== '';
+  if (!hasWords && data.files.length > 0) return { html: '', files: [...data.files] };
+  if (!hasWords && !content.querySelector('img'))
+    content.replaceChildren(...fromPlainText(data.getData('text/plain')));
+  // The text goes on below a table.
+  if (content.lastElementChild?.tagName === 'TABLE') content.append(make('p', '', make('br')));
+  return { html: cleanHtml(content.innerHTML), files: [] };
+}

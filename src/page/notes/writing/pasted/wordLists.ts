@@ -1,0 +1,48 @@
+/** The lists of a widespread text processor: paragraphs, each with a sign of its own before it and a level in its style. */
+import { make } from '../../../dom.ts';
+import { copyInline, nodesIn } from './inline.ts';
+
+const LEVEL = /mso-list:\s*l\d+\s+level(\d)/i;
+const SIGN = '[style*="mso-list:Ignore" i], [style*="mso-list: Ignore" i]';
+
+interface Item {
+  /** From 1. */
+  readonly level: number;
+  /** Before the text: a point, or a number. */
+  readonly sign: string;
+  readonly content: Node[];
+}
+
+export function itemOf(element: HTMLElement): Item | undefined {
+  const level = LEVEL.exec(element.getAttribute('style') ?? '')?.[1];
+  if (!level) return undefined;
+  const sign = element.querySelector(SIGN);
+  sign?.remove();
+  const content = nodesIn(element).flatMap((node) => copyInline(node, false));
+  return { level: Number(level), sign: sign?.textContent.trim() ?? '', content };
+}
+
+/** Makes lists of such paragraphs, as they follow each other. */
+export class WordLists {
+  private open: { readonly level: number; readonly list: HTMLElement }[] = [];
+
+  constructor(private readonly target: HTMLElement) {}
+
+  add({ level, sign, content }: Item): void {
+    this.open = this.open.filter((outer) => outer.level <= level);
+    if (this.open.at(-1)?.level !== level) this.begin(level, sign);
+    this.open.at(-1)?.list.append(make('li', '', ...content));
+  }
+
+  end(): void {
+    this.open = [];
+  }
+
+  private begin(level: number, sign: string): void {
+    const [number] = /^\w{1,4}(?=[.)])/.exec(sign) ?? [];
+    const list = number ? make('ol') : make('ul');
+    if (list instanceof HTMLOListElement && Number(number) > 1) list.start = Number(number);
+    (this.open.at(-1)?.list.lastElementChild ?? this.target).append(list);
+    this.open.push({ level, list });
+  }
+}

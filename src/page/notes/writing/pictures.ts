@@ -1,0 +1,76 @@
+import { make } from '../../dom.ts';
+import { embeddedPicture } from '../notePictures.ts';
+import type { Editor } from './borrowedEditor.ts';
+import { endStep } from './undoSteps.ts';
+
+/** Stores a picture, given as data, and answers its address. Nothing where it is refused, or is none. */
+export type KeepPicture = (data: string | undefined) => Promise<string | undefined>;
+
+const EMBEDDED = 'img[src^="data:"]';
+
+/** So that the place of the picture is never empty. */
+async function load(address: string): Promise<void> {
+  const picture = Object.assign(new Image(), { src: address });
+  await picture.decode().catch(() => undefined);
+}
+
+/** Pictures of a note: seen at once, as a part of its text, and then kept where all others are while people write on. */
+export class Pictures {
+  /** By their data: undo brings a picture back as it was at first. */
+  private readonly kept = new Map<string, Promise<string | undefined>>();
+
+  constructor(
+    private readonly editor: Editor,
+    private readonly keep: KeepPicture,
+  ) {
+    const { e, editor: text, s } = editor;
+    // So that keys work on it.
+    text.addEventListener('click', ({ target }) => {
+      if (target instanceof HTMLImageElement) s.select(target);
+    });
+    e.on('afterInsertImage', (picture: HTMLImageElement) => {
+      // It has marked the place of the cursor, and forgets that.
+      e.fire('removeMarkers');
+      const address = picture.getAttribute('src') ?? '';
+      if (address.startsWith('//')) picture.src = `https:${address}`;
+      void this.keepAll();
+    });
+    e.on('afterCommand', (command: string) => {
+      if (/^(un|re)do$/.test(command)) void this.keepAll();
+    });
+  }
+
+  /** Where the cursor is now, whatever is written until they have been read. */
+  async insert(files: readonly Blob[]): Promise<void> {
+    const { e, s, editor: text } = this.editor;
+    const place = s.range.cloneRange();
+    for (const file of files) {
+      const data = await embeddedPicture(file);
+      if (!data) await this.keep(data);
+      if (!data || !text.contains(place.startContainer)) continue;
+      endStep(e);
+      const isCursor = s.range.compareBoundaryPoints(Range.START_TO_START, place) === 0;
+      place.insertNode(Object.assign(make('img'), { src: data }));
+      place.collapse(false);
+      if (isCursor) s.selectRange(place.cloneRange());
+      endStep(e);
+    }
+    await this.keepAll();
+  }
+
+  async keepAll(): Promise<void> {
+    for (const picture of this.editor.editor.querySelectorAll<HTMLImageElement>(EMBEDDED)) {
+      const { src } = picture;
+      const keeping = this.kept.get(src) ?? this.keep(src);
+      this.kept.set(src, keeping);
+      const address = await keeping;
+      if (address && address !== src) await load(address);
+      // Meanwhile the panel may have closed, or the picture gone.
+      if (address === src || !picture.isConnected || picture.src !== src) continue;
+      if (address) picture.src = address;
+      else picture.remove();
+      // No step of its own: that would make redo impossible.
+      this.editor.e.fire('internalUpdate');
+    }
+  }
+}

@@ -1,0 +1,33 @@
+import type { Editor } from './borrowedEditor.ts';
+
+/** Keys that take away one letter or word belong to typing. */
+const DELETING = /^(delete|backspace)\w*button$/;
+
+/** What was changed just now is a step of its own, whatever follows. */
+export function endStep(e: Editor['e']): void {
+  // The borrowed editor looks at its text a moment later, and ends a step when a second is over.
+  e.fire('synchro');
+  e.fire('internalUpdate');
+}
+
+/** What is typed within a second is one step of undo. Whatever else is done is a step of its own, however soon it follows. */
+export function separateSteps({ e, editor: text, s }: Editor): void {
+  let wasTyping = true;
+  const begin = (isTyping: boolean) => {
+    if (!isTyping || !wasTyping) endStep(e);
+    wasTyping = isTyping;
+  };
+  // What is typed over a selection takes it away.
+  const isAtCaret = () => s.range.collapsed;
+  text.addEventListener('compositionstart', () => begin(isAtCaret()));
+  text.addEventListener('beforeinput', ({ isComposing, inputType }) => {
+    // What is dragged is taken away before it is inserted: that is one step.
+    if (inputType === 'insertFromDrop') return;
+    // An input method selects the word that it writes on.
+    begin(isComposing || isAtCaret());
+  });
+  for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
+  // In a list it moves the item.
+  text.addEventListener('keydown', ({ key }) => key === 'Tab' && begin(false), true);
+  e.on('beforeCommand', (command: string) => begin(isAtCaret() && DELETING.test(command)));
+}
