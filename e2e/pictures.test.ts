@@ -61,25 +61,47 @@ test('a photo goes onto a topic, is edited, comes back with undo, and is there w
   expect((await topicImage()).imurl).toBe(imurl);
 });
 
+/** Drags a picture from the desktop over these places of the page, and drops it at the last one. */
+async function drop(...places: readonly { x: number; y: number }[]): Promise<void> {
+  const hands = await product.context.newCDPSession(product.page);
+  const data = {
+    items: [],
+    files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`],
+    dragOperationsMask: 1,
+  };
+  const [first, last] = [places[0], places.at(-1)];
+  if (first) await hands.send('Input.dispatchDragEvent', { type: 'dragEnter', ...first, data });
+  for (const place of places) await hands.send('Input.dispatchDragEvent', { type: 'dragOver', ...place, data });
+  if (last) await hands.send('Input.dispatchDragEvent', { type: 'drop', ...last, data });
+}
+
+const topics = async () =>
+  (await call<{ topics: { imageId?: string }[] }>(product.page, 'coreSaveMapJSON')).topics;
+
 test('pictures dropped from the desktop become topics; beside the map nothing happens', async () => {
-  const { page, context } = product;
+  const { page } = product;
   await openNewMap(page);
   const address = page.url();
-  const hands = await context.newCDPSession(page);
-  const drop = async (x: number, y: number) => {
-    const data = {
-      items: [],
-      files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`],
-      dragOperationsMask: 1,
-    };
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-      await hands.send('Input.dispatchDragEvent', { type, x, y, data });
-    }
-  };
-  const topics = async () => (await call<{ topics: { imageId?: string }[] }>(page, 'coreSaveMapJSON')).topics;
-  await drop(200, 500);
+  await drop({ x: 200, y: 500 });
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
   await ready(page);
-  await drop(30, 100);
+  await drop({ x: 30, y: 100 });
   expect([(await topics()).length, page.url()]).toEqual([2, address]);
+});
+
+test('a picture that is dragged over the map to an open note becomes a part of the note', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await call(page, 'function', 'selectCentralTopic', '');
+  await page.click('#icon_notes');
+  const box = await page.locator('.jodit-wysiwyg').boundingBox();
+  const { x = 0, y = 0 } = box ?? {};
+  const onMap = { x: 900, y: 600 };
+  await drop(onMap, { x: x + 20, y: y + 20 });
+  await page.locator('.jodit-wysiwyg img').waitFor();
+  expect((await topics()).length).toBe(1);
+  // Dropped on the map, the next one becomes a topic there.
+  await drop(onMap);
+  await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
+  expect(await page.locator('#notes_panel').isVisible()).toBe(false);
 });
