@@ -71,7 +71,8 @@ async function drop(...places: readonly { x: number; y: number }[]): Promise<voi
   };
   const [first, last] = [places[0], places.at(-1)];
   if (first) await hands.send('Input.dispatchDragEvent', { type: 'dragEnter', ...first, data });
-  for (const place of places) await hands.send('Input.dispatchDragEvent', { type: 'dragOver', ...place, data });
+  for (const place of places)
+    await hands.send('Input.dispatchDragEvent', { type: 'dragOver', ...place, data });
   if (last) await hands.send('Input.dispatchDragEvent', { type: 'drop', ...last, data });
 }
 
