@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dropPicture, type Places } from './testing/drop.ts';
 import { call, openNewMap, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -61,20 +62,8 @@ test('a photo goes onto a topic, is edited, comes back with undo, and is there w
   expect((await topicImage()).imurl).toBe(imurl);
 });
 
-/** Drags a picture from the desktop over these places of the page, and drops it at the last one. */
-async function drop(...places: readonly { x: number; y: number }[]): Promise<void> {
-  const hands = await product.context.newCDPSession(product.page);
-  const data = {
-    items: [],
-    files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`],
-    dragOperationsMask: 1,
-  };
-  const [first, last] = [places[0], places.at(-1)];
-  if (first) await hands.send('Input.dispatchDragEvent', { type: 'dragEnter', ...first, data });
-  for (const place of places)
-    await hands.send('Input.dispatchDragEvent', { type: 'dragOver', ...place, data });
-  if (last) await hands.send('Input.dispatchDragEvent', { type: 'drop', ...last, data });
-}
+const drop = async (...places: Places) =>
+  dropPicture(await product.context.newCDPSession(product.page), ...places);
 
 const topics = async () =>
   (await call<{ topics: { imageId?: string }[] }>(product.page, 'coreSaveMapJSON')).topics;
