@@ -5,14 +5,14 @@ import { createSubtopic } from '../src/model/live/commands/createTopics.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
-import { BrowserOfPages } from './testing/browserOfPages.ts';
+import { BrowserOfPages } from '../src/shell/testing/browserOfPages.ts';
 import { ServiceProcess } from './testing/service.ts';
 
 let service: ServiceProcess;
 let browser: BrowserOfPages;
 beforeAll(async () => {
   service = await ServiceProcess.start();
-  browser = new BrowserOfPages(service.address);
+  browser = new BrowserOfPages(service);
 });
 afterAll(() => service.stop());
 

@@ -74,6 +74,8 @@ test('an Android host brings its maps, and hears of all that concerns it', async
   await openInHost(page, {}, ['Android onProgramReady']);
   expect(await call(page, 'stackIsOnZero')).toBe(true);
   expect(await call(page, 'getActiveMapKey')).toBe('');
+  // No tool has anything to work on.
+  expect(await page.locator('#menu').isVisible()).toBe(false);
 
   const id = '6BA7B810-9DAD-11D1-80B4-00C04FD430C8';
   // What happens to a new map at once comes along.
@@ -168,4 +170,19 @@ test('an iOS host draws the toolbars, so it hears of every selection and of the 
   await call(page, 'changeBgColor', '0x112233ff');
   await call(page, 'render');
   expect((await heard(page)).at(-1)).toEqual(['iOS onPropertyChanged', { color: '112233ff' }]);
+});
+
+test.each([
+  ['Android', { android: true }, [expect.any(Number), expect.any(Number), 'K', false]],
+  ['Qt', { Qt: true }, [expect.any(Number), expect.any(Number), 'K', false]],
+  ['iOS', { iOS: true }, [expect.objectContaining({ text: 'K', sel: 0 })]],
+  ['Windows', { winrt: true }, [expect.objectContaining({ text: 'K', sel: false })]],
+])('%s hosts get the letter with which a text is begun on the map', async (_, flags, request) => {
+  const { page } = product;
+  await openInHost(page, { ...NO_HOST, ...flags }, expect.anything());
+  await call(page, 'coreNewMap', '{}', idOf('map'), 'Trip');
+  await page.keyboard.press('Shift+K');
+  expect(await heard(page)).toContainEqual([expect.stringMatching(/doShowUserInputMenu/i), ...request]);
+  await call(page, 'submitText', 'Kiosk');
+  expect(await topicTexts(page)).toEqual(['Kiosk']);
 });

@@ -148,6 +148,25 @@ test('without a connection the map stays, and is saved later', async () => {
   expect(await topicCount(page)).toBe(3);
 });
 
+test('where the browser lets pages keep nothing, a map opens and is saved, and nobody is bothered', async () => {
+  const { page } = product;
+  await page.addInitScript(() => {
+    const refuse = () => {
+      throw new DOMException('Access is denied for this document.', 'SecurityError');
+    };
+    Object.defineProperty(window, 'localStorage', { get: refuse });
+    LockManager.prototype.request = async () => refuse();
+    LockManager.prototype.query = async () => refuse();
+  });
+  await openNewMap(page, 'Private');
+  await call(page, 'addTopic');
+  await page.reload();
+  await ready(page);
+  await close(page, '#btnOK');
+  await openFromList(page, 'Private');
+  expect(await topicCount(page)).toBe(2);
+});
+
 test('an error is shown once, and the map can still be saved', async () => {
   const { page, errors } = product;
   const alerts: string[] = [];

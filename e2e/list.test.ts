@@ -70,6 +70,25 @@ test('the page stays where it was when a map in sight is renamed', async () => {
   expect(await page.evaluate(() => [location.hash !== '', scrollY])).toEqual([true, 0]);
 });
 
+test('a map that is renamed on the first page gets its new title where it is open', async () => {
+  const { page, context } = product;
+  await openNewMap(page, 'Garden');
+  const other = await context.newPage();
+  await other.goto('/');
+  await other.getByLabel('Rename or delete Garden').click();
+  await other.getByLabel('Name of the map').first().fill('Porto');
+  await other.keyboard.press('Enter');
+  await other.getByRole('link', { name: 'Porto' }).waitFor();
+  expect(await page.title()).toBe('Garden');
+  // Under test all pages believe that they have the focus.
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await expect.poll(() => page.title()).toBe('Porto');
+  expect(await call(page, 'getActiveMapName')).toBe('Porto');
+  await page.reload();
+  await ready(page);
+  expect(await page.title()).toBe('Porto');
+});
+
 test('a deleted map for which the browser still has work is told of once, and comes back with it', async () => {
   const { page, context, service } = product;
   await openNewMap(page, 'Plan');

@@ -107,6 +107,24 @@ test('the map moves aside for a panel, and comes back when a tap beside it close
   await expect.poll(top).toBe(before);
 });
 
+test('a panel that closes as the phone is turned gives the map its place back', async () => {
+  const { page } = product;
+  const [upright, level] = [
+    { width: 390, height: 844 },
+    { width: 844, height: 390 },
+  ];
+  await page.setViewportSize(upright);
+  await openNewMap(page, 'Party');
+  const top = async () => (await call<{ y: number }>(page, 'function', 'getCentralTopicGeometry', '')).y;
+  const before = await top();
+  await page.click('#icon_topic_shapes');
+  await expect.poll(top).not.toBe(before);
+  await page.setViewportSize(level);
+  await expect.poll(top).toBeLessThan(level.height / 2);
+  await page.setViewportSize(upright);
+  await expect.poll(top).toBe(before);
+});
+
 test('a map opens whole, with what has been made of it since it was saved', async () => {
   const { page, context } = product;
   await openNewMap(page, 'Party');

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { rm } from 'node:fs/promises';
+import { readFile, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
@@ -150,19 +150,32 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await expectAll([next, await join(key, 'Dora')], ['C', 'five', 'two']);
 });
 
-test('typing goes on when the map is opened anew under it, and is kept when the page goes', async () => {
+/** While somebody is away, the room is lost, and Ben opens the map without it, saves it and leaves. */
+async function goOnWithout(page: Page, key: string): Promise<void> {
   const { service } = product;
-  const key = await store('C\n  A');
-  const ada = await join(key, 'Ada');
-  await select(ada, 'A');
-  await ada.keyboard.type('half a ');
-  // Everybody has left and saved meanwhile, which ends the room.
+  await page.context().setOffline(true);
   await service.kill();
   const room = resolve(service.dataFolder, 'maps', key, 'room.values');
   await rm(room);
   await service.run();
+  const ben = await join(key, 'Ben');
+  await write(ben, 'B', 'by Ben');
+  await ben.getByRole('button', { name: 'Close' }).click();
+  await ben.locator('#btnOK').click();
+  await ben.waitForURL('**/UserSpace/Index');
+  await expect.poll(() => existsSync(room)).toBe(false);
+  await page.context().setOffline(false);
+}
+
+test('typing goes on when the map is opened anew under it, and is kept when the page goes', async () => {
+  const { service } = product;
+  const key = await store('C\n  A\n  B');
+  const ada = await join(key, 'Ada');
+  await select(ada, 'A');
+  await ada.keyboard.type('half a ');
+  await goOnWithout(ada, key);
   await ada.keyboard.type('sentence ', { delay: 100 });
-  await expect.poll(() => existsSync(room)).toBe(true);
+  await expect.poll(() => call(ada, 'coreSaveMapJSON').then(JSON.stringify)).toContain('by Ben');
   await ada.keyboard.type('goes on', { delay: 100 });
   expect(await ada.locator('#userInput').inputValue()).toBe('half a sentence goes on');
 
@@ -173,7 +186,22 @@ test('typing goes on when the map is opened anew under it, and is kept when the 
   await service.run();
   await next.goto(`/UserSpace/Open/${key}`);
   await ready(next);
-  await expectAll([next], ['C', 'half a sentence goes on and on']);
+  await expectAll([next], ['C', 'by Ben', 'half a sentence goes on and on']);
+});
+
+test('a map is saved while a note is open, also when it has to be opened anew for that', async () => {
+  const key = await store('C\n  A\n  B');
+  const ada = await join(key, 'Ada');
+  await select(ada, 'A');
+  await ada.click('#icon_notes');
+  await ada.locator('.jodit-wysiwyg').pressSequentially('first words');
+  await goOnWithout(ada, key);
+  await ada.keyboard.type(' and more');
+  await ada.keyboard.press('Control+s');
+  const stored = () => readFile(resolve(product.service.dataFolder, 'maps', key, 'map.jsonl'), 'utf8');
+  await expect.poll(stored).toMatch(/first words and more.*by Ben/);
+  await ada.locator('.jodit-wysiwyg').getByText('first words and more').waitFor();
+  expect(await ada.locator('#overlay-constraintFrame').count()).toBe(0);
 });
 
 test('a page whose WebSocket is not let through shares its changes by calls', async () => {

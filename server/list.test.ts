@@ -1,4 +1,14 @@
-import { readdir, readFile, truncate, utimes, writeFile } from 'node:fs/promises';
+import {
+  copyFile,
+  mkdir,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  truncate,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { type RunningService, runService, someMap } from './testing/service.ts';
@@ -89,6 +99,28 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);
   expect(await opened.json()).toMatchObject({ message: 'The file of this map is damaged.' });
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
+});
+
+test('a map whose file cannot be read just now is not called damaged', async () => {
+  const { mapKey } = await create('Trip');
+  await create('Sound');
+  await rm(fileOf(mapKey));
+  await mkdir(fileOf(mapKey));
+  const page = await list();
+  expect(page).toContain('A map without a name</h2><p>Something went wrong in the service.');
+  expect(page).toContain('>Sound</a>');
+  expect((await service.get(`/UserSpace/Open/${mapKey}`)).status).toBe(500);
+  await rm(fileOf(mapKey), { recursive: true });
+});
+
+test('an earlier copy of a map that somebody has put back is listed as it is', async () => {
+  const { mapKey } = await create('Trip');
+  const file = fileOf(mapKey);
+  await copyFile(file, `${file}.copy`);
+  await submit('Rename', { map: mapKey, name: 'Tour' });
+  expect(await list()).toContain('>Tour</a>');
+  await rename(`${file}.copy`, file);
+  expect(await list()).toContain('>Trip</a>');
 });
 
 test('whoever opens or reloads a map that is damaged somewhere inside is told so, and can have its file', async () => {

@@ -54,25 +54,26 @@ function newsBar({ news, key, name }: Told): string {
 const DOTS =
   '<svg viewBox="0 0 24 24" aria-hidden="true"><circle cx="12" cy="5" r="1.7"/><circle cx="12" cy="12" r="1.7"/><circle cx="12" cy="19" r="1.7"/></svg>';
 
-function menuOf({ key, name, isDamaged }: MapSummary): string {
+function menuOf({ key, name, isDamaged, fault }: MapSummary): string {
   const title = nameOf(name);
   const rename = `<form class="field" method="post" action="/UserSpace/Rename">${field(key)}
 <input name="name" aria-label="Name of the map" value="${escapeHtml(name)}" maxlength="200" autocomplete="off" required>
 <button>Rename</button></form>`;
   return `<details class="more"><summary aria-label="Rename or delete ${title}" title="Rename or delete">${DOTS}</summary>
-<div class="menu">${isDamaged ? '' : rename}
+<div class="menu">${isDamaged || fault ? '' : rename}
 <form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
 }
 
 function mapCard(map: ListedMap, now: Date): string {
-  const { key, name, changed, hasThumbnail, isDamaged, isUnsaved } = map;
+  const { key, name, changed, hasThumbnail, isDamaged, isUnsaved, fault } = map;
   const title = nameOf(name);
   const picture = hasThumbnail
     ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
     : SIGN;
   const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
-  const text = isDamaged
-    ? `<h2 title="${title}">${title}</h2><p>Its file is damaged. ${fileLink(key, 'Download it')}</p>`
+  const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
+  const text = problem
+    ? `<h2 title="${title}">${title}</h2><p>${problem}</p>`
     : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
   return `<li id="${key}"${isDamaged ? ' class="damaged"' : ''}><div class="picture">${picture}</div><div class="foot"><div class="text">
 ${text}</div>${menuOf(map)}</div></li>`;

@@ -43,9 +43,10 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
 ul { list-style: none; padding: 0; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px }
-li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms }
+li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms; content-visibility: auto; contain-intrinsic-height: auto 300px }
 li:hover { transform: translateY(-2px) }
 li:has([open]) { z-index: 1 }
+li:has([open], :focus-visible) { content-visibility: visible }
 li:target { outline: 3px solid ${look.active}; outline-offset: 3px; scroll-margin-top: 40vh }
 .picture { aspect-ratio: 1; display: grid; place-items: center; overflow: hidden; border-radius: ${look.radius}px ${look.radius}px 0 0; border-bottom: 1px solid ${look.line}; background: ${look.canvas} }
 .picture img { width: 100%; height: 100%; object-fit: cover; display: block }
@@ -78,7 +79,7 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 @media (max-width: 560px) {
   .new { margin-bottom: 28px }
   ul { gap: 12px }
-  li { flex-direction: row }
+  li { flex-direction: row; contain-intrinsic-height: auto 106px }
   .picture { flex: none; width: 104px; border: 0; border-right: 1px solid ${look.line}; border-radius: ${look.radius}px 0 0 ${look.radius}px }
   .foot { flex: 1; min-width: 0; align-items: center }
   .starts { gap: 0 }

@@ -6,8 +6,11 @@ import { base64urlsafe } from '../src/foundation/codecs.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
-import { knows, readState, textOfState } from './sharing/states.ts';
-import { type MapText, parseObject, readMapText } from './store/mapText.ts';
+import type { Room } from './sharing/room.ts';
+import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
+import { ifWritable } from './store/files.ts';
+import type { MapStore } from './store/maps.ts';
+import { type MapText, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
 import { DEFAULT_NAME, readPageAddress } from './titles.ts';
 
@@ -17,10 +20,10 @@ export const LIST = '/UserSpace/Index';
 const NOT_THERE = { error: 2 };
 /** The map is open in another window, or was opened by force. */
 const HELD_ELSEWHERE = { error: 3 };
-const DONE = { error: 0 };
+export const DONE = { error: 0 };
 
 /** The page lacks something that the stored map has: it saves again when it has got that. */
-const NOT_YET = { error: 0, again: true };
+export const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
   const { service } = call;
@@ -45,12 +48,19 @@ export async function load(call: Call): Promise<unknown> {
 }
 
 /** What a page needs to follow a map that others edit, too; nothing while an old window has it for itself. */
-async function openShared({ rooms, windows }: Service, key: string) {
+async function openShared({ maps, rooms, windows }: Service, key: string) {
   if (!(await rooms.find(key)) && (await windows.isHeld(key))) return undefined;
   await windows.release(key);
   const room = await rooms.enter(key);
   const saved = await rooms.savedState(key, room);
-  return { id: room.id, values: toBase64(room.values), saved: textOfState(saved), now: Date.now() };
+  return {
+    id: room.id,
+    values: toBase64(room.values),
+    saved: textOfState(saved),
+    now: Date.now(),
+    rooms: savedRooms(await maps.head(key)),
+    isEmpty: room.pages.length === 0,
+  };
 }
 
 /** For a page that does not share: false when anybody else has the map. */
@@ -93,16 +103,17 @@ export async function save(call: Call): Promise<unknown> {
   await restore(call);
   const key = await call.storedMap();
   const id = call.query('mapInstanceId');
+  // Old windows have no room: what they save is news to everybody else.
+  const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
   const read = async () => {
     const before = await maps.head(key);
     const oldNames = before?.oldNames ?? [];
     const isNew = (name: string) => name !== '' && !oldNames.includes(name);
     const nameFor = (name: string) => (isNew(name) ? name : before?.name || DEFAULT_NAME);
-    return { ...readMapText(call.text, nameFor), oldNames };
+    return { ...readMapText(call.text, nameFor), oldNames, shared: withRoom(before, saved) };
   };
   return turns.take(key, async () => {
-    const shared = { room: call.query('room'), state: call.query('state') };
-    if (shared.room) return saveShared(call.service, key, shared, read);
+    if (call.query('room')) return saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
     await maps.replace(key, await read());
     if (call.query('close') === 'true') await windows.close(key, id);
@@ -115,17 +126,17 @@ export async function save(call: Call): Promise<unknown> {
 async function saveShared(
   { maps, rooms }: Service,
   key: string,
-  shared: { room: string; state: string },
+  save: SavedRoom,
   read: () => Promise<MapText>,
 ): Promise<unknown> {
   const room = await rooms.find(key);
-  const state = readState(shared.state);
-  if (room?.id !== shared.room || !knows(room.state, state)) return NOT_YET;
+  const state = readState(save.state);
+  if (room?.id !== save.room || !knows(room.state, state)) return NOT_YET;
   const saved = await rooms.savedState(key, room);
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
   const text = await read();
   await rooms.keepBeginning(key);
-  await maps.replace(key, { ...text, shared });
+  await maps.replace(key, text);
   return DONE;
 }
 
@@ -139,16 +150,25 @@ export async function discard(call: Call): Promise<unknown> {
   if (!key) return DONE;
   return turns.take(key, async () => {
     await windows.close(key, call.query('mapInstanceId'));
-    const isDraft = call.query('draft') === 'true' && !(await maps.head(key))?.shared;
+    const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
     const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
     if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
     const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];
     const isOwn = (page: string) => page.startsWith(call.person.id);
     if (![...(room?.pages ?? []), ...writers].every(isOwn)) return DONE;
-    await rooms.end(key);
     if (isDraft) await maps.remove(key);
+    else if (room) await ifWritable(noteDropped(maps, key, room));
+    await rooms.end(key);
     return DONE;
   });
+}
+
+/** Other pages of the person must not believe that the room was lost, and bring it back. */
+async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
+  const map = await maps.readWhole(key);
+  const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });
+  const shared = withRoom({ shared: dropped }, { room: randomUUID(), state: '' });
+  if (map) await maps.rename(key, { ...map, shared });
 }
 
 /** Takes a map from an old window, which can save it no more, and answers where it opens. */
@@ -178,8 +198,9 @@ export async function addressToOpen(
   return `/Editor/${readOnly ? 'Read' : 'Edit'}/${key}/${randomUUID()}/${base64urlsafe.encode(name)}`;
 }
 
+/** Answers what the map is called by now: it may have been renamed on the page of maps. */
 export async function isAlive(call: Call): Promise<unknown> {
-  const { windows, turns } = call.service;
+  const { maps, windows, turns } = call.service;
   const form = new URLSearchParams(call.text);
   const key = readId(form.get('mapKey') ?? '');
   const id = form.get('mapInstanceId') ?? '';
@@ -188,7 +209,7 @@ export async function isAlive(call: Call): Promise<unknown> {
       if (await windows.isHolder(key, id)) await windows.hold(key, id);
     });
   }
-  return DONE;
+  return { ...DONE, name: key && (await maps.head(key))?.name };
 }
 
 /** A starting map. It is a new map each time, and takes its name from the page's title when it is saved. */

@@ -94,18 +94,29 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
   return editor(call);
 }
 
+/** One without a readable name has no address. */
+const toDamaged = (key: string) => (error: unknown) => {
+  if (error instanceof Refusal) return `${LIST}?damaged=${key}`;
+  throw error;
+};
+
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
-  // One without a readable name has no address.
-  const address = key && (await addressToOpen(service, key).catch(() => `${LIST}?damaged=${key}`));
+  const address = key && (await addressToOpen(service, key).catch(toDamaged(key)));
   return reply.redirect(address || LIST, 303);
 }
 
-/** Of a damaged map the list tells, and offers its file. */
+/** Of a damaged map the list tells, and offers its file. A map that was renamed gets its new title into the address. */
 export async function editorOnMap(call: Call): Promise<unknown> {
-  const key = readId(call.rest.split('/')[0] ?? '');
-  const isDamaged = key && (await call.service.maps.isDamaged(key));
-  return isDamaged ? call.reply.redirect(`${LIST}?damaged=${key}`, 303) : editor(call);
+  const { request, reply, rest } = call;
+  const { maps } = call.service;
+  const [id = '', , title, ...others] = rest.split('/');
+  const key = readId(id);
+  if (key && (await maps.isDamaged(key))) return reply.redirect(`${LIST}?damaged=${key}`, 303);
+  const name = key && (await maps.head(key))?.name;
+  const newTitle = name && base64urlsafe.encode(name);
+  if (!title || !newTitle || title === newTitle || others.length > 0) return editor(call);
+  return reply.redirect(request.url.replace(/[^/?]+(?=\?|$)/, newTitle), 303);
 }
 
 export async function editor({ service, request, reply }: Call): Promise<unknown> {

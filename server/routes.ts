@@ -7,6 +7,7 @@ import { MOST_MAP_BYTES } from './mapFile.ts';
 import * as pages from './pages.ts';
 import * as pictures from './pictureCalls.ts';
 import * as shares from './shareCalls.ts';
+import { beginAgain } from './sharing/beginAgain.ts';
 import { exchange } from './sharing/exchange.ts';
 import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
@@ -47,6 +48,7 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/MapCreated', maps.mapCreated],
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
   ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MESSAGE_BYTES)],
+  ['POST', '/Editor/BeginAgain', beginAgain, MOST_MAP_BYTES],
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],

@@ -88,6 +88,8 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
   await app.register(files, { root: join(built, 'page'), index: false, preCompressed: true });
   const others = { decorateReply: false, index: false as const, preCompressed: true };
   await app.register(files, { ...others, root: join(built, 'scripts'), prefix: '/scripts/' });
+  // One by one: whatever is not there belongs to the version that runs.
+  await app.register(files, { ...others, root: join(built, 'before'), wildcard: false });
   await app.register(files, {
     ...others,
     root: join(built, 'pictures', 'global'),

@@ -1,12 +1,15 @@
 import type { MapStore } from './store/maps.ts';
 import { isObject, parseObject } from './store/mapText.ts';
+import { Remembered } from './store/remembered.ts';
 
 const MOST = 8;
 const LONGEST = 60;
+/** Nobody waits until thousands of maps are read: what people type again, they have mostly typed lately. */
+const MOST_MAPS = 300;
 
 /** Suggests texts while one types: those of the topics in the stored maps. */
 export class Suggestions {
-  private readonly known = new Map<string, { changed: number; texts: string[] }>();
+  readonly #texts = new Remembered((key) => this.#textsOf(key));
 
   constructor(private readonly maps: MapStore) {}
 
@@ -15,8 +18,10 @@ export class Suggestions {
     if (!start) return [];
     const found = new Set<string>();
     const inside = new Set<string>();
-    for (const { key, changed } of await this.maps.changes()) {
-      for (const text of await this.textsOf(key, changed.getTime())) {
+    const maps = (await this.maps.changes()).slice(0, MOST_MAPS);
+    this.#texts.forgetAllBut(maps);
+    for (const map of maps) {
+      for (const text of await this.#texts.of(map)) {
         const lower = text.toLowerCase();
         if (lower === start) continue;
         if (lower.startsWith(start)) found.add(text);
@@ -26,19 +31,16 @@ export class Suggestions {
     return [...new Set([...found, ...inside])].slice(0, MOST);
   }
 
-  private async textsOf(key: string, changed: number): Promise<string[]> {
-    const known = this.known.get(key);
-    if (known?.changed === changed) return known.texts;
-    const texts = (await this.topicsOf(key)).flatMap((topic: unknown) => {
+  async #textsOf(key: string): Promise<string[]> {
+    const texts = (await this.#topicsOf(key)).flatMap((topic: unknown) => {
       const text = isObject(topic) && typeof topic.text === 'string' ? topic.text.trim() : '';
       return text && text.length <= LONGEST && !text.includes('\n') ? [text] : [];
     });
-    this.known.set(key, { changed, texts: [...new Set(texts)] });
-    return texts;
+    return [...new Set(texts)];
   }
 
   /** A damaged map must not spoil what the others suggest. */
-  private async topicsOf(key: string): Promise<unknown[]> {
+  async #topicsOf(key: string): Promise<unknown[]> {
     try {
       const { topics } = parseObject((await this.maps.read(key)) ?? '{}');
       return Array.isArray(topics) ? topics : [];

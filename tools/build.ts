@@ -1,6 +1,6 @@
 // Builds everything that the service serves, and the service itself, into dist/.
-import { readdirSync } from 'node:fs';
-import { mkdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { existsSync, readdirSync } from 'node:fs';
+import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
 import { compressFiles } from './lib/compress.ts';
@@ -21,6 +21,8 @@ const FOR_HOSTS = /\s*<script src="\/scripts\/icons(?:MM|FM)Library\.js"><\/scri
 /** Every map of the service is open to others, so it shows after this one. */
 const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/build.ts';
+/** Pages that stay open through an update go on asking for the scripts of the version before. */
+const BEFORE = 'dist/before';
 
 interface Step {
   name: string;
@@ -44,6 +46,14 @@ const STEPS: readonly Step[] = [
   },
   { name: 'service', sources: ['server', 'src'], output: 'dist/server', run: buildService },
 ];
+
+async function keepScripts(pages: string): Promise<void> {
+  // A build that was cut off is no version.
+  if (!existsSync(`${pages}/${PAGE}`)) return;
+  await rm(BEFORE, { recursive: true, force: true });
+  await mkdir(BEFORE);
+  await rename(`${pages}/assets`, `${BEFORE}/assets`);
+}
 
 async function buildPages(output: string): Promise<void> {
   // One by one, so that no page loads what only another one needs.
@@ -137,6 +147,7 @@ export async function buildAll(): Promise<void> {
     const hash = hashOf([...sources, 'tools/build.ts', 'package-lock.json']);
     if (builtFrom(name, output) === hash) continue;
     console.log(`Building ${output}`);
+    if (run === buildPages) await keepScripts(output);
     await rm(output, { recursive: true, force: true });
     await mkdir(output, { recursive: true });
     await run(output);

@@ -1,9 +1,25 @@
+import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { MapOnPage } from './mapOnPage.ts';
 
 const product = useProduct();
+
+/** What writes without keys of its own: an input method, dictation, the keyboard of a screen. */
+async function writerOn(page: Page) {
+  const session = await page.context().newCDPSession(page);
+  const at = (text: string) => ({ text, selectionStart: text.length, selectionEnd: text.length });
+  return {
+    session,
+    /** The word that is being composed; an empty one takes it back. */
+    compose: (word: string) => session.send('Input.imeSetComposition', at(word)),
+    insert: (text: string) => session.send('Input.insertText', { text }),
+  };
+}
+
+/** Beside all topics. */
+const BESIDE = [300, 650] as const;
 
 const outline = () => call<string>(product.page, 'coreExport', 'txt', 0, 0);
 
@@ -46,12 +62,12 @@ test('an input method composes from the first key on', async () => {
   const map = await MapOnPage.open(page, 'C\nF');
   const { x, y } = await map.placeOf('F');
   await page.mouse.click(x, y);
-  const hand = await page.context().newCDPSession(page);
+  const { session, compose, insert } = await writerOn(page);
   const key = { key: 'Process', code: 'KeyN', windowsVirtualKeyCode: 229 };
-  await hand.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
-  await hand.send('Input.imeSetComposition', { text: 'に', selectionStart: 1, selectionEnd: 1 });
-  await hand.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
-  await hand.send('Input.insertText', { text: '日本' });
+  await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+  await compose('に');
+  await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  await insert('日本');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['C', '日本']);
 });
@@ -60,8 +76,8 @@ test('text that comes without a key begins a text too, and Ctrl+S saves with wha
   const { page } = product;
   await openNewMap(page);
   await page.keyboard.press('Tab');
-  const hand = await page.context().newCDPSession(page);
-  await hand.send('Input.insertText', { text: '🙂' });
+  const { insert } = await writerOn(page);
+  await insert('🙂');
   await page.keyboard.type(' Party');
   const isSaved = page.waitForResponse((response) => response.url().includes('/Editor/Save'));
   await page.keyboard.press('Control+s');
@@ -70,4 +86,81 @@ test('text that comes without a key begins a text too, and Ctrl+S saves with wha
   await page.reload();
   await ready(page);
   expect(await topicTexts(page)).toContain('🙂 Party');
+});
+
+test('a word that an input method never commits, as on phones, stays when its text is opened again', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\nF');
+  const { compose } = await writerOn(page);
+  const { x, y } = await map.placeOf('F');
+  await page.mouse.dblclick(x, y);
+  for (const word of ['F', 'Fo', 'Foo', 'Food']) await compose(word);
+  await page.mouse.click(...BESIDE);
+  await page.waitForTimeout(400);
+  await page.mouse.dblclick(x, y);
+  await page.mouse.click(...BESIDE);
+  expect(await topicTexts(page)).toEqual(['C', 'Food']);
+  await page.waitForTimeout(400);
+  await page.mouse.dblclick(x, y);
+  await compose('Tea');
+  // The method has not taken this key, so it ends the text.
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['C', 'Tea']);
+});
+
+test('an input method that is cancelled leaves the text as it was', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\nF');
+  const { compose } = await writerOn(page);
+  const { x, y } = await map.placeOf('F');
+  await page.mouse.click(x, y);
+  await compose('に');
+  await compose('');
+  await page.mouse.click(...BESIDE);
+  expect(await topicTexts(page)).toEqual(['C', 'F']);
+});
+
+test('letters that are typed on a boundary become a callout', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\nF');
+  const { x, y } = await map.placeOf('F');
+  await page.mouse.click(x, y);
+  await page.keyboard.press('Control+Shift+B');
+  await page.keyboard.type('Later');
+  await page.keyboard.press('Enter');
+  expect((await topicTexts(page)).sort()).toEqual(['C', 'F', 'Later']);
+});
+
+test('what a held key goes on writing after a text has ended joins no other text', async () => {
+  const { page } = product;
+  const { keyboard } = page;
+  const map = await MapOnPage.open(page, 'C\nF\nG');
+  const { compose } = await writerOn(page);
+  const press = async (name: string) => {
+    const { x, y } = await map.placeOf(name);
+    await page.mouse.click(x, y);
+  };
+  await press('F');
+  await keyboard.press('F2');
+  for (let times = 0; times < 3; times++) await keyboard.down('Enter');
+  await keyboard.up('Enter');
+  await compose('Food');
+  await keyboard.down('!');
+  await press('G');
+  await keyboard.down('!');
+  await keyboard.up('!');
+  await press('C');
+  expect(await topicTexts(page)).toEqual(['C', 'Food!', 'G']);
+});
+
+test('a text that is being typed stays when a file is dragged over the map', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const { session } = await writerOn(page);
+  await page.keyboard.press('F2');
+  await page.keyboard.type(' for dinner');
+  const data = { items: [], files: ['menu.txt'], dragOperationsMask: 1 };
+  await session.send('Input.dispatchDragEvent', { type: 'dragEnter', x: 300, y: 650, data });
+  await session.send('Input.dispatchDragEvent', { type: 'dragCancel', x: 300, y: 650, data });
+  expect(await topicTexts(page)).toEqual(['Plan for dinner']);
 });

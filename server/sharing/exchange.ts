@@ -22,8 +22,7 @@ export async function exchange(call: Call): Promise<unknown> {
   const { rooms, turns } = call.service;
   const key = readId(call.query('mapKey'));
   const said = readMessages(call.text);
-  const room = key && (await turns.take(key, () => rooms.findAgain(key, call.query('room'))));
-  if (!room) return GONE;
+  if (!key) return GONE;
   const messages: string[] = [];
   let isRefused = false;
   const member: Member = {
@@ -35,10 +34,13 @@ export async function exchange(call: Call): Promise<unknown> {
     },
     dismiss() {},
   };
-  room.enter(member);
+  const room = await turns.take(key, () => rooms.letIn(key, call.query('room'), member));
+  if (!room) return GONE;
   for (const message of said) await room.hear(member, message);
   rooms.leave(key, room, member, true);
   room.noteCall(member.page);
   if (isRefused) return REFUSED;
+  // It has ended meanwhile, and may not have taken everything.
+  if (room.isClosed) return GONE;
   return { error: 0, messages };
 }

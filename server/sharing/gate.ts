@@ -15,8 +15,11 @@ import { readState } from './states.ts';
 
 type Update = ReturnType<typeof decodeUpdate>;
 
-/** Milliseconds by which the clock of a page may be ahead. A later time would outdo everybody's changes until it has come. */
-const MOST_AHEAD = 86_400_000;
+/**
+ * No clock shows a later time, however wrong it is set: everybody signs later than what they have seen, so there must be
+ * some left. It is not compared with the service's own clock, which may be wrong itself.
+ */
+const LATEST = Date.UTC(9999, 0);
 
 type Verdict =
   | 'good'
@@ -38,7 +41,7 @@ export class Gate {
     this.#latest ??= latestIn(this.doc);
     const latest = times.reduce((last, time) => Math.max(last, time), this.#latest);
     // Each value is signed later than all that its page has seen, if only by a millisecond.
-    if (latest > Math.max(Date.now() + MOST_AHEAD, this.#latest) + times.length) return 'refused';
+    if (latest > Math.max(LATEST, this.#latest) + times.length) return 'refused';
     const verdict = isOrdinary(content, this.doc) ? 'good' : tryOut(this.doc, update, content);
     if (verdict === 'good') this.#latest = latest;
     return verdict;

@@ -15,6 +15,8 @@ import {
 } from 'yjs';
 import {
   answer,
+  clock,
+  keeping,
   type Message,
   people,
   question,
@@ -23,6 +25,7 @@ import {
 } from '../../src/history/sharing/messages.ts';
 import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
 import { Gate } from './gate.ts';
+import { Keeper } from './keeper.ts';
 import type { RoomFile, StoredRoom } from './roomFile.ts';
 import { readState, type State } from './states.ts';
 
@@ -47,8 +50,6 @@ interface Change {
 
 /** Bytes; a name and a colour need far less. */
 const MOST_ABOUT_PEOPLE = 64 * 1024;
-/** When the file has grown by so many bytes, and to a multiple of what it tells, it is written anew. */
-const MUCH = 1024 * 1024;
 /** Milliseconds after which a page that speaks by calls has gone; one in the background may do so once a minute. */
 const SILENCE = 75_000;
 
@@ -61,15 +62,22 @@ export class Room {
   readonly #members = new Map<Member, Set<number>>();
   /** Pages that speak by calls, and when they last did; by a clock that nobody sets. */
   readonly #callers = new Map<string, number>();
-  #added = 0;
+  readonly #keeper: Keeper;
   /** All messages are taken one after the other, so an answer tells that everything before it is on the disk. */
   #last: Promise<void> = Promise.resolve();
+  /** Nothing more is taken, nor written: the file may be gone, or another room's by now. */
+  isClosed = false;
 
-  constructor(
-    private readonly file: RoomFile,
-    { id, updates }: StoredRoom,
-  ) {
+  constructor(file: RoomFile, { id, updates }: StoredRoom) {
     this.id = id;
+    this.#keeper = new Keeper({
+      file,
+      all: () => ({ id, updates: [this.values] }),
+      onChange: (isKept) => {
+        for (const member of this.#members.keys()) member.send(keeping(isKept));
+      },
+      onRetry: () => void this.keep().catch(() => {}),
+    });
     for (const stored of updates) this.#applyStored(stored);
     // Who has gone is known by the end of the connection. Pages in the background are silent for minutes.
     clearInterval(this.#people._checkInterval);
@@ -106,6 +114,11 @@ export class Room {
     return readState(encodeStateVector(this.#doc));
   }
 
+  /** Some of the stored values build on others that are missing. */
+  get hasGap(): boolean {
+    return this.#doc.store.pendingStructs !== null;
+  }
+
   /** Those who have written the values that hold now, as far as the state does not know these. */
   writersSince(state: State): ReadonlySet<string> {
     return writersOf(this.#doc, state);
@@ -136,6 +149,7 @@ export class Room {
     // What somebody has said just before leaving counts.
     if (!this.#members.has(member)) return this.#last;
     this.#last = this.#last.then(async () => {
+      if (this.isClosed) return;
       const message = readMessage(bytes);
       const isTaken = message !== undefined && (await this.#take(member, message).catch(() => false));
       if (!isTaken) member.expel();
@@ -148,9 +162,19 @@ export class Room {
     return this.#last;
   }
 
+  /** Resolves when all that was heard so far is on the disk, or throws the disk's fault. */
+  keep(): Promise<void> {
+    const kept = this.#last.then(() => (this.isClosed ? undefined : this.#keeper.complete()));
+    this.#last = kept.catch(() => {});
+    return kept;
+  }
+
   /** Whether the message made sense. */
   async #take(member: Member, message: Message): Promise<boolean> {
     if (message.kind === 'question') {
+      await this.#complete();
+      member.send(keeping(this.#keeper.isKept));
+      member.send(clock(Date.now()));
       member.send(answer(this.#doc, message.state));
       return true;
     }
@@ -159,34 +183,24 @@ export class Room {
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
-    // Only rooms say how they keep things.
-    if (member.readOnly || message.kind === 'keeping') return true;
+    // Only rooms say how they keep things, and what time it is.
+    if (member.readOnly || message.kind === 'keeping' || message.kind === 'clock') return true;
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
-    const isOnDisk = Number.isFinite(this.#added);
-    if (isOnDisk && snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
+    if (snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
     const verdict = this.#gate.judge(message.update);
     if (verdict !== 'good') return verdict === 'early';
-    await this.#keep(message.update);
+    await this.#keeper.add(message.update);
     applyUpdate(this.#doc, message.update, member);
+    // A full disk must not part the people.
     for (const other of this.#members.keys()) if (other !== member) other.send(update(message.update));
+    await this.#complete();
+    await this.#keeper.shorten();
     return true;
   }
 
-  async #keep(values: Uint8Array): Promise<void> {
-    try {
-      await this.file.add(values);
-      this.#added += values.length;
-      if (this.#added < MUCH) return;
-      const all = this.values;
-      if (this.#added < 4 * all.length) return;
-      await this.file.replace({ id: this.id, updates: [all, values] });
-      this.#added = 0;
-    } catch (error) {
-      // A full disk must not part the people: their pages have all values as well. What comes later makes no sense
-      // without this one, so the file is written anew as soon as that can be done.
-      this.#added = Number.POSITIVE_INFINITY;
-      console.error('Shared values could not be written:', error);
-    }
+  /** The room says it when it could not be done. */
+  async #complete(): Promise<void> {
+    await this.#keeper.complete().catch(() => {});
   }
 
   #tellOfPeople({ added, updated, removed }: Change, from: unknown): void {
@@ -203,6 +217,10 @@ export class Room {
 
   close(): Promise<void> {
     for (const member of this.#members.keys()) member.dismiss();
+    this.#last = this.#last.then(() => {
+      this.isClosed = true;
+      this.#keeper.stop();
+    });
     return this.#last;
   }
 }

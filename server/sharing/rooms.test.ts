@@ -1,15 +1,19 @@
-import { appendFile, readdir, readFile } from 'node:fs/promises';
+import { existsSync } from 'node:fs';
+import { appendFile, mkdir, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { connect } from 'node:net';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { WebSocket } from 'ws';
 import { Awareness, applyAwarenessUpdate, encodeAwarenessUpdate } from 'y-protocols/awareness';
 import { Map as SharedValuesMap } from 'yjs';
 import { people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
+import { Turns } from '../store/files.ts';
+import { MapStore } from '../store/maps.ts';
+import { readMapText } from '../store/mapText.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
-import { RoomFile } from './roomFile.ts';
+import { Rooms } from './rooms.ts';
 
 let service: RunningService;
 beforeEach(async () => {
@@ -18,7 +22,8 @@ beforeEach(async () => {
 /** Services that a test has left behind as a crash would. */
 const killed: RunningService[] = [];
 afterEach(async () => {
-  for (const running of [...killed.splice(0), service]) await running.stop();
+  // The first one removes the folder of all.
+  for (const running of [service, ...killed.splice(0).reverse()]) await running.stop();
 });
 
 async function restartAfterCrash(): Promise<void> {
@@ -44,6 +49,8 @@ class Visitor {
   /** The code with which the connection has ended. */
   readonly ended: Promise<number>;
   #answered: (() => void)[] = [];
+  /** Whether the room has everything on its disk, as it has said last. */
+  isKept: boolean | undefined;
 
   constructor(
     readonly ids: Ids,
@@ -61,9 +68,17 @@ class Visitor {
       const message = readMessage(data);
       if (message?.kind === 'answer' || message?.kind === 'update') this.document.take(message.update);
       if (message?.kind === 'people') applyAwarenessUpdate(this.people, message.update, 'room');
+      if (message?.kind === 'keeping') this.isKept = message.isKept;
       if (message?.kind === 'answer') this.#answered.shift()?.();
     });
     this.document.onWritten((written) => this.say(update(written)));
+  }
+
+  /** Writes it, and knows that the room has it. */
+  async write(key: string, text: string): Promise<void> {
+    await this.catchUp();
+    this.document.write(new Map([[key, textFor(text)]]));
+    await this.catchUp();
   }
 
   get text(): unknown {
@@ -114,11 +129,11 @@ const load = async ({ mapKey }: Ids): Promise<Loaded> =>
   (await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=x&share=true`)).json();
 
 /** The values that come with a map that somebody opens now. */
-async function opened(ids: Ids) {
+async function opened(ids: Ids, key = KEY) {
   const { topics, _room_ } = await load(ids);
   const document = new SharedDocument();
   document.take(Buffer.from(_room_.values, 'base64'));
-  return { text: topics[0]?.text, room: _room_.id, value: new Map(document.values).get(KEY) };
+  return { text: topics[0]?.text, room: _room_.id, value: new Map(document.values).get(key) };
 }
 
 test('what one page writes reaches the others, and whoever opens the map later, also after a crash', async () => {
@@ -217,7 +232,7 @@ test('other sites, unknown rooms and unreadable values are refused, and disturb 
     update(new SharedDocument().since()).subarray(0, 3),
     update(written((values) => values.set(KEY, 'no value'))),
     update(written((values) => values.set(KEY, new SharedValuesMap()))),
-    update(written((values) => values.set(KEY, textFor('late', Date.now() + 2 * 86_400_000)))),
+    update(written((values) => values.set(KEY, textFor('late', Date.UTC(10_000, 0))))),
     update(written((values) => values.set(KEY, textFor('x'.repeat(10_000_000))))),
   ];
   for (const message of bad) {
@@ -252,10 +267,10 @@ test.each<[string, (values: SharedValuesMap<unknown>) => void]>([
   expect(await opened(ids)).toMatchObject({ value: textFor('kept') });
 });
 
-test('a clock that is almost a day ahead keeps nobody from signing later', async () => {
+test('the latest time that anybody may sign with keeps nobody from signing later', async () => {
   const ids = await create();
   const ada = await new Visitor(ids).catchUp();
-  const ahead = Date.now() + 86_400_000 - 1;
+  const ahead = Date.UTC(9999, 0) - 1;
   for (const later of [0, 500]) {
     const keys = Array.from({ length: 500 }, (_, at) => `${MAP_ID} ${at}`);
     ada.document.write(new Map(keys.map((key, at) => [key, textFor('', ahead + later + at)])));
@@ -333,18 +348,100 @@ test.each([
   expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('after') });
 });
 
-test('what was shared while the disk was full is on it once there is room again', async () => {
+test('while the disk takes nothing, pages know that nothing is kept, nor saved; then the room tries again by itself', async () => {
   const ids = await create();
-  const ada = await new Visitor(ids).catchUp();
-  const full = Object.assign(new Error('full'), { code: 'ENOSPC' });
-  const add = vi.spyOn(RoomFile.prototype, 'add').mockRejectedValueOnce(full);
-  for (const text of ['while it was full', 'after it']) {
-    ada.document.write(new Map([[KEY, textFor(text)]]));
-    await ada.catchUp();
-  }
-  add.mockRestore();
+  const [ada, ben] = [await new Visitor(ids).catchUp(), await new Visitor(ids).catchUp()];
+  const file = roomFileOf(ids.mapKey);
+  // Nothing can be written under the name of a folder.
+  await rename(file, `${file}.aside`);
+  await mkdir(join(file, 'full'), { recursive: true });
+  await ada.write(KEY, 'while it was full');
+  await ben.catchUp();
+  expect(ben.text).toBe(textFor('while it was full'));
+  expect([ada.isKept, ben.isKept]).toEqual([false, false]);
+  expect(await ada.save('second')).not.toMatchObject({ error: 0 });
+  await rm(file, { recursive: true });
+  await rename(`${file}.aside`, file);
+  await expect.poll(() => [ada.isKept, ben.isKept], { timeout: 5000 }).toEqual([true, true]);
   await restartAfterCrash();
-  expect(await opened(ids)).toMatchObject({ value: textFor('after it') });
+  expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('while it was full') });
+});
+
+const OTHER = `${MAP_ID} 1002`;
+
+test.each<[string, (file: string, earlier: Buffer) => Promise<void>, string | undefined]>([
+  // It stands behind the four bytes of its length.
+  ['has no id', async (file) => writeFile(file, (await readFile(file)).subarray(40)), textFor('unsaved')],
+  ['is an old copy', writeFile, undefined],
+  ['is gone', (file) => rm(file), undefined],
+])('when the file of a room %s, the stored map opens with what is left', async (_how, spoil, left) => {
+  const ids = await create();
+  const ada = new Visitor(ids);
+  await ada.write(KEY, 'older');
+  const earlier = await readFile(roomFileOf(ids.mapKey));
+  await ada.write(KEY, 'saved');
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  await ada.write(OTHER, 'unsaved');
+  await spoil(roomFileOf(ids.mapKey), earlier);
+  for (let times = 0; times < 2; times++) {
+    await restartAfterCrash();
+    expect(await opened(ids)).toMatchObject({ text: 'second', value: undefined });
+    expect(await opened(ids, OTHER)).toMatchObject({ value: left });
+  }
+  const ben = new Visitor({ ...ids, room: (await opened(ids)).room });
+  await ben.write(KEY, 'new');
+  expect(await ben.save('third')).toEqual({ error: 0 });
+});
+
+test.each<[string, (file: string, earlier: Buffer) => Promise<void>]>([
+  ['is removed', (file) => rm(file)],
+  ['is replaced by an old copy', writeFile],
+])('a file that %s while people write has everything again after the next change', async (_how, spoil) => {
+  const ids = await create();
+  const ada = new Visitor(ids);
+  await ada.write(KEY, 'one');
+  const earlier = await readFile(roomFileOf(ids.mapKey));
+  await ada.write(KEY, 'two');
+  await spoil(roomFileOf(ids.mapKey), earlier);
+  await ada.write(OTHER, 'three');
+  await restartAfterCrash();
+  expect(await opened(ids)).toMatchObject({ room: ids.room, value: textFor('two') });
+  expect(await opened(ids, OTHER)).toMatchObject({ value: textFor('three') });
+});
+
+test('an old copy of the map that is put back while people work on it changes nothing for anybody', async () => {
+  const before = await create();
+  const map = join(service.dataFolder, 'maps', before.mapKey, 'map.jsonl');
+  const old = await readFile(map);
+  const ada = new Visitor(before);
+  await ada.write(KEY, 'saved');
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  await ada.leave();
+  const ids = { ...before, room: (await opened(before)).room };
+  const ben = new Visitor(ids);
+  await ben.write(KEY, 'unsaved');
+  await writeFile(map, old);
+  const now = { room: ids.room, text: 'second', value: textFor('unsaved') };
+  expect(await opened(ids)).toEqual(now);
+  await restartAfterCrash();
+  expect(await opened(ids)).toEqual(now);
+});
+
+test('the file of an earlier room that is put back brings no older work', async () => {
+  const before = await create();
+  const ada = new Visitor(before);
+  await ada.write(KEY, 'older');
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  const earlier = await readFile(roomFileOf(before.mapKey));
+  await ada.leave();
+  const ids = { ...before, room: (await opened(before)).room };
+  const ben = new Visitor(ids);
+  await ben.write(KEY, 'newer');
+  expect(await ben.save('third')).toEqual({ error: 0 });
+  await ben.leave();
+  await expect.poll(() => existsSync(roomFileOf(ids.mapKey))).toBe(false);
+  await writeFile(roomFileOf(ids.mapKey), earlier);
+  expect(await opened(ids)).toMatchObject({ text: 'third', value: undefined });
 });
 
 const roomFileOf = (mapKey: string) => join(service.dataFolder, 'maps', mapKey, 'room.values');
@@ -418,4 +515,22 @@ test('a map that nobody has open leaves no files of its room behind', async () =
   const ada = await new Visitor(ids).catchUp();
   await ada.leave();
   await expect.poll(() => readdir(join(service.dataFolder, 'maps', ids.mapKey))).toEqual(['map.jsonl']);
+});
+
+test('the room of a map that was closed unsaved waits on the disk, not in the memory', async () => {
+  const maps = new MapStore(join(service.dataFolder, 'maps'));
+  const key = await maps.create(readMapText(JSON.stringify(someMap())));
+  const turns = new Turns();
+  const rooms = new Rooms(maps, turns);
+  const find = () => turns.take(key, () => rooms.enter(key));
+  const room = await find();
+  const member = { page: ADA, readOnly: false, send() {}, expel() {}, dismiss() {} };
+  await rooms.letIn(key, room.id, member);
+  await room.hear(member, update(written((values) => values.set(KEY, textFor('unsaved')))));
+  expect(await find()).toBe(room);
+  rooms.leave(key, room, member, false);
+  const later = await find();
+  expect(later).not.toBe(room);
+  expect(later).toMatchObject({ id: room.id, values: room.values });
+  await rooms.close();
 });

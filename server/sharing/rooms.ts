@@ -1,26 +1,32 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
-import { readFile, rm } from 'node:fs/promises';
-import { join } from 'node:path';
-import { ifWritable, replaceFile, type Turns } from '../store/files.ts';
-import { type MapStore, recordOf } from '../store/maps.ts';
+import { Refusal } from '../refusal.ts';
+import { ifWritable, type Turns } from '../store/files.ts';
+import { recordIn } from '../store/mapLines.ts';
+import type { MapStore } from '../store/maps.ts';
+import { savedRooms } from '../store/mapText.ts';
 import { type Member, Room } from './room.ts';
-import { RoomFile } from './roomFile.ts';
-import { knows, NOTHING, readState, type State } from './states.ts';
+import { RoomFile, type StoredRoom } from './roomFile.ts';
+import { salvage } from './salvage.ts';
+import { knows, readState, type SavedRoom, type State } from './states.ts';
 
-/** How long a room waits for somebody whose line broke, although everything is saved. */
+/** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */
 const PATIENCE = 10 * 60_000;
 
 interface OpenRoom {
   readonly room: Room;
-  /** Whose line broke may come back, and has undo only in the same room. By a clock that nobody sets. */
-  waitsUntil: number;
+  readonly file: RoomFile;
+  /** Whose line broke may come back, and has undo only in the same room. */
+  isAwaited: boolean;
+  /** Runs out when for long nobody has opened the map, or lost a line to the room. */
+  readonly patience: NodeJS.Timeout;
 }
 
 /** Calls about one map must take turns, but for `leave`, which waits for its own. */
 export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
+  /** By a clock that nobody sets. */
+  readonly #started = performance.now();
 
   constructor(
     private readonly maps: MapStore,
@@ -32,49 +38,108 @@ export class Rooms {
     return (await this.#find(key))?.room;
   }
 
-  /** The room in which a page has been before, unless it has ended or somebody has deleted the map. */
-  async findAgain(key: string, id: string): Promise<Room | undefined> {
-    const room = this.maps.isThere(key) ? await this.find(key) : undefined;
-    return room?.id === id ? room : undefined;
-  }
-
-  async #find(key: string): Promise<OpenRoom | undefined> {
-    const open = this.#open.get(key);
-    if (open) return open;
-    const file = this.#fileOf(key);
-    const stored = await file.read();
-    // After a restart everybody comes back.
-    return stored && this.#keep(key, new Room(file, stored), performance.now() + PATIENCE);
-  }
-
-  #keep(key: string, room: Room, waitsUntil = 0): OpenRoom {
-    const open = { room, waitsUntil };
-    this.#open.set(key, open);
-    return open;
-  }
-
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
-    await this.#endWhenDone(key);
-    const found = await this.find(key);
-    if (found) return found;
-    await ifWritable(rm(this.#beginningOf(key), { force: true }));
-    const file = this.#fileOf(key);
-    const begun = { id: randomUUID(), updates: [] };
-    await ifWritable(file.replace(begun));
-    return this.#keep(key, new Room(file, begun)).room;
+    const found = await this.#find(key);
+    if (found && (await isDeserted(found)) && (await this.#isSaved(key, found))) await this.end(key);
+    const open = (await this.#find(key)) ?? (await this.#begin(key));
+    open.patience.refresh();
+    return open.room;
+  }
+
+  /** Lets a page into the room that it knows, unless that has ended or somebody has deleted the map. */
+  async letIn(key: string, id: string, member: Member): Promise<Room | undefined> {
+    const room = this.maps.isThere(key) ? await this.find(key) : undefined;
+    if (room?.id !== id) return undefined;
+    room.enter(member);
+    return room;
   }
 
   /** `isLost` tells that the line broke. */
   leave(key: string, room: Room, member: Member, isLost: boolean): void {
     room.leave(member);
     const open = this.#open.get(key);
-    if (open?.room !== room || room.size > 0) return;
-    const end = () => this.turns.take(key, () => this.#endWhenDone(key)).catch(console.error);
+    if (open?.room !== room) return;
     if (isLost) {
-      open.waitsUntil = performance.now() + PATIENCE;
-      setTimeout(end, PATIENCE).unref();
-    } else void end();
+      open.isAwaited = true;
+      open.patience.refresh();
+    } else this.#rest(key);
+  }
+
+  /**
+   * Two files of a map hold work, and this tells which one wins. As long as the room's file lacks nothing, that one does:
+   * its values go on top of the map with which the room began, and the result is never older than the stored map. After a
+   * power cut, or when somebody has put an old copy back, the stored map may know more, or hold the work of later rooms. Then
+   * it wins, and only those values go on top that it doesn't have.
+   */
+  async #find(key: string): Promise<OpenRoom | undefined> {
+    const open = this.#open.get(key);
+    if (open) return open;
+    const file = this.#fileOf(key);
+    const stored = await file.read();
+    if (!stored) return undefined;
+    const { id, updates } = stored;
+    const saved = await this.#saved(key);
+    const isOver = saved.slice(0, -1).some(({ room }) => room === id);
+    const room = id && !isOver && new Room(file, { id, updates });
+    if (room && !room.hasGap && knows(room.state, await this.savedState(key, room))) {
+      // After a restart everybody comes back.
+      return this.#add(key, { room, file, isAwaited: performance.now() - this.#started < PATIENCE });
+    }
+    const known = saved.flatMap(({ state }) => [...readState(state)]);
+    return this.#begin(key, salvage(updates, new Map(known)));
+  }
+
+  /** A new room, with these values on top of the stored map. */
+  async #begin(key: string, ...updates: Uint8Array[]): Promise<OpenRoom> {
+    return this.#fill(key, { id: randomUUID(), updates });
+  }
+
+  /**
+   * A room that was lost takes the place of the one that is there, with these values. `record` is that of the map with which
+   * everybody in it has started, unless that is the stored one.
+   */
+  async beginAgain(key: string, begun: StoredRoom, record?: string): Promise<void> {
+    // Its file stays until another one takes its place.
+    await this.#close(key);
+    // The first line of a map's file tells about it.
+    const open = await this.#fill(key, begun, record && `\n${record}\n`);
+    open.isAwaited = true;
+  }
+
+  async #fill(key: string, begun: StoredRoom, map?: string): Promise<OpenRoom> {
+    const file = this.#fileOf(key);
+    await file.begin(map);
+    const room = new Room(file, begun);
+    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
+    await room.keep().catch(() => {});
+    return this.#add(key, { room, file, isAwaited: false });
+  }
+
+  #add(key: string, found: Omit<OpenRoom, 'patience'>): OpenRoom {
+    const giveUp = () => {
+      open.isAwaited = false;
+      this.#rest(key);
+    };
+    const open = { ...found, patience: setTimeout(giveUp, PATIENCE).unref() };
+    this.#open.set(key, open);
+    return open;
+  }
+
+  /** If nobody needs the room any more it ends, or what nobody has saved waits on the disk alone. */
+  #rest(key: string): void {
+    const rest = async () => {
+      const open = this.#open.get(key);
+      if (!open || !(await isDeserted(open))) return;
+      if (await this.#isSaved(key, open)) await this.end(key);
+      else if (await isKept(open)) await this.#close(key);
+      else open.patience.refresh();
+    };
+    this.turns.take(key, rest).catch(console.error);
+  }
+
+  async #isSaved(key: string, { room }: OpenRoom): Promise<boolean> {
+    return knows(await this.savedState(key, room), room.state);
   }
 
   /** When people last worked on a map that they have not saved since. */
@@ -84,50 +149,65 @@ export class Rooms {
 
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
-    const kept = this.#beginningOf(key);
-    return existsSync(kept) ? recordOf(await readFile(kept, 'utf8')) : this.maps.read(key);
+    const kept = this.#open.get(key)?.file.beginning;
+    return kept === undefined ? this.maps.read(key) : recordIn(kept);
   }
 
-  /** To be called before a save replaces the stored map. */
+  /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */
   async keepBeginning(key: string): Promise<void> {
-    const kept = this.#beginningOf(key);
-    if (!existsSync(kept)) await replaceFile(kept, await readFile(this.maps.fileOf(key)));
+    const open = await this.#find(key);
+    await open?.room.keep();
+    await open?.file.keepBeginning();
   }
 
   /** What the stored map knows of the room's values. */
-  async savedState(key: string, room: Room): Promise<State> {
-    const saved = (await this.maps.head(key))?.shared;
-    return saved?.room === room.id ? readState(saved.state) : NOTHING;
+  async savedState(key: string, { id }: Room): Promise<State> {
+    return readState((await this.#saved(key)).find(({ room }) => room === id)?.state ?? '');
   }
 
-  /** Nobody is in the room, or expected, and the stored map holds everything. */
-  async #endWhenDone(key: string): Promise<void> {
-    const open = await this.#find(key);
-    await open?.room.heard;
-    if (!open || open.room.size > 0 || performance.now() < open.waitsUntil) return;
-    if (knows(await this.savedState(key, open.room), open.room.state)) await this.end(key);
+  async #saved(key: string): Promise<readonly SavedRoom[]> {
+    try {
+      return savedRooms(await this.maps.head(key));
+    } catch (error) {
+      // A damaged map tells nothing.
+      if (error instanceof Refusal) return [];
+      throw error;
+    }
   }
 
   /** Forgets what has not been saved. */
   async end(key: string): Promise<void> {
+    await this.#close(key);
+    await ifWritable(this.#fileOf(key).remove());
+  }
+
+  async #close(key: string): Promise<void> {
     const open = this.#open.get(key);
     this.#open.delete(key);
+    clearTimeout(open?.patience);
     await open?.room.close();
-    await ifWritable(this.#fileOf(key).remove());
-    await ifWritable(rm(this.#beginningOf(key), { force: true }));
   }
 
   /** The service stops; whoever is there comes back when it runs again. */
   async close(): Promise<void> {
-    await Promise.all(Array.from(this.#open.values(), ({ room }) => room.close()));
-    this.#open.clear();
+    await Promise.all([...this.#open.values()].map(isKept));
+    await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
   }
 
   #fileOf(key: string): RoomFile {
-    return new RoomFile(join(this.maps.folderOf(key), 'room.values'));
-  }
-
-  #beginningOf(key: string): string {
-    return join(this.maps.folderOf(key), 'room.jsonl');
+    return new RoomFile(this.maps.folderOf(key), this.maps.fileOf(key));
   }
 }
+
+/** Nobody is there, or expected. */
+async function isDeserted({ room, isAwaited }: OpenRoom): Promise<boolean> {
+  await room.heard;
+  return room.size === 0 && !isAwaited;
+}
+
+/** Whether the disk has all that the room holds. */
+const isKept = ({ room }: OpenRoom): Promise<boolean> =>
+  room.keep().then(
+    () => true,
+    () => false,
+  );

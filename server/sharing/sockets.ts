@@ -65,9 +65,8 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, pa
   // What comes before the room is found waits for it.
   const entering = turns
     .take(key, async () => {
-      const room = await rooms.findAgain(key, id);
-      if (room) room.enter(member);
-      else socket.close(GONE);
+      const room = await rooms.letIn(key, id, member);
+      if (!room) socket.close(GONE);
       return room;
     })
     .catch((error: unknown) => {

@@ -1,23 +1,2 @@
-/** How far somebody knows the shared values: for each page that has written some, how much of it. */
-import { toBase64 } from 'lib0/buffer';
-import { decodeStateVector, encodeStateVector } from 'yjs';
-
-export type State = ReadonlyMap<number, number>;
-
-/** As pages and files carry it. */
-export const textOfState = (state: State): string => toBase64(encodeStateVector(new Map(state)));
-
-export const NOTHING: State = new Map();
-
-/** Also from the Base64 text in which pages and files carry it. An unreadable one knows nothing. */
-export function readState(state: Uint8Array | string): State {
-  try {
-    return decodeStateVector(typeof state === 'string' ? Buffer.from(state, 'base64') : state);
-  } catch {
-    return NOTHING;
-  }
-}
-
-/** Whether the first state knows all that the second one does. */
-export const knows = (state: State, other: State): boolean =>
-  [...other].every(([page, count]) => (state.get(page) ?? 0) >= count);
+// Pages reckon with the same states.
+export * from '../../src/history/sharing/states.ts';

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import { type Stats, stat } from 'node:fs';
+import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { diskFault } from '../refusal.ts';
 
@@ -62,6 +63,38 @@ export async function ifWritable(work: Promise<unknown>): Promise<void> {
 
 export function isMissing(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'ENOENT';
+}
+
+export async function readOrNothing(path: string): Promise<Buffer | undefined> {
+  try {
+    return await readFile(path);
+  } catch (error) {
+    if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
+
+/** Of thousands of files: for that, Node's own promises take several times as long. Nothing for a missing one. */
+export const statOf = (path: string): Promise<Stats | undefined> =>
+  new Promise((done, fail) => {
+    stat(path, (error, stats) => {
+      if (error && !isMissing(error)) fail(error);
+      else done(error ? undefined : stats);
+    });
+  });
+
+/** Only so many files may be open, and the memory holds only so much. */
+const AT_A_TIME = 16;
+
+/** Does the work on thousands of things, a few at a time. The results stand in their order. */
+export async function fewAtATime<T, R>(things: readonly T[], work: (thing: T) => Promise<R>): Promise<R[]> {
+  const results: R[] = [];
+  const left = things.entries();
+  const worker = async () => {
+    for (const [at, thing] of left) results[at] = await work(thing);
+  };
+  await Promise.all(Array.from({ length: AT_A_TIME }, worker));
+  return results;
 }
 
 /** Runs the work on one thing strictly one after the other; different things don't wait for each other. */

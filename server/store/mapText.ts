@@ -1,4 +1,5 @@
 // What the service knows of a map's record: its name, its thumbnail, and that it is one.
+import { readRooms, type SavedRoom } from '../../src/history/sharing/states.ts';
 import { Refusal } from '../refusal.ts';
 import { cleanName } from '../titles.ts';
 
@@ -8,11 +9,19 @@ export interface MapText {
   thumb64: string;
   /** From before the map was renamed in the list: pages that have it open still save it under one of them. */
   oldNames?: readonly string[] | undefined;
-  /** For a map that people edit together: what of the values in their room it holds. */
-  shared?: { room: string; state: string } | undefined;
+  /** The rooms whose work the map holds, the latest last; earlier versions have kept that one alone. */
+  shared?: SavedRoom | readonly SavedRoom[] | undefined;
   /** The record as JSON text. */
   record: string;
 }
+
+type Shared = Pick<MapText, 'shared'> | undefined;
+
+export const savedRooms = (map: Shared): readonly SavedRoom[] => readRooms(map?.shared);
+
+/** The map now holds this much of a room's work, too. */
+export const withRoom = (map: Shared, saved: SavedRoom): readonly SavedRoom[] =>
+  readRooms([...savedRooms(map).filter(({ room }) => room !== saved.room), saved]);
 
 /** Members that travel with a reply and are no part of the map. */
 const OF_REPLIES = ['error', '_import_', '_metadata_', '_room_', 'met'];

@@ -1,51 +1,31 @@
 import { randomUUID } from 'node:crypto';
-import { createReadStream, existsSync, mkdirSync } from 'node:fs';
-import { open, readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
+import { existsSync, mkdirSync } from 'node:fs';
+import { readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
-import { createInterface } from 'node:readline';
 import { readId } from '../ids.ts';
-import { Refusal } from '../refusal.ts';
-import { flushFolder, isMissing, replaceFile } from './files.ts';
-import { type MapText, parseObject, readMapText } from './mapText.ts';
+import { Refusal, refusalFor } from '../refusal.ts';
+import { fewAtATime, flushFolder, isMissing, replaceFile, statOf } from './files.ts';
+import { type FileSummary, type Head, linesOf, readHead, readSummary, recordIn } from './mapLines.ts';
+import { type MapText, readMapText } from './mapText.ts';
+import { type FileVersion, Remembered } from './remembered.ts';
 
-export interface MapSummary {
-  key: string;
-  /** Empty when the file does not tell it any more. */
-  name: string;
-  changed: Date;
-  hasThumbnail: boolean;
-  /** It cannot be opened, but somebody may still get something out of its file. */
-  isDamaged: boolean;
+export interface MapSummary extends FileSummary {
+  readonly key: string;
+  readonly changed: Date;
+  /** Why the file cannot be read just now. */
+  readonly fault?: string;
 }
 
-type Head = Omit<MapText, 'record'>;
+/** What is wrong with such a file is found out by whoever opens it. */
+const UNREADABLE = { ino: 0, size: 0, mtimeMs: 0, mtime: new Date(0) };
 
 /** Until then a deleted map can be brought back; in milliseconds. */
 const KEPT = 30 * 86_400_000;
 
-const damaged = () => new Refusal(422, 'The file of this map is damaged.');
-
-function readHead(line: string): Head {
-  const head = parseObject(line);
-  if (typeof head.name !== 'string') throw damaged();
-  return head as unknown as Head;
-}
-
-/** With this every whole file ends. */
-const END = '}\n';
-
-/** The record in the text of a map's file. */
-export function recordOf(text: string): string {
-  const record = text.slice(text.indexOf('\n') + 1);
-  if (!record.endsWith(END)) throw damaged();
-  return record.trimEnd();
-}
-
-/**
- * The stored maps: one folder each, named by the map's key. Its file has two lines of JSON:
- * what a list shows of the map, then the map. So both change at one stroke, and a list reads no whole map.
- */
+/** The stored maps: one folder each, named by the map's key. */
 export class MapStore {
+  readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
+
   constructor(private readonly folder: string) {}
 
   folderOf(key: string): string {
@@ -69,8 +49,8 @@ export class MapStore {
     return key;
   }
 
-  async replace(key: string, { record, ...head }: MapText): Promise<void> {
-    await replaceFile(this.fileOf(key), `${JSON.stringify(head)}\n${record}\n`);
+  async replace(key: string, map: MapText): Promise<void> {
+    await replaceFile(this.fileOf(key), linesOf(map));
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
@@ -89,7 +69,7 @@ export class MapStore {
   async read(key: string): Promise<string | undefined> {
     if (!readId(key)) return undefined;
     try {
-      return recordOf(await readFile(this.fileOf(key), 'utf8'));
+      return recordIn(await readFile(this.fileOf(key), 'utf8'));
     } catch (error) {
       if (isMissing(error)) return undefined;
       throw error;
@@ -101,8 +81,9 @@ export class MapStore {
     try {
       const [head, record] = await Promise.all([this.head(key), this.read(key)]);
       return head && record ? { ...head, ...readMapText(record, () => head.name) } : undefined;
-    } catch {
-      return undefined;
+    } catch (error) {
+      if (error instanceof Refusal) return undefined;
+      throw error;
     }
   }
 
@@ -119,27 +100,24 @@ export class MapStore {
     return readId(key) && this.headIn(this.fileOf(key));
   }
 
-  private async headIn(file: string): Promise<Head | undefined> {
-    const stream = createReadStream(file, 'utf8');
+  private async headIn(path: string): Promise<Head | undefined> {
     try {
-      for await (const line of createInterface({ input: stream })) return readHead(line);
-      throw damaged();
+      return await readHead(path);
     } catch (error) {
-      if (error instanceof Refusal) throw damaged();
-      if (!isMissing(error)) throw error;
-    } finally {
-      stream.destroy();
+      if (isMissing(error)) return undefined;
+      throw error;
     }
-    return undefined;
   }
 
   /** Every stored map with its last change, the latest first. */
-  async changes(): Promise<{ key: string; changed: Date }[]> {
-    const keys = await readdir(this.folder);
+  async changes(): Promise<(FileVersion & { readonly changed: Date })[]> {
+    const keys = (await readdir(this.folder)).filter(readId);
     const found = await Promise.all(
       keys.map(async (key) => {
-        const file = readId(key) && (await stat(this.fileOf(key)).catch(() => undefined));
-        return file ? [{ key, changed: file.mtime }] : [];
+        const file = await statOf(this.fileOf(key)).catch(() => UNREADABLE);
+        return file
+          ? [{ key, changed: file.mtime, version: `${file.ino} ${file.size} ${file.mtimeMs}` }]
+          : [];
       }),
     );
     return found.flat().sort((a, b) => b.changed.getTime() - a.changed.getTime());
@@ -147,34 +125,20 @@ export class MapStore {
 
   async list(): Promise<MapSummary[]> {
     const maps = await this.changes();
-    return Promise.all(
-      maps.map(async (map) => {
-        const head = await this.head(map.key).catch(() => undefined);
-        // However damaged a map is, the others stay in the list.
-        const isDamaged = !head || !(await this.isWhole(map.key).catch(() => false));
-        const name = head?.name ?? (await this.nameLeft(map.key).catch(() => ''));
-        return { ...map, name, hasThumbnail: Boolean(head?.thumb64), isDamaged };
-      }),
-    );
-  }
-
-  /** The name in a file that was cut soon after it. */
-  private async nameLeft(key: string): Promise<string> {
-    const text = await readFile(this.fileOf(key), 'utf8');
-    const [, name = '""'] = /^\{"name":("(?:[^"\\]|\\.)*")/.exec(text) ?? [];
-    return String(JSON.parse(name));
-  }
-
-  /** Whether the file ends as it should. Most damaged ones were cut, or hold nothing but zeros. */
-  private async isWhole(key: string): Promise<boolean> {
-    const file = await open(this.fileOf(key), 'r');
-    try {
-      const { size } = await file.stat();
-      const { buffer } = await file.read(Buffer.alloc(2), 0, 2, Math.max(0, size - 2));
-      return buffer.toString() === END;
-    } finally {
-      await file.close();
-    }
+    this.#summaries.forgetAllBut(maps);
+    const listed = await fewAtATime(maps, async (map) => {
+      const { key, changed } = map;
+      try {
+        return [{ key, changed, ...(await this.#summaries.of(map)) }];
+      } catch (error) {
+        if (isMissing(error)) return [];
+        // Whatever is wrong with a map, the others stay in the list.
+        console.error('The file of a map cannot be read:', error);
+        const fault = refusalFor(error).message;
+        return [{ key, changed, name: '', hasThumbnail: false, isDamaged: false, fault }];
+      }
+    });
+    return listed.flat();
   }
 
   /** Takes the map out of the list. Answers whether it was there. */

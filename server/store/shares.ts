@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { isMissing, replaceFile } from './files.ts';
+import { readOrNothing, replaceFile } from './files.ts';
 
 /** Whoever knows such a name can see the file under it, so it is nothing that can be guessed. */
 const newName = (): string => randomBytes(24).toString('base64url');
@@ -11,15 +10,6 @@ const NAME = /^[\w-]{32}$/;
 export interface Share {
   readonly htmlKey: string;
   readonly pngKey: string;
-}
-
-async function readOrNothing(path: string): Promise<Buffer | undefined> {
-  try {
-    return await readFile(path);
-  } catch (error) {
-    if (isMissing(error)) return undefined;
-    throw error;
-  }
 }
 
 /** Pages that people have shared. A map keeps its names, so sharing it again renews what its link shows. */

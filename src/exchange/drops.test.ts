@@ -4,6 +4,7 @@ import { openWithHistory } from '../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
+import { coveredTopics } from '../model/live/testing/tidiness.ts';
 import { EImageType } from '../model/properties/enums.ts';
 import { type DropEvent, type Dropped, dropHandlers } from './drops.ts';
 
@@ -35,6 +36,7 @@ const { onDroppedHandler, onDraggingHandler } = dropHandlers({
   isReady: () => isReady,
   pointOn: (_, { pageX, pageY }) => new Point(pageX, pageY),
   uploads: { postUrl: store, postBlob: store },
+  showingNew: (add) => add(),
   endProgress: () => {
     ended += 1;
   },
@@ -154,4 +156,12 @@ test('the sign stands where the topic will, goes over topics, and goes when the 
   onDraggingHandler(eventAt(FREE, 'dragover'));
   onDraggingHandler(eventAt(FREE, 'dragleave'));
   expect(overlays.placeHolder).toBeNull();
+});
+
+test('what is dropped beside topics goes to the nearest place where it covers none', async () => {
+  answers = [() => {}, () => {}];
+  const { left, top } = opened.topic('A').box.rect;
+  await drop({ x: left - 20, y: top - 30 }, picture('1.jpg'), picture('2.jpg'), text('a text'));
+  expect(coveredTopics(opened.map)).toEqual([]);
+  expect(news()[0]?.box.position.distanceTo(new Point(left, top))).toBeLessThan(400);
 });

@@ -9,7 +9,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { setPlaceHolder } from '../model/live/overlays.ts';
 import type { EImageType } from '../model/properties/enums.ts';
 import { ImportingContext } from './importingContext.ts';
-import { MARGIN, wayToFreeRoom } from './outlinePlaces.ts';
+import { MARGIN } from './outlinePlaces.ts';
 import type { PictureUploads, StoredPicture } from './pictureUploads.ts';
 
 /** A message has room for so many. */
@@ -37,6 +37,8 @@ interface DropSurroundings {
   isReady(): boolean;
   pointOn(map: PMapDocument, event: DragEvent): MapPoint;
   readonly uploads: PictureUploads;
+  /** Brings what the work adds into sight. */
+  showingNew(work: () => void): void;
   endProgress(): void;
   tell(paragraphs: readonly string[]): void;
 }
@@ -88,7 +90,7 @@ async function takeIn(
   all: readonly Dropped[],
   target: PTopic | null,
   place: MapPoint,
-  { activeMap, uploads, endProgress, tell }: DropSurroundings,
+  { activeMap, uploads, showingNew, endProgress, tell }: DropSurroundings,
 ): Promise<void> {
   const wanted = target ? all.slice(0, 1) : all;
   const contents: Content[] = [];
@@ -100,7 +102,7 @@ async function takeIn(
   const [first] = contents;
   if (target && isAlive(target) && first && !first.isNewTopic) {
     group(map, () => first.fill(new ImportingContext(map).with(target)));
-  } else addTopics(map, contents, place);
+  } else showingNew(() => addTopics(map, contents, place));
   const notices = contents.flatMap(({ notice }) => notice ?? []);
   if (wanted.length < all.length) notices.push('A topic has one picture: only the first one was taken.');
   const others = notices.length - MOST_NOTICES;
@@ -138,7 +140,7 @@ function showPicture(
   context.image(id, type).imageOptimalSize(`${width},${height}`);
 }
 
-/** The first topic stands where the drop was, the others below it, all as one step. */
+/** The first topic stands where the drop was, as near as there is room, and the others below it, all as one step. */
 function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPoint): void {
   group(map, () => {
     let corner = place;
@@ -147,19 +149,8 @@ function addTopics(map: PMapDocument, contents: readonly Content[], place: MapPo
       const { topic } = context;
       fill(context);
       if (!topic) continue;
-      if (corner !== place || getIntersectedPTopic(map, place)) corner = freeCorner(topic, corner);
-      context.position(corner);
+      context.freePosition(corner, corner === place ? undefined : ['down']);
       corner = topic.box.rect.LB.plus(new Point(0, MARGIN));
     }
   });
-}
-
-function freeCorner(topic: PTopic, corner: MapPoint): MapPoint {
-  const others = topic.map.topics.filter((other) => other !== topic && other.isVisible);
-  const area = RectF.at(corner, topic.box.size);
-  const way = wayToFreeRoom(
-    area,
-    others.map(({ box }) => box.rect),
-  );
-  return corner.plus(new Point(0, way));
 }

@@ -21,6 +21,8 @@ import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
 import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
 import type { PIcon } from '../model/live/pictures/resources.ts';
 import { growsLeft } from '../model/live/room/growsLeft.ts';
+import type { Direction } from '../model/live/room/space.ts';
+import { isOnOthers, wayOffOthers } from '../model/live/room/wayOffOthers.ts';
 import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { EImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';
@@ -223,6 +225,12 @@ export class ImportingContext {
   /** The left top corner of the topic. Nothing else moves. */
   position(point?: MapPoint | null): this {
     return this.topic && point ? this.positions([[this.topic, point]]) : this;
+  }
+
+  /** The same, but beside what the topic would cover there. */
+  freePosition(point: MapPoint, directions?: readonly Direction[]): this {
+    const { topic } = this.position(point);
+    return topic && isOnOthers(topic) ? this.position(point.plus(wayOffOthers([topic], directions))) : this;
   }
 
   /** Many topics in one step. */

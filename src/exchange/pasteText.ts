@@ -47,9 +47,11 @@ export function pasteText(map: PMapDocument, text: string): void {
 
 function pasteLink(map: PMapDocument, address: string): void {
   group(map, () => {
-    const context = new ImportingContext(map).with(map.lastSelectedTopic);
-    if (!context.topic) context.floating().position(getLastPlace(map).plus(CORNER));
+    const host = map.lastSelectedTopic;
+    const context = new ImportingContext(map).with(host);
+    if (!host) context.floating();
     context.addLink(address);
+    if (!host) context.freePosition(getLastPlace(map).plus(CORNER));
   });
 }
 

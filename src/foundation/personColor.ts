@@ -12,9 +12,20 @@ const COLORS = [
   '0x4a5568',
 ];
 
-/** The colour in which a name stands wherever people see each other: the same for everybody. */
+/** The colour in which a name stands, as long as nobody else has it. */
 export function personColor(name: string): string {
   let sum = 0;
   for (const letter of name) sum = (sum * 31 + (letter.codePointAt(0) ?? 0)) % 9973;
   return COLORS[sum % COLORS.length] ?? 'gray';
+}
+
+/** The colours of people who see each other, by their names: the same for everybody, and a different one for each. */
+export function personColors(people: Iterable<string>): ReadonlyMap<string, string> {
+  const names = [...new Set(people)].sort();
+  const colors = new Map<string, string>();
+  const isFree = (color: string) => ![...colors.values()].includes(color);
+  for (const name of names) if (isFree(personColor(name))) colors.set(name, personColor(name));
+  // More people than colours have to share them.
+  for (const name of names) if (!colors.has(name)) colors.set(name, COLORS.find(isFree) ?? personColor(name));
+  return colors;
 }

@@ -35,7 +35,21 @@ test('a picture of a kind that nobody keeps becomes one that is kept', async () 
 });
 
 test('what is small enough stays as it is; what is no picture gives nothing', async () => {
-  const file = new Blob([new Uint8Array(60_000)], { type: 'image/jpeg' });
-  expect(await smallerPicture(file, 60_000)).toBe(file);
-  expect(await smallerPicture(file, 50_000)).toBeUndefined();
+  const file = await photo('image/png', 255);
+  expect(await smallerPicture(file, file.size)).toBe(file);
+  expect(
+    await smallerPicture(new Blob([new Uint8Array(60)], { type: 'image/jpeg' }), 60_000),
+  ).toBeUndefined();
 });
+
+test.each(['image/png', 'image/jpeg'])(
+  'of a small %s that was cut off, only what can be seen is taken',
+  async (type) => {
+    const canvas = document.createElement('canvas');
+    canvas.getContext('2d')?.fillRect(0, 0, canvas.width, canvas.height);
+    const file = (await encodePicture(canvas, type)) as Blob;
+    const beginning = (bytes: number) => file.slice(0, bytes, type);
+    expect(await smallerPicture(beginning(60), file.size)).toBeUndefined();
+    expect(await smallerPicture(beginning(file.size * 0.95), file.size)).toBeDefined();
+  },
+);

@@ -41,23 +41,26 @@ function draw(picture: HTMLImageElement, scale: number): HTMLCanvasElement {
   return canvas;
 }
 
-/** Looks at a small copy, in which a transparent part still leaves its trace. */
-function isTransparent(picture: HTMLImageElement): boolean {
+/** How opaque each pixel is, from 0 to 255, in a small copy: there a transparent part still leaves its trace. */
+function opacities(picture: HTMLImageElement): Uint8ClampedArray {
   const edge = Math.max(picture.naturalWidth, picture.naturalHeight);
   const canvas = draw(picture, Math.min(1, 256 / edge));
-  const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data ?? [];
-  return pixels.some((value, at) => at % 4 === 3 && value < 255);
+  const pixels = canvas.getContext('2d')?.getImageData(0, 0, canvas.width, canvas.height).data;
+  return pixels?.filter((_, at) => at % 4 === 3) ?? new Uint8ClampedArray();
 }
 
 /**
  * The picture of a file in at most so many bytes: the file itself where that will do, else the largest copy
- * that fits. Nothing comes of a file that is no picture.
+ * that fits. Nothing comes of a file that is no picture, or was cut off before anything can be seen.
  */
 export async function smallerPicture(file: Blob, mostBytes: number): Promise<Blob | undefined> {
-  if (file.size <= mostBytes && KEPT.test(file.type)) return file;
   const picture = await readPicture(file);
   if (!picture) return undefined;
-  const type = file.type !== 'image/jpeg' && isTransparent(picture) ? 'image/png' : 'image/jpeg';
+  const seen = opacities(picture);
+  if (!seen.some((opacity) => opacity > 0)) return undefined;
+  if (file.size <= mostBytes && KEPT.test(file.type)) return file;
+  const isTransparent = seen.some((opacity) => opacity < 255);
+  const type = file.type !== 'image/jpeg' && isTransparent ? 'image/png' : 'image/jpeg';
   const edge = Math.min(picture.naturalWidth, picture.naturalHeight);
   const pixels = picture.naturalWidth * picture.naturalHeight;
   let scale = Math.min(1, Math.sqrt((mostBytes * PIXELS_PER_BYTE) / pixels));

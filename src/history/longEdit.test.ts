@@ -51,12 +51,15 @@ const MEANWHILE: Readonly<Record<string, (map: PMapDocument) => unknown>> = {
   'a change by others': (map) => map.journal.during(0, 'others', () => move(map)),
   'a save': (map) => getDB(map).topics.map(({ posReal }) => posReal),
   'a question for unsaved work': ({ stack }) => stack.reach,
+  'a look at its topics': ({ topics }) => topics.map(({ box }) => String(box.center)),
 };
 
 test.each(Object.entries(MEANWHILE))(
   '%s finds the map whole while it gets a new style',
   (_name, meanwhile) => {
     const [whole, map] = [openWithHistory(CROWDED).map, openWithHistory(CROWDED).map];
+    // What nobody has seen yet is only computed when it is read.
+    expect(differences(stateOf(whole), stateOf(map))).toEqual([]);
     atOnce(changeMapStylePiecemeal(whole, STYLE));
     map.longEdit.start(changeMapStylePiecemeal(map, STYLE));
     expect(map.longEdit.isUnderWay).toBe(true);
@@ -73,10 +76,11 @@ test('a picture that comes while its choice is being undone does not show', asyn
   pictures.onDemand = true;
   selectOnly(map, map.central);
   changeTopicImage(map, new PImage(map, { guid: idOf('upload'), name: 'upload' }));
+  const { central } = map;
   map.longEdit.start(stack.undoPiecemeal());
-  expect([map.longEdit.isUnderWay, map.central?.myIImage?.guID]).toEqual([true, idOf('upload')]);
+  expect([map.longEdit.isUnderWay, central?.myIImage?.guID]).toEqual([true, idOf('upload')]);
   await pictures.arrive();
-  expect([map.longEdit.isUnderWay, map.central?.myIImage]).toEqual([false, null]);
+  expect([map.longEdit.isUnderWay, central?.myIImage]).toEqual([false, null]);
 });
 
 test('after an error in the middle the map can be changed, and what was done can be undone', () => {

@@ -28,6 +28,7 @@ import { SavedMaps } from './maps/savedMaps.ts';
 import { Answers } from './maps/service/answers.ts';
 import { letGo, ServiceClient } from './maps/service/client.ts';
 import { pictureUploads } from './maps/service/pictures.ts';
+import { thisBrowser } from './maps/sharing/browser.ts';
 import { personInCookie, Sharing } from './maps/sharing/sharing.ts';
 import { WebMaps } from './maps/webMaps.ts';
 import type { Manipulator } from './pageServices/clipboard.ts';
@@ -85,6 +86,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const service = new ServiceClient((address, options) => fetch(address, options));
   const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
   const sharing = new Sharing({
+    browser: thisBrowser(),
     identity,
     service,
     frontEnd,
@@ -181,6 +183,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       return view.viewportOf(map).inverseTransform(point);
     },
     uploads,
+    showingNew: (add) => hands().mapVC.showingNew(add),
     endProgress,
     tell,
   });

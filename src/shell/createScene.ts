@@ -49,10 +49,10 @@ export function createScene(parts: SceneParts) {
     canvas3D: canvasOf('myCanvas3D'),
     twins: settings.isInWebView ? null : document.getElementById('myHtml'),
     page: {
-      beforeResize() {
+      resized() {
         if (!isGuided()) frontEnd.closeAllPanelsColorpickers(false);
+        frontEnd.onBackendEvent('onResize', null);
       },
-      afterResize: () => void frontEnd.onBackendEvent('onResize', null),
       freeArea,
     },
   });

@@ -12,7 +12,6 @@ export class PngExporter {
 
   /** Base64 text; empty when it cannot be drawn, since a map that is being stored is worth more than its picture. */
   getBase64(map: PMapDocument, size: Area = THUMBNAIL): string {
-    map.longEdit.finish();
     try {
       const address = renderPng(map, size);
       if (address) return address.slice(address.indexOf(',') + 1);

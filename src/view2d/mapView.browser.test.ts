@@ -8,7 +8,7 @@ import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { MindMapView } from './mapView.ts';
 
 function open(outline: string) {
-  const page = { beforeResize: vi.fn(), afterResize: vi.fn() };
+  const page = { resized: vi.fn() };
   const canvas = document.createElement('canvas');
   const twins = document.createElement('div');
   const view = new MindMapView({ settings: createSettings(), canvas, page, twins });
@@ -84,15 +84,25 @@ it('lets an undone colour blend, and nothing of that is left when another map is
   expect(colorAt(map, inside)).toBe('0,0,255');
 });
 
+it('lets a long change go on while somebody only asks which map is shown', () => {
+  const { map, view } = open('C');
+  const end = performance.now() + 50;
+  map.longEdit.start(
+    (function* () {
+      while (performance.now() < end) yield;
+    })(),
+  );
+  expect([view.p === map, view.isWaiting]).toEqual([true, true]);
+  expect([map.topics.length, view.isWaiting]).toEqual([1, false]);
+});
+
 it('follows the window, and draws the map again after that', () => {
   const { map, view, frames, canvas, page, colorAt } = open('C');
   map.bgColor.setValue('0x00ff00ff');
   canvas.width = 10;
   view.onResize();
   expect([canvas.width, canvas.style.width]).toEqual([innerWidth * view.ratio, `${innerWidth}px`]);
-  expect(page.beforeResize.mock.invocationCallOrder[0]).toBeLessThan(
-    page.afterResize.mock.invocationCallOrder[0] ?? 0,
-  );
+  expect(page.resized).toHaveBeenCalledOnce();
   frames.run(16);
   expect(colorAt(map, new Point(-100, -100))).toBe('0,255,0');
 });

@@ -30,9 +30,8 @@ export interface MapViewParts {
   /** Where the page keeps elements for the topics; inside native hosts it keeps none. */
   twins?: HTMLElement | null;
   page: {
-    /** The page closes its panels, while everything still stands at its place. */
-    beforeResize(): void;
-    afterResize(): void;
+    /** The map has another size on the page, which closes its panels and puts everything else to its place. */
+    resized(): void;
     /** What its tools leave free of a small window, in page pixels; nothing where they hardly cover the map. */
     freeArea?(): RectF | null;
   };
@@ -69,9 +68,8 @@ export class MindMapView {
     });
   }
 
-  /** The map that is shown. Whoever asks for it gets it with all that was still being changed. */
+  /** The map that is shown. */
   get p(): PMapDocument | null {
-    this.#map?.longEdit.finish();
     return this.#map;
   }
 
@@ -162,14 +160,12 @@ export class MindMapView {
   }
 
   onResize(): void {
-    const { page } = this.#parts;
-    page.beforeResize();
     // The surfaces lose their picture, so that the next one cannot wait.
     this.#map?.longEdit.finish();
     this.#pane = this.#fitSurfaces();
     if (this.#map) this.viewportOf(this.#map).keepMiddle();
     this.#map?.needsRender();
-    page.afterResize();
+    this.#parts.page.resized();
   }
 
   /** Lies over the whole page during the guided tour. Some pages have none. */

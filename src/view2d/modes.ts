@@ -81,7 +81,11 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
     focusLensLeave: leave,
     oscillateEnter: () => enter('OscillateState'),
     oscillateLeave: reset,
-    creationEnter: () => enter('AnimateCreationState', shownMap()),
+    /** Readers have two buttons for it: either ends what the other one has begun, and the page hears of that. */
+    creationEnter(): void {
+      if (flags.isAnimateCreation) machine.setStateIdle();
+      else enter('AnimateCreationState', shownMap());
+    },
     creationLeave: leave,
     playMatrices: () => enter('AnimatePresentation2DState', shownMap()),
     stopMatrices: leave,

@@ -45,7 +45,6 @@ export class PageTwins {
   constructor(private readonly container: HTMLElement) {
     // Programs that read pages can press what they read.
     container.addEventListener('click', ({ target }) => {
-      this.#map?.longEdit.finish();
       for (const [topic, { frame }] of this.#twins)
         if (target instanceof Node && frame.contains(target)) selectOnly(topic.map, topic);
     });

@@ -108,7 +108,7 @@ describe('Viewport', () => {
     expect(open({ pane: { ratio: 2 } }).view.tryAutoPanMap(new Point(98, 600))).toEqual(new Point(4, 0));
   });
 
-  it('fits the whole map with a margin, and an empty one around its origin at any density', () => {
+  it('fits the whole map with a margin, and shows an empty one in its natural size at any density', () => {
     const { view, topic, frames, shown } = open({ outline: 'C', pane: { ratio: 2 } });
     const { rect } = topic('C').box;
     rect.setPosition(new Point(1000, 0));
@@ -127,7 +127,7 @@ describe('Viewport', () => {
     const empty = open({ pane: { ratio: 2 } });
     empty.view.fitTo();
     empty.frames.run(1100);
-    expect(empty.view.transform(ORIGIN).equals(new Point(500, 350))).toBe(true);
+    expect([String(empty.view.transform(ORIGIN)), empty.view.scaleXY]).toEqual(['500,350', 1]);
   });
 
   it('aims at the present middle after the window has changed', () => {

@@ -293,10 +293,13 @@ export class Viewport implements MapScreen {
    * there again.
    */
   keepMiddle(): void {
-    this.#takeOver();
-    const [before, now] = [this.#lastStart, this.startPoint];
-    this.#lastStart = now;
-    if (!before.equals(now)) this.setMatrix(this.#panned(this.#matrix, this.#onMap(before), now));
+    // A glide ends where it leads.
+    if (this.#target) this.#map.ports.frames.animation.stop();
+    const way = this.startPoint.minus(this.#lastStart);
+    this.#lastStart = this.startPoint;
+    const away = this.#away?.to.equals(this.#matrix) ? this.#away : undefined;
+    if (way.length > 0) this.setMatrix(this.getCurrentMatrix().translate(way.x, way.y));
+    if (away) this.#away = { from: away.from.getCopy().translate(way.x, way.y), to: this.#matrix };
   }
 
   /** In natural size, upright. */
@@ -320,10 +323,11 @@ export class Viewport implements MapScreen {
     return isInSight ? undefined : this.#whole;
   }
 
-  /** Shows the whole map, and no end of a large one under the page's tools. */
+  /** Shows the whole map, and no end of a large one under the page's tools. An empty one has its natural size. */
   get #whole(): MatrixF {
+    const { rect, count } = getMapRect(this.#map);
+    if (count === 0) return resetedAt(this.startPoint, Point.empty);
     const fitted = matrixToFit(this.#map, this.#free, this.startPoint);
-    const { rect } = getMapRect(this.#map);
     const [seen, sight] = [seenThrough(fitted, rect), this.#sight];
     const scale = Math.min(1, sight.width / seen.width, sight.height / seen.height);
     return scaledAt(fitted, rect.getCenter(), scale);

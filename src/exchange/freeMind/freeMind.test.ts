@@ -157,16 +157,16 @@ test('a whole map is written as plain ASCII', () => {
 
 test('texts of a dark map can be read on a light one', () => {
   const { map, topic } = openTestMap('C\n  bare\n  filled\n  vivid');
-  map.bgColor.setValue('0x103a42');
+  map.bgColor.setValue('0x080c10');
   for (const name of ['bare', 'filled']) topic(name).fontColor.setValue('0xe6fff4');
-  topic('vivid').fontColor.setValue('0xc00000');
+  topic('vivid').fontColor.setValue('0xff8000');
   for (const name of ['bare', 'vivid']) topic(name).fillColor.setValue('');
   topic('filled').fillColor.setValue('0x102030');
   const colors = freeMind.write(map).matchAll(/TEXT="(bare|filled|vivid)" {2}(?:COLOR="([^"]*)")?/g);
   expect(Array.from(colors, ([, name, color]) => [name, color])).toEqual([
     ['bare', undefined],
     ['filled', '#e6fff4'],
-    ['vivid', '#c00000'],
+    ['vivid', '#ff8000'],
   ]);
 });
 

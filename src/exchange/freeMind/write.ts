@@ -54,13 +54,20 @@ function webColor(cell: Property<string>, { bgColor }: PMapDocument): string | u
 }
 
 const WHITE: Rgb = [255, 255, 255];
+/** With less contrast a text can hardly be seen. */
+const VISIBLE = 1.5;
 
-/** Files know no ground of the map either: texts of a dark one could not be read on white, so they go without colour. */
+/**
+ * Files know no ground of the map either: texts of a dark one could not be read on white, so they go without colour.
+ * One that somebody has chosen goes only where it would vanish.
+ */
 function textColor({ map, fontColor, fillColor }: PTopic): string | undefined {
   const color = rgbOf(fontColor.getValue());
   const isFilled = webColor(fillColor, map) !== undefined;
-  const isForDarkMap = contrast(color, rgbOf(map.bgColor.getValue())) > contrast(color, WHITE);
-  return isForDarkMap && !isFilled ? undefined : webColor(fontColor, map);
+  const onWhite = contrast(color, WHITE);
+  const isForDarkMap = contrast(color, rgbOf(map.bgColor.getValue())) > onWhite;
+  const mayGo = fontColor.isAutomatic() || onWhite < VISIBLE;
+  return isForDarkMap && mayGo && !isFilled ? undefined : webColor(fontColor, map);
 }
 
 function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {} {

@@ -247,6 +247,40 @@ test.each([true, false])(
   },
 );
 
+test.each([false, true])(
+  'a branch that one takes elsewhere comes back whole when another adds to it and deletes its neighbour; goes on: %s',
+  (goesOn) => {
+    const torn: string[] = [];
+    for (const first of [0, 1]) {
+      for (let others = 0; others < 5; others++) {
+        const party = new Party(mapOf('C'));
+        const [ada, ben] = [party.join(), party.join()];
+        // They decide whose places hold.
+        for (const [at, { document }] of party.guests.entries())
+          document.doc.clientID = 1 + Math.abs(at - first);
+        const [music, hall] = [add(ada, 'Music'), add(ada, 'Hall')];
+        for (let i = 0; i < others; i++) add(ada, `Other ${i}`);
+        party.settle();
+        for (const guest of party.guests) guest.breakLine();
+
+        select(ada.opened.map, music);
+        deleteSelected(ada.opened.map);
+        const tables = createSubtopic(hall);
+        changeText(tables, 'Tables');
+        const theirs = ({ guID }: PTopic) => itemOf(ben.opened.map, guID) as PTopic;
+        changeText(createSubtopic(theirs(music)), 'Choir');
+        take(ben, theirs(hall), new Point(-2 * hall.box.center.x, 0));
+        if (goesOn) add(ben, 'New');
+        for (const guest of [ada, ben]) guest.comeBack();
+        party.settle();
+        const way = tables.box.center.minus(hall.box.center);
+        if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
+      }
+    }
+    expect(torn).toEqual([]);
+  },
+);
+
 test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];

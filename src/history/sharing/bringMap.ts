@@ -213,7 +213,8 @@ export class MapBringer {
     const isOver = ({ id, value }: Told) => value.text === undefined || this.values.madeAnew.has(id);
     for (const told of items) if (isOver(told)) this.#remove(told);
     const topics: PTopic[] = [];
-    for (const { id, value } of items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0))) {
+    const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
+    for (const { id, value } of this.#hostsFirst(byAge)) {
       if (value.text === undefined || this.find(id)) continue;
       if (value.itemType === TRItemTypeEnum.topic) {
         const topic = this.#presence.makeTopic(id, value);
@@ -240,6 +241,21 @@ export class MapBringer {
     const changed = new Set<unknown>([...lists, ...reordered, ...listed, ...(map.notes?.lists.keys() ?? [])]);
     if (changed.size > 0) this.#siblings.settle(changed, aged);
     return arrived;
+  }
+
+  /** Whoever is hung on a topic later takes along all that hangs on it by then, which may be thousands. */
+  #hostsFirst(items: readonly Told[]): Iterable<Told> {
+    const told = new Map(items.map((item) => [item.id, item]));
+    const ordered = new Set<Told>();
+    for (const item of items) {
+      const way = new Set<Told>();
+      for (let next: Told | undefined = item; next && !ordered.has(next) && !way.has(next); ) {
+        way.add(next);
+        next = told.get(this.hostOf(next.id));
+      }
+      for (const above of [...way].reverse()) ordered.add(above);
+    }
+    return ordered;
   }
 
   #remove(told: Told): void {

@@ -13,6 +13,7 @@ import { refreshVisibility } from '../../model/live/visibility.ts';
 import { hangsOn } from '../../model/live/walks.ts';
 import { ETopicType } from '../../model/properties/enums.ts';
 import type { Beginning, Hanging } from './beginning.ts';
+import { closingCircles } from './circles.ts';
 import { ASPECT, type SharedValues } from './values.ts';
 
 const FLOATING: Hanging = { host: GuidD.empty, type: ETopicType.floatingElement, time: 0 };
@@ -101,40 +102,18 @@ export class Hangings {
   }
 
   #areInCircle(topics: readonly PTopic[]): boolean {
-    // No circle leads through these, so that whoever comes to one need not go on. Parents mostly come first.
-    const free = new Set<GuidD>();
-    return topics.some(({ guID }) => {
-      if (this.#isInCircle(guID, free)) return true;
-      free.add(guID);
-      return false;
-    });
+    return this.#closingCircles(topics.map(({ guID }) => guID)).size > 0;
   }
 
-  /** `floating` are topics that count as hanging nowhere. */
-  #isInCircle(topic: GuidD, floating: ReadonlySet<GuidD> = new Set()): boolean {
-    const met = new Set(this.#above(topic));
-    // A set goes on to what is added while it is gone through.
-    for (const id of met) {
-      if (id === topic) return true;
-      if (!floating.has(id)) for (const host of this.#above(id)) met.add(host);
-    }
-    return false;
+  #closingCircles(topics: readonly GuidD[]): Set<GuidD> {
+    return closingCircles(topics, (id) => this.#above(id));
   }
 
-  /** Goes through all topics in the order in which they were hung; each that would close a circle is refused. */
+  /** Goes through all topics in the order in which they were hung. */
   #findRefused(): Set<GuidD> {
     const hung = [...this.values.all(ASPECT.parent)]
       .filter(([id]) => this.map.getTopicByUID(id))
-      .sort(([a, { time: first }], [b, { time: second }]) => first - second || (a < b ? -1 : 1))
-      .map(([id]) => id);
-    const floating = new Set(hung);
-    const refused = new Set<GuidD>();
-    for (const id of hung) {
-      floating.delete(id);
-      if (!this.#isInCircle(id, floating)) continue;
-      floating.add(id);
-      refused.add(id);
-    }
-    return refused;
+      .sort(([a, { time: first }], [b, { time: second }]) => first - second || (a < b ? -1 : 1));
+    return this.#closingCircles(hung.map(([id]) => id));
   }
 }

@@ -18,8 +18,9 @@ export const MOST_MESSAGE_BYTES = 32 * 1024 * 1024;
 
 const VALUES = 0;
 const PEOPLE = 1;
-/** Our own, far from the numbers of the engine's protocols: relays and pages that don't know it leave it out. */
+/** Our own, far from the numbers of the engine's protocols: relays and pages that don't know them leave them out. */
 const KEEPING = 100;
+const CLOCK = 101;
 
 export type Message =
   /** What the sender has; it wants to have the rest. */
@@ -33,7 +34,9 @@ export type Message =
    * Whether the room has on its disk all that it has heard. Until it says so again, its answers confirm nothing, and pages
    * keep what they have written.
    */
-  | { readonly kind: 'keeping'; readonly isKept: boolean };
+  | { readonly kind: 'keeping'; readonly isKept: boolean }
+  /** What the room's clock shows, in milliseconds since 1970. It comes right before each answer: everybody signs by it. */
+  | { readonly kind: 'clock'; readonly now: number };
 
 function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
   const encoder = createEncoder();
@@ -50,6 +53,7 @@ export const people = (states: Uint8Array) =>
   message(PEOPLE, (encoder) => writeVarUint8Array(encoder, states));
 export const keeping = (isKept: boolean) =>
   message(KEEPING, (encoder) => writeVarUint(encoder, isKept ? 1 : 0));
+export const clock = (now: number) => message(CLOCK, (encoder) => writeVarUint(encoder, now));
 
 /** Nothing for what is no message. */
 export function readMessage(bytes: Uint8Array): Message | undefined {
@@ -57,6 +61,7 @@ export function readMessage(bytes: Uint8Array): Message | undefined {
     const decoder = createDecoder(bytes);
     const subject = readVarUint(decoder);
     if (subject === KEEPING) return { kind: 'keeping', isKept: readVarUint(decoder) === 1 };
+    if (subject === CLOCK) return { kind: 'clock', now: readVarUint(decoder) };
     if (subject === PEOPLE) return { kind: 'people', update: readVarUint8Array(decoder) };
     if (subject !== VALUES) return undefined;
     const type = readVarUint(decoder);

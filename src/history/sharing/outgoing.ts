@@ -1,4 +1,5 @@
 /** What a page writes: signed, and handed on in whole pieces. */
+import type { GuidD } from '../../foundation/guid.ts';
 import { atOnce, eachPiecemeal, type Piecemeal } from '../../foundation/piecemeal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -26,6 +27,8 @@ export class Outgoing {
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly writer: Writer,
+    /** A hand has taken the topic elsewhere, and others may not have heard of it. */
+    private readonly isNewlyTaken: (id: GuidD) => boolean,
   ) {}
 
   /** The map shows these now. */
@@ -73,8 +76,20 @@ export class Outgoing {
 
   #sign(draft: Draft, kind: number): SharedValue {
     const time = this.values.nextTime(this.writer.now());
+    const hand = takesBranches(kind) ? undefined : this.#untoldHand(draft);
+    if (hand) return { ...hand, ...draft.content, time, yields: true };
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
     return { time, page: this.writer.page, kind, made, known: this.#knownFor(draft, kind), ...draft.content };
+  }
+
+  /**
+   * A hand has taken the topic elsewhere, and now it only makes room there. Others get the last place alone, but have to hear
+   * of the hand: they bring along what they have hung on the topic.
+   */
+  #untoldHand(draft: Draft): SharedValue | undefined {
+    const before = draft.aspect === ASPECT.at ? this.values.get(draft) : undefined;
+    const isByHand = before?.page === this.writer.page && takesBranches(before.kind);
+    return isByHand && this.isNewlyTaken(draft.id) ? before : undefined;
   }
 
   #knownFor({ id, aspect, content }: Draft, kind: number): number | undefined {

@@ -14,6 +14,7 @@ import {
 } from 'yjs';
 import { atOnce, eachPiecemeal, LongWork, type Piecemeal } from '../../foundation/piecemeal.ts';
 import { VALUES_NAME } from './messages.ts';
+import type { State } from './states.ts';
 import { readValue } from './values.ts';
 
 /** What was written into a key without knowing the value that holds now, nor known to its writer, when either is news. */
@@ -141,13 +142,14 @@ function* updateFrom({ clientID, store }: Doc, first: number): Piecemeal<Uint8Ar
   return encoder.toUint8Array();
 }
 
-/** The pages whose values hold and are not known to the state. */
-export function writersOf(doc: Doc, state: ReadonlyMap<number, number>): Set<string> {
-  const writers = new Set<string>();
-  for (const { id, content } of doc.getMap(VALUES_NAME)._map.values()) {
-    if (id.clock < (state.get(id.client) ?? 0)) continue;
-    const value = readValue(content.getContent()[0]);
-    if (value) writers.add(value.page);
-  }
-  return writers;
+/** The values that hold and are not known to the state, as texts by key. */
+export function valuesSince(doc: Doc, state: State): Map<string, string> {
+  const since = new Map<string, string>();
+  for (const [key, { id, content }] of doc.getMap(VALUES_NAME)._map)
+    if (id.clock >= (state.get(id.client) ?? 0)) since.set(key, String(content.getContent()[0]));
+  return since;
 }
+
+/** The pages that have written these. */
+export const writersOf = (doc: Doc, state: State): Set<string> =>
+  new Set([...valuesSince(doc, state).values()].flatMap((text) => readValue(text)?.page ?? []));

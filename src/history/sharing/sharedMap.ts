@@ -83,7 +83,7 @@ export class SharedMap implements SharingChannel {
     private readonly hand: Hand = NO_HAND,
   ) {
     this.#bringer = new MapBringer(map, this.#values, (item) => this.hand.holds(item));
-    this.#outgoing = new Outgoing(map, this.#values, others);
+    this.#outgoing = new Outgoing(map, this.#values, others, (id) => this.#along.isNewlyTaken(id));
     this.#along = new TakenAlong(this.#values, others, this.#bringer);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
   }
@@ -296,6 +296,8 @@ export class SharedMap implements SharingChannel {
       if (thing.aspect === ASPECT.at) byHand.push(...placesByHand(this.#values, page, thing, outdone(key)));
       this.#touched.add(thing.id);
     }
+    // Until others have these, they see the topics elsewhere, and hang things on them there.
+    this.#along.note(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     if (!this.others.readOnly) this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     this.#untold.note(new Set(byHand.map(({ id }) => id)));
     this.showArrived();
@@ -344,6 +346,8 @@ export class SharedMap implements SharingChannel {
     const onTheirWay = idsOf(coming.flatMap(branchWithCallouts));
     const placed = new Set([...theirs].filter((id) => !onTheirWay.has(id)));
     this.#part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, (pair) => {
+      // Where these come from, they may still lie on others.
+      if (pair.some(({ guID }) => onTheirWay.has(guID))) return false;
       const page = this.#pageThatParts(pair);
       if (page === undefined) return pair.some(({ guID }) => ids.has(guID));
       return page === this.others.page || !this.others.whoIs(page);

@@ -50,6 +50,11 @@ export class TakenAlong {
       if (!this.#taken.has(topic)) this.#taken.set(topic, this.bringer.knownMiddle(topic));
   }
 
+  isNewlyTaken(id: GuidD): boolean {
+    const topic = this.bringer.find(id);
+    return isTopic(topic) && this.#taken.has(topic);
+  }
+
   /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
   ask(): () => void {
     const asked = [...this.#taken.keys()];
@@ -154,5 +159,5 @@ export function placesByHand(
     .filter((value) => value !== undefined)
     .filter((value) => value.page === page && takesBranches(value.kind));
   const last = mine.sort((a, b) => b.time - a.time)[0];
-  return last ? [{ ...thing, content: { text: last.text, known: last.known } }] : [];
+  return last ? [{ ...thing, content: { text: last.text, known: last.known, yields: last.yields } }] : [];
 }

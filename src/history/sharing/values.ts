@@ -61,6 +61,9 @@ export function readValue(written: unknown): SharedValue | undefined {
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
 
+/** When it was written. What cannot be read is older than everything. */
+export const timeOf = (written: unknown): number => readValue(written)?.time ?? 0;
+
 /** What of an item a value tells, besides its properties: those go by their numbers. */
 export const ASPECT = {
   /** The item's record when it came, or nothing once it is gone. */

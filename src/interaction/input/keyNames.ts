@@ -1,4 +1,5 @@
 /** Names a pressed key as the map knows it, whatever the keyboard's layout and script. */
+import { isComposing } from '../../foundation/composing.ts';
 
 type Letter =
   | ('a' | 'b' | 'c' | 'd' | 'e' | 'f' | 'g' | 'h' | 'i' | 'j' | 'k' | 'l' | 'm')
@@ -62,3 +63,9 @@ export function keyName(event: KeyboardEvent): KeyName | undefined {
   if (isLetter(place)) return place;
   return isPrintable ? (SIGNS[key] ?? 'character') : undefined;
 }
+
+/** What the key writes by itself: nothing when an input method has it, or an accent waits for its letter. */
+export const letterOf = (event: Event): string | undefined =>
+  event instanceof KeyboardEvent && !isComposing(event) && [...event.key].length === 1
+    ? event.key
+    : undefined;

@@ -2,7 +2,7 @@ import { MAP_INPUTS } from '../../foundation/mapInputs.ts';
 import { type Shortcut, shortcutOf } from '../keyTable.ts';
 import { KeyArgs, type KeyEventName, ShortcutArgs } from '../machine/events.ts';
 import type { HeldKeys } from '../machine/parts.ts';
-import { type KeyName, keyName } from './keyNames.ts';
+import { type KeyName, keyName, letterOf } from './keyNames.ts';
 import { isTakenByControl } from './keyOwners.ts';
 
 interface KeyReports {
@@ -15,6 +15,8 @@ interface KeyReports {
 const MODIFIERS = { shift: 'shiftKey', ctrl: 'ctrlKey', super: 'metaKey' } as const;
 const NO_KEYS = { shift: false, ctrl: false, super: false, space: false };
 const MODIFIER_NAMES = ['shift', 'ctrl', 'super'] as const;
+
+const isForMap = ({ target }: Event): boolean => target instanceof Element && target.matches(MAP_INPUTS);
 
 /** A key that is down. */
 interface PressedKey {
@@ -62,10 +64,11 @@ export class Keys implements HeldKeys {
   }
 
   /** Pickers of emoji, dictation and the keyboards of screens bring text without a key: it begins a text like a letter. */
-  #readText({ target, data }: InputEvent): void {
-    const isForMap = target instanceof Element && target.matches(MAP_INPUTS);
-    const shortcut = isForMap && data?.trim() ? shortcutOf('character', NO_KEYS) : undefined;
-    if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut));
+  #readText(event: InputEvent): void {
+    const { data } = event;
+    if (!data?.trim() || !isForMap(event)) return;
+    const shortcut = shortcutOf('character', NO_KEYS);
+    if (shortcut) this.#reports.shortcut(new ShortcutArgs(shortcut, event, data));
   }
 
   #press(event: KeyboardEvent): void {
@@ -83,14 +86,17 @@ export class Keys implements HeldKeys {
     this.#down.set(key, pressed);
     const isAnswered = this.#reports.key(`kb_${key}_down`, new KeyArgs(event));
     if (shortcut?.whenLetGo) event.preventDefault();
-    else if (shortcut && !isAnswered) this.#reports.shortcut(new ShortcutArgs(shortcut, event));
+    else if (shortcut && !isAnswered)
+      this.#reports.shortcut(new ShortcutArgs(shortcut, event, letterOf(event)));
     pressed.isPrevented = event.defaultPrevented;
   }
 
   /** Of a key whose press was not for the map, nothing is heard. */
   #repeat(key: KeyName, event: KeyboardEvent): void {
     const pressed = this.#down.get(key);
-    if (pressed?.isPrevented) event.preventDefault();
+    // The text in which the letter was begun has ended: the rest of it must not begin another one.
+    const isLeftOver = isForMap(event) && shortcutOf(key, this)?.does === 'write';
+    if (pressed?.isPrevented || isLeftOver) event.preventDefault();
     if (pressed?.shortcut?.repeats) this.#reports.shortcut(new ShortcutArgs(pressed.shortcut, event));
   }
 

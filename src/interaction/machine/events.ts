@@ -100,10 +100,13 @@ export class KeyArgs extends ArgsOfEvent {}
 /** Keys were pressed that stand in the table. */
 export class ShortcutArgs extends KeyArgs {
   readonly shortcut: Shortcut;
+  /** What the keys write, where they say so: those of input methods don't. */
+  readonly letters: string | undefined;
 
-  constructor(shortcut: Shortcut, event?: Event) {
+  constructor(shortcut: Shortcut, event?: Event, letters?: string) {
     super(event);
     this.shortcut = shortcut;
+    this.letters = letters;
   }
 }
 

@@ -9,7 +9,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
-import { isRelationship } from '../../model/live/item.ts';
+import { isBoundary, isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
@@ -32,8 +32,8 @@ const CREATION_PAUSE = 100;
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
 
-/** What the commands of the table of keys do on the map that is shown. */
-export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument) => void>>;
+/** What the commands of the table of keys do on the map that is shown; some use the letters that the keys write. */
+export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument, letters?: string) => void>>;
 
 export function createKeyCommands(machina: Machina): KeyCommands {
   const { mapVC } = machina.parts;
@@ -80,13 +80,13 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addCallout: creating(() => mapVC.createTopic(callout)),
     addRelationship: () => mapVC.startRelation(),
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
-    /** The character itself is typed into the text box, which has the keyboard by then. */
-    write(map) {
+    /** A boundary has no text of its own: what is typed there goes into a callout, as Enter makes one. */
+    write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
-      const made = createAtMark(map);
+      const made = createAtMark(map) ?? (isBoundary(map.lastSelected) ? mapVC.createTopic(sibling) : null);
       if (made) selectOnly(map, made);
       const item = selectedWithText(map);
-      if (item) machina.go('UserInputMenuState', item);
+      if (item) machina.go('UserInputMenuState', item, 'all', letters);
     },
     editText(map) {
       const item = selectedWithText(map);

@@ -94,8 +94,9 @@ export abstract class AState {
     const { does, when } = args.shortcut;
     // Not taken from the browser, it brings its clipboard events.
     if (when === 'ownClipboard' && this.settings.useSystemClipboard) return;
-    if (does !== 'write') args.original_PreventAndStop();
-    this.machina.keyCommands[does](this.map);
+    // A letter goes on into the page's text box; a native host is handed it.
+    if (does !== 'write' || this.settings.isInWebView) args.original_PreventAndStop();
+    this.machina.keyCommands[does](this.map, args.letters);
   }
 
   touch(args: GestureArgs): void {

@@ -79,12 +79,11 @@ export class ReaderMenuGate extends AState implements Gate {
         mapVC.fitTo();
         break;
       case presentCreation:
-        if (mapVC.flags.isAnimateCreation) mapVC.globalPresentationLeave();
-        else {
+        if (!mapVC.flags.isAnimateCreation) {
           mapVC.updateToolTipPosition(null);
           mapVC.globalPresentationEnter();
-          mapVC.creationEnter();
         }
+        mapVC.creationEnter();
     }
   }
 }

@@ -22,10 +22,14 @@ export class UserInputMenuState extends AState {
 
   readonly #before: string;
 
-  /** The old text is all selected, and the first letter replaces it, unless it is only to be corrected. */
+  /**
+   * The old text is all selected, and the first letter replaces it, unless it is only to be corrected. With `letters` it
+   * has been replaced: the page's text box gets them from the browser, that of a native host from here.
+   */
   constructor(
     private readonly item: PTopic | PRelationship,
     private readonly caret: 'all' | 'atEnd' = 'all',
+    private readonly letters?: string,
   ) {
     super();
     this.#before = textOf(item).getValue();
@@ -41,7 +45,7 @@ export class UserInputMenuState extends AState {
       // Where the text stands now, before the view glides to it.
       const { x, y } = mapVC.transform(center);
       mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
-      host.doShowUserInputMenu(x, y, text, selectsAll);
+      host.doShowUserInputMenu(x, y, this.letters ?? text, selectsAll && this.letters === undefined);
     } else {
       const matrix = mapVC.buildTransform(center);
       const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);

@@ -7,7 +7,6 @@ import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
-  map.longEdit.finish();
   return atOnce(editPiecemeal(map, kind, short(work)));
 }
 

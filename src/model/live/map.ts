@@ -30,28 +30,8 @@ import { Room } from './room/room.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 
-export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
-
-/**
- * The open map: it owns its items and finds them by identifier, and it holds what the map needs of the program.
- * What can be done with a map stands in the modules beside this one.
- */
-export class PMapDocument extends IMapItem {
-  /**
-   * A change of the whole map that is done in pieces. Between two of them anything else may happen, so whatever leads to
-   * the map finishes it first: the view's `p`, the controller's `activeMap`, `edit`, the history, the journal and `getDB`.
-   * Only who has kept a map while waiting, and then reads its items, has to say so.
-   */
-  readonly longEdit = new LongWork(() => this.needsRender());
-  /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly journal = new MapJournal(
-    this.longEdit,
-    () => this.needsRender(),
-    () => leadRelationshipsPiecemeal(this),
-  );
-  readonly room = new Room(this);
-  /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
-  readonly moved = new Set<IMapItem>();
+/** What a map consists of. */
+class MapContents {
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];
@@ -67,6 +47,29 @@ export class PMapDocument extends IMapItem {
 
   /** In selection order; changed by the functions of `selection.ts` only. */
   readonly selectedItems: IMapItem[] = [];
+}
+
+export interface PMapDocument extends CellsOf<typeof MAP_FIELDS>, MapContents {}
+
+/**
+ * The open map: it owns its items and finds them by identifier, and it holds what the map needs of the program.
+ * What can be done with a map stands in the modules beside this one.
+ */
+export class PMapDocument extends IMapItem {
+  /**
+   * A change of the whole map that is done in pieces, between which anything else may happen. Nobody has to know of it:
+   * whoever looks at the contents, the journal or the history finishes it first.
+   */
+  readonly longEdit = new LongWork(() => this.needsRender());
+  /** Before all else, since whatever changes asks whether it is to be noted. */
+  readonly #journal = new MapJournal(
+    () => this.needsRender(),
+    () => leadRelationshipsPiecemeal(this),
+  );
+  readonly #contents = new MapContents();
+  readonly room = new Room(this);
+  /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
+  readonly moved = new Set<IMapItem>();
   /** Called at every change of the selection, before the page is told. */
   readonly eventSelectionChanged = new Set<() => void>();
   /** Called when a picture has come that was not there when the map got it; with the owner of the fading layer. */
@@ -119,7 +122,27 @@ export class PMapDocument extends IMapItem {
     this.screen = screen;
   }
 
-  /** The history, with all that was still being changed. */
+  /** All of the contents are looked at through the map, also those that somebody adds one day. */
+  static {
+    // The keys of an object may be any texts to the compiler.
+    for (const name of Object.keys(new MapContents()) as (keyof MapContents)[]) {
+      Object.defineProperty(PMapDocument.prototype, name, {
+        get(this: PMapDocument) {
+          this.longEdit.finish();
+          return this.#contents[name];
+        },
+        set(this: PMapDocument, value) {
+          Reflect.set(this.#contents, name, value);
+        },
+      });
+    }
+  }
+
+  get journal(): MapJournal {
+    this.longEdit.finish();
+    return this.#journal;
+  }
+
   get stack(): EditStack {
     this.longEdit.finish();
     return this.#stack;

@@ -1,4 +1,4 @@
-import { atOnce, eachPiecemeal, type LongWork, type Piecemeal, short } from '../../foundation/piecemeal.ts';
+import { atOnce, eachPiecemeal, type Piecemeal, short } from '../../foundation/piecemeal.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
@@ -31,14 +31,12 @@ export class MapJournal implements Journal {
   readonly #followers = new Set<(changes: NotedChanges) => Piecemeal>();
 
   constructor(
-    private readonly longEdit: LongWork,
     private readonly needsRender: () => void,
     private readonly followUp: () => Piecemeal,
   ) {}
 
   /** Whatever follows from a change is settled as a part of it, or when a picture comes later. */
   settle(): void {
-    this.longEdit.finish();
     atOnce(this.followUp());
   }
 
@@ -88,7 +86,6 @@ export class MapJournal implements Journal {
 
   /** Notes what the work changes. An edit within another belongs to that one. */
   during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
-    this.longEdit.finish();
     return atOnce(this.duringPiecemeal(kind, cause, short(work), flight));
   }
 
@@ -123,7 +120,6 @@ export class MapJournal implements Journal {
 
   /** Whatever the work does to the map is taken back after it, also when it fails. Nobody is told. */
   passing(work: (notes: Notes) => void): void {
-    this.longEdit.finish();
     const notes = new Notes(true);
     this.notes = notes;
     try {

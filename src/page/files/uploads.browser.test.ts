@@ -26,7 +26,13 @@ beforeEach(async () => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-function choose(name: string, content = 'picture'): void {
+/** The smallest one: a single pixel. */
+const PIXEL = Uint8Array.from(
+  atob('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='),
+  (char) => char.charCodeAt(0),
+);
+
+function choose(name: string, content: BlobPart = PIXEL): void {
   const chooser = byId('emUploadTopicImage') as HTMLInputElement;
   const files = new DataTransfer();
   files.items.add(new File([content], name));
@@ -46,13 +52,13 @@ test('a stored picture goes to the selected topics, under the identifier that wa
 
 test.each([
   ['a wrong format', 'a.png', '/Editor/UploadErrorFormat', 200, 'do not correspond to'],
-  ['an empty file', 'a.png', '/Editor/UploadError', 200, 'an empty file'],
+  ['an empty file', 'a.png', '', 200, 'an empty file', ''],
   ['a full disk', 'a.png', '/Editor/UploadImage', 507, 'could not be stored'],
   ['an answer from elsewhere', 'a.png', '/Account/Login', 200, 'could not be stored'],
   ['another kind of file', 'a.<img src=x>', '', 200, 'with ".<img src=x>" extension'],
-])('%s is told, and the panel stays open', async (_, name, path, status, message) => {
+])('%s is told, and the panel stays open', async (_, name, path, status, message, content?: string) => {
   answer(path, status);
-  choose(name);
+  choose(name, content);
   await expect.poll(() => document.querySelector('.alert')?.textContent).toContain(message);
   await userEvent.keyboard('{Escape}');
   expect(document.querySelector('dialog')).toBeNull();

@@ -79,6 +79,7 @@ async function send(picture: Blob, folder: UploadFolder, id: string): Promise<re
 async function upload(page: Page, place: Place, file: File): Promise<readonly string[] | undefined> {
   const ending = file.name.slice(file.name.lastIndexOf('.') + 1).toLowerCase();
   if (!ENDINGS.includes(ending)) return wrongEnding(ending);
+  if (file.size === 0) return EMPTY;
   const picture = await smallerPicture(file, place.mostBytes);
   if (!picture) return WRONG_FORMAT;
   page.progress.show('Checking file format ...');

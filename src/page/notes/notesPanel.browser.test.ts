@@ -33,6 +33,13 @@ test('a note is written once, when its panel closes, for the topic that it was o
   expect(core.calls).toEqual([`submitNotes ${written} topic`, 'leaveBlockedState']);
 });
 
+test('a note with thousands of elements that show nothing can be written on at once', async () => {
+  core.values.notes = `<p>${'<b> </b>'.repeat(10_000)}One</p>`;
+  await openNote();
+  await userEvent.keyboard(' two');
+  expect(text()?.textContent?.trim()).toBe('One two');
+});
+
 test('a note that takes long is written on the way, and stays open', async () => {
   await openNote();
   vi.useFakeTimers({ toFake: ['setTimeout'] });

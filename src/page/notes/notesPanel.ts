@@ -13,7 +13,7 @@ const BOTH_WROTE = [
   'It holds what both of you wrote.',
 ];
 const NO_EDITOR =
-  'The note can only be read: its editor could not be loaded. Open it again to try once more.';
+  'The note can only be read: its editor could not be loaded. Open it again to try once more, or reload the page.';
 
 /** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
 const LONGEST_UNWRITTEN = 15_000;

@@ -168,6 +168,8 @@ export class RichText {
   /** Ready for typing after what is there. */
   focusEnd(): void {
     const { editor, s } = this.editor;
+    // Otherwise the browser seeks a first place for the cursor, for minutes where a note has thousands of empty elements.
+    getSelection()?.collapse(editor, editor.childNodes.length);
     s.focus({ preventScroll: true });
     s.setCursorIn(editor.lastElementChild ?? editor);
   }

@@ -83,5 +83,7 @@ test('the second click of a double click does nothing in the bar that the first 
   expect(document.elementFromPoint(left + 20, top + 20)?.closest('.tool')).not.toBeNull();
   expect(core.calls).toEqual(['presentationEnter']);
   await click('icon_capture_presentation_2d');
-  expect(core.calls).toEqual(['presentationEnter', 'presentationCapture']);
+  expect(core.calls.splice(0)).toEqual(['presentationEnter', 'presentationCapture']);
+  await userEvent.dblClick(byId('icon_play_presentation_2d'));
+  expect([core.calls, byId('icon_stop_presentation_2d').hidden]).toEqual([['presentationPlay'], false]);
 });

@@ -24,14 +24,14 @@ const OPENERS: Readonly<Partial<Record<Bar, string>>> = {
 
 const shownBar = (): Bar | undefined => BARS.find((id) => find(id)?.hidden === false);
 
-/** The last click has opened a bar, which now lies under the pointer. */
-let hasJustOpened = false;
+/** The last click has brought another tool under the pointer. */
+let hasJustChanged = false;
 
 /** Many people click twice: a tool that their first click has brought under the pointer does not answer the second one. */
 export function ignoreSecondClicks(controls: HTMLElement): void {
   const judge = (event: MouseEvent) => {
-    if (event.detail < 2) hasJustOpened = false;
-    else if (hasJustOpened) event.stopPropagation();
+    if (event.detail < 2) hasJustChanged = false;
+    else if (hasJustChanged) event.stopPropagation();
   };
   controls.addEventListener('click', judge, { capture: true });
 }
@@ -42,7 +42,7 @@ function changeBars(change: () => void): void {
   const hadKeyboard = before && find(before)?.contains(document.activeElement);
   change();
   const now = shownBar();
-  hasJustOpened = now !== before;
+  hasJustChanged = now !== before;
   const bar = now && find(now);
   if (!hadKeyboard || !bar || now === before) return;
   const opener = find(OPENERS[before] ?? '');
@@ -70,6 +70,7 @@ export function rememberBars(): () => void {
 export function showPlaying(play: string, stop: string, isPlaying: boolean): void {
   const [gone, come] = isPlaying ? [play, stop] : [stop, play];
   const hadKeyboard = document.activeElement === find(gone);
+  hasJustChanged ||= find(come)?.hidden === true;
   show(come, true);
   if (hadKeyboard) find(come)?.focus();
   show(gone, false);

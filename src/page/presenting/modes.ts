@@ -18,9 +18,12 @@ const names = Object.keys(MODES) as Mode[];
 
 const isOn = (mode: Mode) => find(mode)?.ariaPressed === 'true';
 
+/** Readers have another button for the replay, beside those for the view. */
+const SAME: Readonly<Partial<Record<Mode, string>>> = { icon_creation_presentation: 'play_creation' };
+
 function mark(mode: Mode, isActive: boolean): void {
-  const button = find(mode);
-  if (button) button.ariaPressed = String(isActive);
+  for (const button of [find(mode), find(SAME[mode] ?? '')])
+    if (button) button.ariaPressed = String(isActive);
 }
 
 export function leaveMode(mode: Mode): void {

@@ -5,6 +5,7 @@ const WAYS_OUT = [
   'icon_stop_presentation_2d',
   'icon_stop_presentation_3d',
   'icon_creation_presentation[aria-pressed=true]',
+  'play_creation[aria-pressed=true]',
   'icon_focus_lens_presentation[aria-pressed=true]',
   'icon_back_presentation_3d',
   'icon_back_presentation_2d',

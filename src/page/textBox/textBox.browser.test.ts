@@ -55,7 +55,7 @@ test('a key that is held since before, or belongs to an input method, closes not
   const send = (type: string, init: KeyboardEventInit) =>
     area().dispatchEvent(new KeyboardEvent(type, { bubbles: true, cancelable: true, ...init }));
   send('keydown', { key: 'Insert', repeat: true });
-  send('keydown', { key: 'Enter', isComposing: true });
+  send('keydown', { key: 'Enter', keyCode: 229, isComposing: true });
   // Safari sends it when the word is already there.
   send('keydown', { key: 'Enter', keyCode: 229 });
   send('keyup', { key: 'Enter' });

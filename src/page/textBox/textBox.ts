@@ -17,6 +17,13 @@ const ENDINGS: Readonly<Record<string, () => void>> = {
   'Shift+Tab': () => backend.addCallout(),
 };
 
+/** A text, and what of it is selected. */
+interface Written {
+  readonly text: string;
+  readonly start: number;
+  readonly end: number;
+}
+
 /**
  * The box in which the text of a topic or relationship is typed. Every way of closing it hands the text in, but Escape.
  * Closed, it takes the keyboard for the map: an input method stays with the field in which it began.
@@ -26,8 +33,8 @@ export class TextBox {
   private readonly holder = byId('userInputHolder');
   private readonly suggestions: Suggestions | null;
   private readonly isMobile: boolean;
-  /** An input method is writing. */
-  private hasComposition = false;
+  /** What was there before the input method began that is writing now. */
+  private beforeComposition: Written | null = null;
   /** The middle of the text on the map, in page pixels. */
   private text: Place = { x: 0, y: 0 };
 
@@ -37,11 +44,18 @@ export class TextBox {
     private readonly ideaChanged: (text: string) => void,
   ) {
     this.area.addEventListener('input', (event) => {
-      if (!this.isOpen) event.stopImmediatePropagation();
-      else this.place();
+      if (this.isOpen) this.place();
+      else {
+        event.stopImmediatePropagation();
+        // The map, which was asked first, has no use for it.
+        this.rest();
+      }
     });
-    this.area.addEventListener('compositionstart', () => (this.hasComposition = true));
-    this.area.addEventListener('compositionend', () => (this.hasComposition = false));
+    this.area.addEventListener('compositionstart', () => {
+      const { value, selectionStart, selectionEnd } = this.area;
+      this.beforeComposition = { text: value, start: selectionStart, end: selectionEnd };
+    });
+    this.area.addEventListener('compositionend', () => this.endComposition());
     // It lies on the map, where the browser never enlarges the page.
     this.holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
       passive: false,
@@ -75,8 +89,9 @@ export class TextBox {
 
   show(place: Place, text: string, selectAll: boolean): void {
     // Some browsers tell of a key only when its input method has begun in the closed box. What that writes is the new text.
-    const isBegun = this.hasComposition && selectAll;
-    if (!isBegun) this.area.value = text;
+    const isBegun = this.beforeComposition !== null && selectAll;
+    if (isBegun) this.beforeComposition = { text, start: 0, end: text.length };
+    else this.area.value = text;
     this.text = place;
     this.panels.open('userInputHolder');
     this.place();
@@ -96,8 +111,22 @@ export class TextBox {
     else this.area.setSelectionRange(text.length, text.length);
   }
 
-  /** The closed box stands for the map: nobody shall hear the last text from it. */
+  /** What an input method has written over comes back when it is cancelled. On phones a word ends so only when it is erased. */
+  private endComposition(): void {
+    const before = this.beforeComposition;
+    this.beforeComposition = null;
+    if (!before || this.isMobile) return;
+    const { text, start, end } = before;
+    if (start === end || this.area.value !== text.slice(0, start) + text.slice(end)) return;
+    this.area.value = text;
+    this.area.setSelectionRange(start, end);
+    this.place();
+  }
+
+  /** The closed box stands for the map: nobody shall hear the last text from it, nor may an old one join the next. */
   private rest(): void {
+    // Emptied, the box doesn't hear that its input method has ended.
+    this.beforeComposition = null;
     this.area.value = '';
     this.area.style.height = '';
     this.area.ariaLabel = 'Map';

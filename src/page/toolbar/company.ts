@@ -1,12 +1,16 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
-import { personColor } from '../../foundation/personColor.ts';
+import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
 import { speak } from '../spoken.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
-const ALONE = 'No connection: you are working alone. Your changes follow later.';
-const REFUSED =
-  'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.';
+const ALONE = {
+  true: 'No connection: you are working alone. Your changes follow later.',
+  false: '',
+  refused:
+    'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
+  unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
+};
 /** How long news can be read, in milliseconds. */
 const READING = 30_000;
 
@@ -20,9 +24,9 @@ function toggleNames(isShown: boolean): void {
 export const hideNames = (): void => toggleNames(false);
 
 function fillNames(): void {
-  const rows = names.map((name) => {
+  const rows = Array.from(personColors(names), ([name, color]) => {
     const row = make('li', '', name);
-    row.style.setProperty('--person', personColor(name).replace('0x', '#'));
+    row.style.setProperty('--person', color.replace('0x', '#'));
     return row;
   });
   find('collab_menu')?.replaceChildren(...rows);
@@ -56,20 +60,19 @@ export function showCompany(present: readonly string[] | null): void {
 }
 
 let news = '';
-let alone: boolean | 'refused' = false;
+let alone: keyof typeof ALONE = 'false';
 let reading: ReturnType<typeof setTimeout> | undefined;
 
 function fillNote(): void {
-  const state = alone === 'refused' ? REFUSED : ALONE;
-  byId('working_alone').textContent = news || (alone ? state : '');
+  byId('working_alone').textContent = news || ALONE[alone];
 }
 
 /** The line is broken, and the service gets all changes when it is there again. */
-export const doChangesFollow = (): boolean => alone === true;
+export const doChangesFollow = (): boolean => alone === 'true';
 
-/** The line is broken, or the service has refused what was written here. */
-export function showAlone(isAlone: boolean | 'refused'): void {
-  alone = isAlone;
+/** The line is broken, or the service cannot take or store what was written here. */
+export function showAlone(isAlone: boolean | 'refused' | 'unkept'): void {
+  alone = `${isAlone}`;
   fillNote();
 }
 

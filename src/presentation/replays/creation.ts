@@ -6,7 +6,7 @@ import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts'
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { allItems } from '../../model/live/walks.ts';
+import { allItems, hangsOn } from '../../model/live/walks.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import { coming } from '../liveliness/fades.ts';
@@ -66,7 +66,7 @@ function scenesOf(item: MapItem): Scene[] {
   return isTopic(item) && item.parent ? [growTie(item), fadeIn(item)] : [fadeIn(item)];
 }
 
-type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix'>;
+type Screen = Pick<Viewport, 'getCurrentMatrix' | 'matrixToAll' | 'setMatrix' | 'windowSize'>;
 
 /** Items may come anywhere, so the whole map is in sight first. A hand that moves it meanwhile leads it. */
 function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep> {
@@ -91,7 +91,10 @@ function* showAll(screen: Screen, wantsLessMotion: boolean): Generator<ChainStep
   }
 }
 
-/** What others change meanwhile is shown at once, and passed over when it is gone. Hidden items take their time too. */
+/**
+ * What others change meanwhile is shown at once, and passed over when it is gone; but nothing new shows before what it hangs
+ * on. Hidden items take their time too.
+ */
 export function replayCreation(
   map: PMapDocument,
   display: DisplayLayer,
@@ -100,9 +103,13 @@ export function replayCreation(
   onEnd: (how: ChainEnd) => void,
 ): Chain {
   const waiting = new Set(allItems(map));
+  const stopListening = map.journal.onChange(({ created }) => {
+    for (const item of created) if (hangsOn(item).some((host) => waiting.has(host))) waiting.add(item);
+  });
   let now: ((frame: PassingFrame) => void) | undefined;
 
   function* steps(): Generator<ChainStep> {
+    let size = String(screen.windowSize);
     yield* showAll(screen, wantsLessMotion);
     display.show((frame) => {
       for (const item of waiting) frame.fade(item, 0, 0);
@@ -110,6 +117,9 @@ export function replayCreation(
     });
     for (const item of waiting) {
       if (!map.getMapItemByUID(item.guID)) continue;
+      // Somebody has turned the device.
+      if (size !== String(screen.windowSize)) yield* showAll(screen, wantsLessMotion);
+      size = String(screen.windowSize);
       // Without motion, it is there as a whole when its turn comes.
       if (wantsLessMotion) waiting.delete(item);
       for (const { duration, show } of scenesOf(item)) {
@@ -126,6 +136,7 @@ export function replayCreation(
   }
 
   return runChain(map.ports.frames.animation, steps(), (how) => {
+    stopListening();
     display.show(null);
     onEnd(how);
   });

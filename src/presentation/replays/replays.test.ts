@@ -1,11 +1,15 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { Size } from '../../foundation/point.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
+import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
+import { newRecord } from '../../model/records/schema.ts';
+import { idOf } from '../../model/records/testing/fullMap.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
 import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { Replays } from './replays.ts';
@@ -70,6 +74,28 @@ test('builds the map item by item, each after what it hangs on, while the map it
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
 });
 
+test('what somebody else adds meanwhile comes after the topic that it hangs on', () => {
+  const { map, topic, modes, frames, shown } = present('C\n  A');
+  modes.creationEnter();
+  const add = (name: string, host?: string) =>
+    createTopicFromData(
+      map,
+      newRecord(topicSchema, { guid: idOf(name), refId: host ? idOf(host) : undefined }),
+    );
+  map.journal.during(0, 'others', () => {
+    add('on A', 'A');
+    add('on that', 'on A');
+    add('apart');
+  });
+  const opacities = () =>
+    shown(() => ['A', 'on A', 'on that', 'apart'].map((name) => topic(name).alphas[0] ?? 1));
+  expect(opacities()).toEqual([0, 0, 0, 1]);
+  frames.run(1600, 20);
+  expect(opacities()).toEqual([1, 0, 0, 1]);
+  frames.run(2500, 20);
+  expect(opacities()).toEqual([1, 1, 1, 1]);
+});
+
 test.each([false, true])(
   'a replay has the whole map in sight, and shows nothing as selected until it is over; less motion: %s',
   (wantsLessMotion) => {
@@ -91,6 +117,18 @@ test.each([false, true])(
   },
 );
 
+test('the whole map comes into sight again when the device is turned during a replay', () => {
+  const { modes, frames, viewport, topic } = present('C\n  A\n    B');
+  modes.creationEnter();
+  frames.run(100);
+  const size = vi.spyOn(viewport, 'windowSize', 'get').mockReturnValue(new Size(300, 1000));
+  viewport.keepMiddle();
+  frames.run(2000, 20);
+  expect(viewport.transform(topic('C').box.center).x).toBeGreaterThan(0);
+  expect(viewport.transform(topic('B').box.center).x).toBeLessThan(300);
+  size.mockRestore();
+});
+
 test('ends a replay that is in the way, and lets the page begin it anew', () => {
   const { modes, map, frames, told, answers, viewport, shown, topic } = present('C\n  A');
   answers.creation = () => {
@@ -111,6 +149,19 @@ test('ends a replay that is in the way, and lets the page begin it anew', () => 
     false,
     1,
   ]);
+});
+
+test.each<[string, (presented: ReturnType<typeof present>) => void]>([
+  ['Escape', ({ key }) => key('kb_esc_down')],
+  ['another button than the one that has begun it', ({ modes }) => modes.creationEnter()],
+])('%s ends a replay, and the page hears of it', (_, end) => {
+  const presented = present('C\n  A');
+  const { modes, frames, told, answers, replays } = presented;
+  answers.creation = () => modes.creationLeave();
+  modes.creationEnter();
+  frames.run(200);
+  end(presented);
+  expect([told, replays.isPlaying, modes.flags.isAnimateCreation]).toEqual([['creation'], false, false]);
 });
 
 test.each([

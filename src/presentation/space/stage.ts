@@ -96,7 +96,6 @@ export class Stage {
   }
 
   #describe(map: PMapDocument): SceneDescription {
-    map.longEdit.finish();
     return describeMap(map, { set: this.#typesetter.set.bind(this.#typesetter), baselineOf });
   }
 

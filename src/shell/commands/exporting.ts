@@ -28,7 +28,6 @@ export const exportCommands = ({ formats, frontEnd, png, photos, imageEditor, vi
       frontEnd.showConstraintWarning({ message: [NOT_LOADED] });
       return;
     }
-    map.longEdit.finish();
     const { ending, mediaType, write } = formats.exporter(type);
     saveAs(fileName(map.name.getValue(), ending), mediaType, write(map));
   };

@@ -10,8 +10,11 @@ import type { Hands } from '../hands.ts';
 export interface Handover {
   /** The text of an item is being typed. */
   readonly isTyping: boolean;
-  /** Nothing is dragged, presented, or written in a panel. Texts of items can be taken over at any moment. */
-  readonly isFree: boolean;
+  /**
+   * Nothing is dragged or presented. Texts of items can be taken over at any moment; what is written in a panel waits,
+   * unless it is urgent.
+   */
+  isFree(isUrgent: boolean): boolean;
   /** Ends what is being typed, with its text on the map. The result goes on with it on the map that is open then. */
   putDown(): () => void;
 }
@@ -19,9 +22,11 @@ export interface Handover {
 interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
-  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers'>;
+  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'triggerStartNotes'>;
   hands(): Pick<Hands, 'machina'>;
 }
+
+const OPEN_NOTE = '#notes_panel:not([hidden])';
 
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
@@ -40,20 +45,22 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
     get isTyping() {
       return isTyping();
     },
-    get isFree() {
+    isFree(isUrgent) {
       const { machina } = hands();
-      const isResting = machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
+      const isWriting = isUrgent && machina.isIt('BlockedState');
+      const isResting = isWriting || machina.isIt('IdleState') || machina.isIt('MultiSelectionState');
       return isTyping() || ((isResting || isForReading(settings)) && !settings.actionDown);
     },
     putDown() {
       const before = view.p;
       if (!before) return () => {};
       const wasTyping = isTyping();
+      const hadNote = document.querySelector(OPEN_NOTE) !== null;
       const box = document.activeElement;
       const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
       const matrix = view.viewportOf(before).getCurrentMatrix();
       const selected = before.selectedItems.filter((item) => item !== before);
-      // The text box hands its text in as it closes.
+      // The text box and the note hand in what was written as they close.
       frontEnd.closeAllPanelsColorpickers(true);
       return () => {
         const { p: map } = view;
@@ -61,6 +68,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         view.viewportOf(map).setMatrix(matrix);
         const items = sameItems(map, selected);
         select(map, items);
+        if (hadNote && items.length > 0) frontEnd.triggerStartNotes();
         const last = items.at(-1);
         if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
         hands().machina.go('UserInputMenuState', last, 'atEnd');

@@ -37,9 +37,7 @@ export class MainController {
     this.identity = parts.identity;
   }
 
-  /** Whoever asks for it gets it with all that was still being changed. */
   get activeMap(): PMapDocument | null {
-    this.#map?.longEdit.finish();
     return this.#map;
   }
 

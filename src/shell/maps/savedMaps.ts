@@ -41,7 +41,7 @@ export class SavedMaps {
    * unsaved, and who closes it without saving leaves none behind.
    */
   async storeDraft(map: PMapDocument): Promise<void> {
-    const { answers, controller, frontEnd } = this.parts;
+    const { answers, controller, sharing } = this.parts;
     const { identity } = controller;
     let reply: Reply | undefined;
     await this.#inTurn(async () => {
@@ -53,7 +53,7 @@ export class SavedMaps {
     });
     if (!reply || reply.kind === 'done') return;
     if (reply.kind === 'failed' && !reply.reason) {
-      frontEnd.onBackendEvent('onWorkingAlone', true);
+      sharing.sessionOf(map)?.life.meet('break');
       await TimeStuff.delay(PAUSE);
       await this.storeDraft(map);
     } else answers.refuse('firstSave', 'creating', reply);
@@ -115,7 +115,7 @@ export class SavedMaps {
     takeMeta(controller.identity, frontEnd, JSON.stringify({ ...reply.record, _room_: undefined }));
     if (session && sharing.sessionOf(map) === session) {
       session.takeOver(text);
-      sharing.enter(session, room);
+      sharing.enter(session, room, text);
     }
     void service.call('mapCreated', {});
     return reply;
@@ -127,9 +127,10 @@ export class SavedMaps {
     const session = sharing.sessionOf(map);
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
+        const { saving } = session.life.asks;
         // The map may have to be opened anew, or be kept as another one, and is saved then.
-        if (await sharing.returned()) return this.#save(close);
-        if (!session.isRefused) break;
+        if (saving === 'wait' && (await sharing.returned(session))) return this.#save(close);
+        if (saving !== 'offer') break;
         frontEnd.onProgressFinishing('saving', false);
         sharing.ending.onRefused();
         return;
@@ -168,14 +169,15 @@ export class SavedMaps {
     const session = sharing.sessionOf(controller.activeMap);
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
-    session?.pause();
+    session?.life.meet('close');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft });
     if (reply.kind === 'failed') {
-      session?.comeBack();
+      session?.life.meet('enter');
       answers.refuse('discard', 'closing', reply);
       return;
     }
-    sharing.leave(room !== '');
+    sharing.leave();
+    if (room) session?.life.meet('giveUp');
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 

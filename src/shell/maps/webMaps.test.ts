@@ -4,6 +4,8 @@ import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
+import { Life } from './sharing/life.ts';
+import type { SharingSession } from './sharing/session.ts';
 
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
 const CREATE = '/Editor/Create/UGxhbg__';
@@ -223,9 +225,13 @@ test.each([
     await shell.web.beginFromQuery();
     shell.requests.length = 0;
     replies.Load = Load;
-    await shell.sharing.ending.onGone(unsent);
+    const life = new Life(() => {});
+    life.meet('enter');
+    life.meet('gone');
+    void shell.sharing.ending.onGone({ life, unsent } as unknown as SharingSession);
     await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls));
-    expect(shell.visited).toEqual(place ? [place] : []);
+    await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []));
+    life.meet('leave');
     expect(shell.controller.activeMap).not.toBeNull();
   },
 );

@@ -17,7 +17,7 @@ import { parseRoute, type Route } from './route.ts';
 import type { SavedMaps } from './savedMaps.ts';
 import { type Answers, NO_PLACE, NOT_OPENED } from './service/answers.ts';
 import type { Done, Reply, ReplyRecord, ServiceClient } from './service/client.ts';
-import type { Unsent } from './sharing/leftBehind.ts';
+import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
 /** Another window has the map. */
@@ -55,7 +55,7 @@ export class WebMaps {
     parts.sharing.ending = new Returning({
       ...parts,
       load: (hasWork) => this.#ask(hasWork),
-      show: (record, unsent) => this.#share(record, unsent),
+      show: (reply, before) => this.#share(reply, before),
       takeUpWork: () => this.#takeUpWork(),
       giveUp: (reply) => this.#turnAway(reply),
     });
@@ -145,7 +145,7 @@ export class WebMaps {
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
-    if (!(await this.#share(reply.record))) return;
+    if (!(await this.#share(reply))) return;
     await this.#takeUpWork();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
@@ -157,9 +157,9 @@ export class WebMaps {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = () => service.call('load', { mapKey, mapInstanceId, share: true });
-    const [reply, { isWorkLeft }] = await Promise.all([load(), sharing.ready()]);
+    const [reply, isWorkLeft] = await Promise.all([load(), sharing.isWorkLeft(mapKey)]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
-    if (!isDeleted || isForReading(settings) || !(hasWork || isWorkLeft(mapKey))) return reply;
+    if (!isDeleted || isForReading(settings) || !(hasWork || isWorkLeft)) return reply;
     const restored = await service.call('restore', { mapKey });
     if (restored.kind !== 'done') return restored;
     frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
@@ -167,13 +167,13 @@ export class WebMaps {
   }
 
   /** Opens a stored map with all that others have changed since, before anything shows. */
-  async #share(record: ReplyRecord, unsent?: Unsent): Promise<boolean> {
+  async #share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
     const { controller, sharing } = this.parts;
     const earlier = controller.activeMap;
     if (!this.#show('loading', record) || !controller.activeMap) return false;
     const session = await sharing.begin(controller.activeMap);
-    sharing.enter(session, record._room_);
-    if (earlier && unsent) session.repeatFrom(earlier, unsent);
+    sharing.enter(session, record._room_, text);
+    if (earlier && before) session.repeatFrom(earlier, before.unsent);
     // Most of the map may have come only now.
     this.parts.showWhole();
     return true;

@@ -42,8 +42,9 @@ export class Research {
         act(event);
       });
     listen('dragenter', () => {
-      this.around.quit();
+      // Panels hand in what is being written, which the interaction has to be there for.
       this.around.frontEnd.closeAllPanelsColorpickers(true);
+      this.around.quit();
       this.isDraggingOver = true;
     });
     listen('dragover', (event) => {

@@ -12,11 +12,15 @@ import { AppNavigator, type PageWindow } from '../maps/navigator.ts';
 import { SavedMaps } from '../maps/savedMaps.ts';
 import { Answers } from '../maps/service/answers.ts';
 import { ServiceClient } from '../maps/service/client.ts';
+import type { Browser } from '../maps/sharing/browser.ts';
 import { Sharing } from '../maps/sharing/sharing.ts';
 import { WebMaps } from '../maps/webMaps.ts';
 
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
 type FakeReply = object | number | 'lost' | 'loggedOut';
+
+/** No room is entered there. */
+const NO_BROWSER = { address: '', events: new EventTarget() } as unknown as Browser;
 
 const ORIGIN = 'https://maps.test';
 
@@ -24,6 +28,7 @@ const ORIGIN = 'https://maps.test';
 interface Surroundings {
   readonly person: string;
   readonly fetch: typeof globalThis.fetch;
+  readonly browser: Browser;
 }
 
 export function openShell(
@@ -98,8 +103,9 @@ export function openShell(
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const hand = { isBusy: () => false, holds: () => false };
-  const handover = { isTyping: false, isFree: true, putDown: () => () => {} };
+  const handover = { isTyping: false, isFree: () => true, putDown: () => () => {} };
   const sharing: Sharing = new Sharing({
+    browser: real?.browser ?? NO_BROWSER,
     identity,
     service,
     frontEnd,

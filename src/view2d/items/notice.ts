@@ -10,19 +10,19 @@ export const isShared = () =>
   (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella
     ?.global_CollaborationOngoing === true;
 
-/** Who changed the topic last, and how: hangs from the topic's lower corner. */
+/** Who changed the topic last, and how: one line at the topic's lower edge, above all that stands below. */
 export function drawNotice(pen: Pen, topic: PTopic): void {
   if (!topic.showsNotice || !isShared()) return;
   const { rect, tie, pinInLeft } = topic.box;
   const x = pinInLeft ? rect.left : rect.right;
-  const y = rect.bottom + 5;
+  const y = rect.bottom + 4;
   const startX = tie ? tie.to.x : rect.left;
   const startY = tie ? tie.to.y : rect.bottom - 1;
   pen.fade(topic.alphas[ITEM_LAYER.fill]);
   pen.strokeLine(startX, startY, x, y, 'gray', 1);
-  pen.strokeLine(x, y, x, y + 20, 'gray', 1);
-  pen.alignText('start', 'top');
+  pen.strokeLine(x, y, x, y + 10, 'gray', 1);
+  // Away from the parent, whose lines run on the other side.
+  pen.alignText(pinInLeft ? 'start' : 'end', 'top');
   const color = topic.lastUserColor ? inkOf(topic.lastUserColor).web : 'black';
-  pen.fillText(topic.lastUser ?? '', x + 1, y, color, FONT);
-  pen.fillText(topic.lastUserAction ?? '', x + 1, y + 10, 'gray', FONT);
+  pen.fillText(`${topic.lastUser}: ${topic.lastUserAction}`, pinInLeft ? x + 2 : x - 2, y, color, FONT);
 }

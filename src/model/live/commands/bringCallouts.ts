@@ -1,9 +1,8 @@
 import { Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
-import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { OpenStep } from '../ports.ts';
-import { wayOffOthers } from '../room/wayOffOthers.ts';
+import { isOnOthers, wayOffOthers } from '../room/wayOffOthers.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { shift } from './moveBranch.ts';
 import { type FormerCenters, wayWithLine } from './wayWithLine.ts';
@@ -17,8 +16,7 @@ export function bringCallouts(step: OpenStep, map: PMapDocument, before: FormerC
       if (way.length < 1) continue;
       shift(step, callout, way, PMoveTypeEnum.withCallouts);
       // Nobody has put it there, so it must not cover what is.
-      const covers = ({ isVisible, box }: PTopic) => isVisible && box.rect.isIntersecting(callout.box.rect);
-      if (map.topics.some((other) => other !== callout && covers(other)))
+      if (isOnOthers(callout))
         shift(step, callout, wayOffOthers(branchWithCallouts(callout)), PMoveTypeEnum.withCallouts);
     }
   }

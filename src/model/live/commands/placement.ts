@@ -9,6 +9,7 @@ import { getLastPlace } from '../overlays.ts';
 import { heightBelow, isRoot, STEP } from '../room/column.ts';
 import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
 import { Change, spaceOfBranch } from '../room/space.ts';
+import { isOnOthers } from '../room/wayOffOthers.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
 import { centersOf, wayWithLine } from './wayWithLine.ts';
 
@@ -171,8 +172,7 @@ export function positionFloating(topic: PTopic, point?: MapPoint | null): void {
   if (point) positionByUser(topic, point);
   for (let attempt = 0; !point && attempt < TRIES; attempt++) {
     box.setCenter(map.screen.randomPointOnScreenInWorld());
-    const covers = (other: PTopic) => other.isVisible && other.box.rect.isIntersecting(box.rect);
-    if (!map.topics.some((other) => other !== topic && covers(other))) return;
+    if (!isOnOthers(topic)) return;
   }
 }
 

@@ -37,8 +37,15 @@ test('recorded views are copies, and are stored', () => {
   expect(again.obj3DFrames).toEqual([pose]);
   expect(again.getDB()).toEqual(presentation.getDB());
 
-  // Stored numbers that cannot be read are kept, but not played.
-  presentation.matrices.push({ matrix: new MatrixF(Number.NaN, 0, 0, 1, 0, 0) });
+  // Stored numbers that cannot be read, or would leave an empty page, are kept, but not played.
+  for (const [m11, m12] of [
+    [Number.NaN, 0],
+    [0, 1],
+    [1e-9, 0],
+    [1e9, 0],
+  ] as const) {
+    presentation.matrices.push({ matrix: new MatrixF(m11, m12, 0, 1, 0, 0) });
+  }
   expect(recordedMatrices(map).length).toBe(2);
   expect(recordedCamera3DFrames(map)).toEqual([pose]);
   clearMatrices(map);

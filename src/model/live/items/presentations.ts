@@ -1,5 +1,6 @@
 /** Views that the user recorded with a map, to be flown through one after the other. */
 import type { Object3DFrame } from '../../../foundation/frame3d.ts';
+import type { MatrixF } from '../../../foundation/matrix.ts';
 import { TRMainNameEnum as Kinds } from '../../properties/edits.ts';
 import { PRESENTATION_FIELDS } from '../../properties/fields.ts';
 import {
@@ -110,10 +111,16 @@ export function clearCamera3DFrames(map: PMapDocument): void {
   if (obj3DFrames.length > 0) changeByUser(map, Kinds.method_Delete_Views, removeViews, { obj3DFrames });
 }
 
-/** What there is to play. The recording may change meanwhile, and stored numbers may be unreadable. */
+/** What there is to play. The recording may change meanwhile, and stored numbers may be unreadable or show nothing. */
 export function recordedMatrices(map: PMapDocument): RecordedView[] {
   const views = map.viewPresentations[0]?.matrices ?? [];
-  return views.filter(({ matrix }) => isReadable(matrix));
+  return views.filter(({ matrix }) => isReadable(matrix) && showsSomething(matrix));
+}
+
+/** A flat matrix makes the whole map a line or a point. Nobody can zoom nearly as far as this in or out. */
+function showsSomething({ determinant }: MatrixF): boolean {
+  const scale = Math.sqrt(Math.abs(determinant));
+  return scale > 0.001 && scale < 1000;
 }
 
 export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {

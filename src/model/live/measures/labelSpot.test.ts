@@ -52,6 +52,30 @@ test('a label without room on its line stands straight beside it', () => {
   expect(covered(line)).toEqual([]);
 });
 
+const { elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+
+test.each([
+  [elbowLineShape, 'a\nb'],
+  [angledLineShape, 'M\n  A\n    a\n  B\n    b'],
+  [normalAngledLineShape, 'M\n  A\n    a\n  B\n    b'],
+])('a label is not crossed by its own line where that turns: shape %i', (shape, outline) => {
+  const { map, topic } = openTestMap(outline);
+  const line = createRelation(map, topic('a'), topic('b'));
+  if (!line) throw new Error('No relationship');
+  line.relationshipShape.setValue(shape);
+  write(line, 'on these');
+  const ring = line.label.area();
+  const middle = RectF.around(...(ring as [Point])).getCenter();
+  // The text stands on its line, which so runs along one side of the ring.
+  const inside = ring.map((corner) => corner.plus(middle.minus(corner).times(0.2)));
+  const isCrossed = line.getPolyLine().some((to, i, corners) => {
+    const from = corners[i - 1] ?? to;
+    const along = Array.from({ length: 50 }, (_, step) => from.plus(to.minus(from).times(step / 50)));
+    return along.some((point) => isPointInPolygon(inside, point));
+  });
+  expect(isCrossed).toBe(false);
+});
+
 test('a label looks for room again when the picture of a topic has come', async () => {
   const { map, topic, pictures } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
   pictures.onDemand = true;

@@ -80,9 +80,10 @@ export class RelationshipLabel {
     return shape === ERelationshipShape.bezierLineShape && !hasRightToLeft(this.text);
   }
 
-  /** Whether the text is no longer than its line, and does not curl round a tight bend. */
+  /** Whether the text is no longer than its line, and neither runs over a corner nor curls round a tight bend. */
   get hasRoomOnLine(): boolean {
-    if (!this.isCurved) return lengthOf(this.relationship.getPolyLine()) >= this.measure().width;
+    if (!this.isCurved)
+      return lengthOf(this.piece ?? this.relationship.getPolyLine()) >= this.measure().width;
     const { length, angles, width } = this.curve(null);
     const [first = 0] = angles;
     return length >= width && angles.every((angle) => Math.cos(angle - first) > CALM);
@@ -100,16 +101,12 @@ export class RelationshipLabel {
 
   /** On the middle of the line. */
   private onLine(): LabelLine {
-    const { relationship } = this;
+    const { piece, relationship } = this;
     const { bezier } = relationship;
-    const shape = relationship.relationshipShape.getValue();
-    if (shape === ERelationshipShape.elbowLineShape)
-      return besideElbow(bezier.middlePoint50, bezier.controlPoint2);
-    if (shape === ERelationshipShape.straightLineShape) return above(bezier.startPoint, bezier.endPoint);
-    if (shape === ERelationshipShape.angledLineShape)
-      return above(bezier.controlPoint1, bezier.controlPoint2);
-    if (shape === ERelationshipShape.normalAngledLineShape)
-      return above(...levelPiece(relationship.getPolyLine()));
+    if (piece)
+      return relationship.relationshipShape.getValue() === ERelationshipShape.elbowLineShape
+        ? besideElbow(...piece)
+        : above(...piece);
     const { middlePoint25, middlePoint50, middlePoint75 } = bezier;
     const isBelow = this.isCurved
       ? this.runsBack !== this.isInsideBend
@@ -121,6 +118,24 @@ export class RelationshipLabel {
       align: 'center',
       baseline: isBelow ? 'top' : 'bottom',
     };
+  }
+
+  /** Of a line with corners, the piece between two of them at which the text stands. */
+  private get piece(): readonly [Point, Point] | undefined {
+    const { relationship } = this;
+    const { startPoint, controlPoint1, middlePoint50, controlPoint2, endPoint } = relationship.bezier;
+    switch (relationship.relationshipShape.getValue()) {
+      case ERelationshipShape.elbowLineShape:
+        return [middlePoint50, controlPoint2];
+      case ERelationshipShape.straightLineShape:
+        return [startPoint, endPoint];
+      case ERelationshipShape.angledLineShape:
+        return [controlPoint1, controlPoint2];
+      case ERelationshipShape.normalAngledLineShape:
+        return levelPiece(relationship.getPolyLine());
+      default:
+        return undefined;
+    }
   }
 
   /** A label along a curve reads from left to right, whichever way the line runs. */

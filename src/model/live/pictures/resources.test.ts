@@ -64,6 +64,17 @@ test('a library holds a picture once, also when it is chosen again after the map
   expect(reopened.getImageByID(idOf('unknown')).guID).toBe(GuidD.empty);
 });
 
+test('taking a picture away leaves no entry without identifier, and one of an earlier version goes', () => {
+  const { map } = openTestMap();
+  const image = map.ports.library.randomImage(map);
+  if (!image) throw new Error('The built-in libraries are empty');
+  for (const chosen of [image, noImage(map)]) map.mapImages.addImage(chosen);
+  const stored = map.mapImages.getDB();
+  expect(stored.images.map(({ guid }) => guid)).toEqual([image.guID]);
+  const older = { ...stored, images: [...stored.images, noImage(map).getDB()] };
+  expect(new PImageLibrary(map, older).getDB()).toEqual(stored);
+});
+
 test('stored libraries keep their folders, and their icons learn their markers', () => {
   const { map } = openTestMap();
   const { mapIcons, mapImages } = fullMap();

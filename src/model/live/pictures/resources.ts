@@ -136,6 +136,7 @@ const NOTHING = { guid: GuidD.empty, name: GuidD.empty };
 /** Chosen to take a topic's image away. */
 export const noImage = (map: PMapDocument) => new PImage(map, NOTHING);
 export const noIcon = (map: PMapDocument) => new PIcon(map, NOTHING);
+const isSome = ({ guID }: PImage): boolean => !GuidD.isEmpty(guID);
 
 /** All icons that topics of the map have carried; it only grows. */
 export class PIconLibrary extends storedItem(LIBRARY_FIELDS) {
@@ -191,6 +192,8 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
   readonly images: PImage[];
   readonly dictImages: Map<GuidD, PImage>;
   readonly getImagePath: PathOf;
+  /** What is chosen to take an image away. It is no entry, and is never stored. */
+  private readonly none: PImage;
   private readonly folders: Pick<DImageLibrary, 'imageGroups'>;
   private usedDictImages: Map<string, PImage> | undefined;
 
@@ -200,7 +203,9 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
   ) {
     super(map, record);
     const { images, imageGroups } = linkImages(record ?? { images: [], imageGroups: [] });
-    this.images = images.map((image) => new PImage(map, image));
+    this.none = noImage(map);
+    // Maps of earlier versions hold an entry for it.
+    this.images = images.map((image) => new PImage(map, image)).filter(isSome);
     this.dictImages = new Map(this.images.map((image) => [image.guID, image]));
     this.folders = { imageGroups };
     this.getImagePath = imagePaths(this.folders);
@@ -208,6 +213,7 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
 
   /** The library's own entry for an image: one for each address. */
   addImage(image: PImage): PImage {
+    if (!isSome(image)) return this.none;
     // Made when first needed, since addresses depend on the map that the library belongs to.
     this.usedDictImages ??= new Map(this.images.map((entry) => [entry.getUrlForResource(), entry]));
     const address = image.getUrlForResource();
@@ -226,7 +232,7 @@ export class PImageLibrary extends storedItem(LIBRARY_FIELDS) {
   /** An entry of somebody else's copy of the map; it keeps its identifier. */
   takeImage(record: DImage): void {
     const image = new PImage(this.map, record);
-    if (!this.dictImages.has(image.guID)) this.enter(image.getUrlForResource(), image);
+    if (isSome(image) && !this.dictImages.has(image.guID)) this.enter(image.getUrlForResource(), image);
   }
 
   /** An image that the library lacks counts as none. */

@@ -7,8 +7,6 @@ import type { PIcon, PImage } from './resources.ts';
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
   if (!image.picture) return;
-  // What is being changed may take the image away again.
-  topic.map.longEdit.finish();
   if (!wantsImage(topic, image)) return;
   topic.imageLoadedAndReady(image);
   // The topic has grown, so that lines end elsewhere, and their labels may lie on a text.
@@ -22,7 +20,6 @@ const wantsImage = (topic: PTopic, image: PImage) =>
 export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
   await loadPicture(icon, 'icon');
   if (!icon.picture) return;
-  topic.map.longEdit.finish();
   if (!isAlive(topic)) return;
   topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
 }

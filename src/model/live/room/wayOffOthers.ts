@@ -4,6 +4,12 @@ import { boxOf } from './boxOf.ts';
 import { lineBetween } from './lineBetween.ts';
 import { Change, type Direction, marginOf, Space, spaceOf } from './space.ts';
 
+/** Whether a topic covers another one that can be seen. */
+export const isOnOthers = (topic: PTopic): boolean =>
+  topic.map.topics.some(
+    (other) => other !== topic && other.isVisible && other.box.rect.isIntersecting(topic.box.rect),
+  );
+
 /** The shortest way on which topics that lie on others get to a free place, as one piece. The topmost one comes first. */
 export function wayOffOthers(
   laid: readonly PTopic[],

@@ -25,6 +25,11 @@ export class AnimateCreationState extends PresentingState {
     this.mapVC.zoomMapRemember(args.center);
   }
 
+  /** The page hears of it, whose button may have begun the replay. */
+  kb_esc_down(): void {
+    this.replays.giveWay(this.map);
+  }
+
   pinchin({ gesture }: GestureArgs): void {
     this.mapVC.zoomMapPinch(gesture.scale);
   }

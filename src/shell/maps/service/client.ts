@@ -10,6 +10,8 @@ const CALLS = {
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
   /** Brings a deleted map back. */
   restore: ['POST', '/Editor/Restore', 'mapKey'],
+  /** Lets the room of an open map begin again that the service has lost. */
+  beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey'],
   /** A draft goes altogether. */
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
@@ -40,7 +42,7 @@ type QueryOf<N extends CallName> = Calls[N] extends readonly [Method, string, ..
 export type ReplyRecord = Readonly<Record<string, unknown>>;
 
 export type Reply =
-  | { readonly kind: 'done'; readonly record: ReplyRecord }
+  | { readonly kind: 'done'; readonly record: ReplyRecord; readonly text: string }
   /** The service answered that it will not, with a number that the call's own table explains. */
   | { readonly kind: 'error'; readonly error: number; readonly record: ReplyRecord }
   /** The user has logged out elsewhere, which ends this map's opening. */
@@ -105,5 +107,5 @@ function readReply({ ok, headers }: Response, text: string): Reply {
   const { error } = record;
   return typeof error === 'number' && error !== 0
     ? { kind: 'error', error, record }
-    : { kind: 'done', record };
+    : { kind: 'done', record, text };
 }

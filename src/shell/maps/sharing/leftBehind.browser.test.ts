@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import type { Written } from '../../../history/sharing/replaced.ts';
+import { thisBrowser } from './browser.ts';
 import { LeftBehind } from './leftBehind.ts';
 
 it('gives the next page what one has left, and still knows what stood there before', async () => {
@@ -8,9 +9,9 @@ it('gives the next page what one has left, and still knows what stood there befo
     ['found by the map', { text: 'chosen', replaced: null }],
     ['map style', { text: 'another' }],
   ]);
-  new LeftBehind('map', 'one', unsent).close();
+  new LeftBehind(thisBrowser(), 'map', 'one', unsent).close();
   let taken: Written[] = [];
-  const next = new LeftBehind('map', 'two', new Map());
+  const next = new LeftBehind(thisBrowser(), 'map', 'two', new Map());
   // The browser frees the lock of the first page a moment later.
   await expect
     .poll(async () => {

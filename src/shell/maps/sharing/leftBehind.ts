@@ -3,7 +3,8 @@
  * opens the map there next brings it along.
  */
 import type { Written } from '../../../history/sharing/replaced.ts';
-import { readValue } from '../../../history/sharing/values.ts';
+import { timeOf } from '../../../history/sharing/values.ts';
+import type { Browser } from './browser.ts';
 
 export type Unsent = ReadonlyMap<string, Written>;
 
@@ -15,20 +16,23 @@ const LONGEST_PAUSE = 3000;
 /** When the store is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
 
+/** What may be the last that a page hears. */
+const GOING = ['pagehide', 'visibilitychange'];
+
 /** Several pages of the browser may have the same map open. */
 const startOf = (mapKey: string) => `unsent ${mapKey} `;
 
 type Entries = readonly (readonly [string, Written])[];
 
-function store(name: string, entries: Entries): boolean {
+function store(storage: Storage, name: string, entries: Entries): boolean {
   try {
-    if (entries.length === 0) localStorage.removeItem(name);
+    if (entries.length === 0) storage.removeItem(name);
     else {
       // As a member that is not there: in a list it would come back as the value that a map finds by itself.
       const texts = entries.map(([key, { text, replaced }]) =>
         replaced === undefined ? [key, text] : [key, text, replaced],
       );
-      localStorage.setItem(name, JSON.stringify(texts));
+      storage.setItem(name, JSON.stringify(texts));
     }
     return true;
   } catch {
@@ -36,22 +40,15 @@ function store(name: string, entries: Entries): boolean {
   }
 }
 
-function read(name: string): Entries {
-  const entries: unknown = JSON.parse(localStorage.getItem(name) ?? '[]');
+function read(text: string | null): Entries {
+  const entries: unknown = JSON.parse(text ?? '[]');
   if (!Array.isArray(entries)) return [];
   return entries.map(([key, text, replaced]) => [String(key), { text: String(text), replaced }]);
 }
 
-const timeOf = ({ text }: Written) => readValue(text)?.time ?? 0;
-
 /** Whether pages that are gone may have left something for a map. */
-export function isWorkLeft(mapKey: string): boolean {
-  try {
-    return Object.keys(localStorage).some((name) => name.startsWith(startOf(mapKey)));
-  } catch {
-    return false;
-  }
-}
+export const isWorkLeft = ({ storage }: Pick<Browser, 'storage'>, mapKey: string): boolean =>
+  Object.keys(storage ?? {}).some((name) => name.startsWith(startOf(mapKey)));
 
 /** One page's own. */
 export class LeftBehind {
@@ -61,19 +58,19 @@ export class LeftBehind {
   #giveUp = () => {};
 
   constructor(
+    private readonly browser: Pick<Browser, 'storage' | 'locks' | 'events'>,
     mapKey: string,
     page: string,
     private readonly unsent: Unsent,
   ) {
     this.#start = startOf(mapKey);
     this.#name = this.#start + page;
-    // As long as the page lives, the lock tells others to leave its work alone. Only safe addresses have locks.
+    // As long as the page lives, the lock tells others to leave its work alone.
     const held = new Promise<void>((resolve) => {
       this.#giveUp = resolve;
     });
-    globalThis.navigator?.locks?.request(this.#name, () => held).catch(() => {});
-    window.addEventListener('pagehide', this.#writeNow);
-    document.addEventListener('visibilitychange', this.#writeNow);
+    browser.locks?.request(this.#name, () => held).catch(() => {});
+    for (const event of GOING) browser.events.addEventListener(event, this.#writeNow);
   }
 
   /** Something was written, or has been confirmed: a few times a second at most, and never in the frame that shows it. */
@@ -89,38 +86,44 @@ export class LeftBehind {
   write(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    const entries = [...this.unsent];
-    // In a forbidden store, the page itself still has everything, and asks before it is left.
-    if (store(this.#name, entries)) return;
+    this.#store([...this.unsent]);
+  }
+
+  #store(entries: Entries): void {
+    const { storage } = this.browser;
+    // Without a store, the page itself still has everything, and asks before it is left.
+    if (!storage || store(storage, this.#name, entries)) return;
     const short = entries.filter(([, { text }]) => text.length < LONG);
     // Thousands of short ones would only fail once more.
-    if (short.length < entries.length) store(this.#name, short);
+    if (short.length < entries.length) store(storage, this.#name, short);
   }
 
   /** The page leaves the map. */
   close(): void {
-    window.removeEventListener('pagehide', this.#writeNow);
-    document.removeEventListener('visibilitychange', this.#writeNow);
+    for (const event of GOING) this.browser.events.removeEventListener(event, this.#writeNow);
     this.write();
     this.#giveUp();
   }
 
   forget(): void {
-    store(this.#name, []);
+    clearTimeout(this.#timer);
+    this.#store([]);
   }
 
   /** Gives what pages that are gone have left to the work, only once. */
   async takeUp(work: (unsent: Unsent) => void): Promise<void> {
-    const { held = [] } = (await globalThis.navigator?.locks?.query()) ?? {};
+    const { locks, storage } = this.browser;
+    if (!storage) return;
+    const { held = [] } = (await locks?.query()) ?? {};
     const living = new Set([this.#name, ...held.map(({ name }) => name)]);
     try {
-      const names = Object.keys(localStorage).filter(
-        (name) => name.startsWith(this.#start) && !living.has(name),
-      );
-      const entries = names.flatMap(read).sort(([, a], [, b]) => timeOf(a) - timeOf(b));
+      const names = Object.keys(storage).filter((name) => name.startsWith(this.#start) && !living.has(name));
+      const entries = names
+        .flatMap((name) => read(storage.getItem(name)))
+        .sort(([, a], [, b]) => timeOf(a.text) - timeOf(b.text));
       if (entries.length > 0) work(new Map(entries));
       // Now it is this page's own. Both at once may not find room.
-      for (const name of names) localStorage.removeItem(name);
+      for (const name of names) storage.removeItem(name);
       this.write();
     } catch (error) {
       console.error('What other pages have left behind could not be read:', error);

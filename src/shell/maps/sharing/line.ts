@@ -1,9 +1,9 @@
 /** The line to a room at the service. When it breaks it is laid again, as long as it takes. */
+import type { Browser } from './browser.ts';
+import type { Happening } from './life.ts';
 
-/** The room is no more. */
-const GONE = 4410;
-/** The second one is the browser's own, for a message that is too long. */
-const REFUSED: ReadonlySet<number> = new Set([4400, 1009]);
+/** What the end of a line tells, by its code. 1009 is the browser's own, for a message that is too long. */
+const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
 
 /** To hand a longer message to the browser may hold up the page; as a file the browser takes it in the background. */
 const LONG = 100_000;
@@ -14,20 +14,17 @@ const LONGEST_PAUSE = 8000;
 
 interface LineParts {
   readonly address: string;
-  onOpen(): void;
+  readonly browser: Browser;
   onMessage(message: Uint8Array): void;
-  onBroken(): void;
-  /** The service could not use what was sent last. The line stays closed. */
-  onRefused(): void;
-  /** The room is no more. It is told again after a while, unless somebody closes the line. */
-  onGone(): void;
+  /** The line is open, or has ended, and why. */
+  onTurn(happening: Happening): void;
 }
 
 export class Line {
   #socket: WebSocket | undefined;
+  /** Until the next attempt. */
   #timer: ReturnType<typeof setTimeout> | undefined;
   #pause = FIRST_PAUSE;
-  #isClosed = true;
   readonly #tryNow = () => {
     if (!this.#socket) this.#lay();
   };
@@ -35,28 +32,27 @@ export class Line {
   /** The browser knows it at once; the connection itself would seem open for a while. */
   readonly #breakNow = () => this.giveUp();
 
-  constructor(private readonly parts: LineParts) {
-    this.open();
-  }
+  constructor(private readonly parts: LineParts) {}
 
   open(): void {
-    if (!this.#isClosed) return;
-    this.#isClosed = false;
-    window.addEventListener('online', this.#tryNow);
-    window.addEventListener('offline', this.#breakNow);
+    if (this.#socket || this.#timer) return;
+    const { events } = this.parts.browser;
+    events.addEventListener('online', this.#tryNow);
+    events.addEventListener('offline', this.#breakNow);
     this.#lay();
   }
 
   #lay(): void {
     clearTimeout(this.#timer);
-    const socket = new WebSocket(this.parts.address);
+    const { address, browser, onMessage, onTurn } = this.parts;
+    const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
     this.#socket = socket;
     socket.onopen = () => {
       this.#pause = FIRST_PAUSE;
-      this.parts.onOpen();
+      onTurn('open');
     };
-    socket.onmessage = ({ data }) => this.parts.onMessage(new Uint8Array(data));
+    socket.onmessage = ({ data }) => onMessage(new Uint8Array(data));
     socket.onclose = ({ code }) => {
       if (this.#socket === socket) this.#break(code);
     };
@@ -64,28 +60,17 @@ export class Line {
 
   #break(code: number): void {
     this.#socket = undefined;
-    if (this.#isClosed) return;
-    this.parts.onBroken();
-    if (REFUSED.has(code)) {
-      this.close();
-      this.parts.onRefused();
-      return;
-    }
-    if (code === GONE) {
-      this.#pause = LONGEST_PAUSE;
-      this.parts.onGone();
-      // The map may already be open anew.
-      if (this.#isClosed) return;
-    }
     this.#timer = setTimeout(this.#tryNow, this.#pause);
     this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
+    this.parts.onTurn(ENDS[code] ?? 'break');
   }
 
   /** Whatever is not sent is asked for again when the line is back. */
   send(message: Uint8Array): void {
-    if (this.#socket?.readyState !== WebSocket.OPEN) return;
+    const socket = this.#socket;
+    if (socket?.readyState !== this.parts.browser.WebSocket.OPEN) return;
     const bytes = message as Uint8Array<ArrayBuffer>;
-    this.#socket.send(bytes.length > LONG ? new Blob([bytes]) : bytes);
+    socket.send(bytes.length > LONG ? new Blob([bytes]) : bytes);
   }
 
   /** It looks open, but nothing has come through for long. */
@@ -97,10 +82,12 @@ export class Line {
   }
 
   close(): void {
-    this.#isClosed = true;
+    const { events } = this.parts.browser;
+    events.removeEventListener('online', this.#tryNow);
+    events.removeEventListener('offline', this.#breakNow);
     clearTimeout(this.#timer);
-    window.removeEventListener('online', this.#tryNow);
-    window.removeEventListener('offline', this.#breakNow);
+    this.#timer = undefined;
     this.#socket?.close(1000);
+    this.#socket = undefined;
   }
 }

@@ -3,42 +3,30 @@
  * service, or stores there.
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
-import { decodeStateVector } from 'yjs';
-import { personColor } from '../../../foundation/personColor.ts';
+import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { type LateChannel, notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
-import { SharedDocument, writersOf } from '../../../history/sharing/sharedDocument.ts';
+import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
+import { NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
+import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { ServiceClient } from '../service/client.ts';
+import type { Browser } from './browser.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
+import { Life } from './life.ts';
+import { readNews } from './roomNews.ts';
+import { type WayBack, wayBack } from './wayBack.ts';
 
 export { isWorkLeft } from './leftBehind.ts';
 
-/** What the service tells of a room. */
-export interface RoomNews {
-  readonly id: string;
-  /** All values, and what of them the stored map holds; both in Base64. */
-  readonly values: string;
-  readonly saved: string;
-  /** The service's clock, in milliseconds since 1970. */
-  readonly now: number;
-}
-
-/** What has become of the sharing, when it cannot go on. */
-export interface Ending {
-  /** The room is no more; these values have not reached it. */
-  onGone(unsent: Unsent): Promise<void>;
-  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
-  onRefused(): void;
-}
-
-interface SessionParts extends Pick<Ending, 'onGone'> {
+interface SessionParts {
+  readonly browser: Browser;
   readonly map: PMapDocument;
   readonly channel: LateChannel;
   readonly hand: Hand;
@@ -51,10 +39,10 @@ interface SessionParts extends Pick<Ending, 'onGone'> {
   readonly readOnly: boolean;
   /** Who is there, or whether others have changed the map, may be different now. */
   onCompany(): void;
-  /** The line is broken, or back. */
-  onAlone(isAlone: boolean): void;
-  /** The room cannot take what was written here. */
-  onRefused(): void;
+  /** People are told something else of the sharing. */
+  onTold(told: Life['asks']['told']): void;
+  /** The room is no more. */
+  onGone(): void;
   /** These texts were written here, and those of others stay. */
   onGivenWay(texts: readonly string[]): void;
 }
@@ -71,14 +59,17 @@ export class SharingSession {
   readonly #sharedMap: SharedMap;
   #exchange: Exchange | undefined;
   #leftBehind: LeftBehind | undefined;
+  readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
-  /** How far the service's clock is ahead. By that one everybody signs: nobody takes values from the future. */
-  #ahead = 0;
+  /** With what the room began, and whose work that held. */
+  #beginning: { readonly record: Blob; readonly rooms: readonly SavedRoom[] } | undefined;
+  /** What the service's clock showed, and when, by one that nobody sets. Before there is a room, time begins with the page. */
+  #clock = { showed: 0, at: 0 };
   #glance: ReturnType<typeof setTimeout> | undefined;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
-  #saved: ReadonlyMap<number, number> = new Map();
+  #saved = NOTHING;
 
   constructor(private readonly parts: SessionParts) {
     const { map, hand, channel, page } = parts;
@@ -94,7 +85,7 @@ export class SharingSession {
     const others = {
       page,
       readOnly: parts.readOnly,
-      now: () => Date.now() + this.#ahead,
+      now: () => Math.round(this.#clock.showed + performance.now() - this.#clock.at),
       /** Whoever is alone knows who changes what. */
       get isOngoing() {
         return session.#others.length > 0;
@@ -104,8 +95,6 @@ export class SharingSession {
       whoIs: (other: string) => this.#userOn(other),
       onGivenWay: parts.onGivenWay,
     };
-    // It begins with what everybody will have.
-    map.longEdit.finish();
     this.#sharedMap = new SharedMap(map, others, hand);
     channel.lead(this.#sharedMap);
     this.#document.onArrival((values, outdone) => {
@@ -128,7 +117,7 @@ export class SharingSession {
   }
 
   get #others() {
-    return this.#exchange?.isOpen ? this.#company.others : [];
+    return this.life.asks.typing === 'byLine' ? this.#company.others : [];
   }
 
   /** Everybody who is there, once and in order; none when one is alone. */
@@ -139,53 +128,107 @@ export class SharingSession {
 
   #userOn(page: string) {
     const person = this.#others.find((other) => other.page === page);
-    return person && { name: person.name, color: personColor(person.name) };
+    const color = person && personColors(this.names ?? []).get(person.name);
+    return person && { name: person.name, color: color ?? 'gray' };
   }
 
-  /** Enters a room, and takes over all that has been changed there. */
-  enter(mapKey: string, { id, values, saved, now }: RoomNews): void {
-    const { map, page, readOnly, service, onAlone, onCompany, onGone, onRefused } = this.parts;
+  /**
+   * Enters the room that the service has named, which has begun with this record, and takes over all that has been changed
+   * there. False when it has named none.
+   */
+  enter(mapKey: string, named: unknown, record: Blob): boolean {
+    const news = readNews(named);
+    if (!news) return false;
+    const { id, values, saved, now, rooms } = news;
+    const { browser, map, page, readOnly, service } = this.parts;
     this.#room = id;
-    this.#ahead = now - Date.now();
+    this.#beginning = { record, rooms };
+    this.#hearClock(now);
     this.#document.take(fromBase64(values));
-    this.#knowSaved(saved);
+    this.#knowSaved(readState(saved));
     const query = new URLSearchParams({ page, ...(readOnly && { read: 'true' }) });
-    const address = new URL(`/Editor/Share/${mapKey}/${id}?${query}`, location.href);
+    const address = new URL(`/Editor/Share/${mapKey}/${id}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
-    const exchange = new Exchange({
+    this.#exchange = new Exchange({
+      life: this.life,
+      browser,
       address: address.href,
       document: this.#document,
       readOnly,
       async call(messages) {
         const body = messages.map(toBase64).join(' ');
         const reply = await service.call('exchange', { mapKey, room: id, page }, body);
-        if (reply.kind === 'error') return reply.error === REFUSED ? 'refused' : 'gone';
+        if (reply.kind === 'error') return reply.error === REFUSED ? 'refuse' : 'gone';
         const heard = reply.kind === 'done' ? reply.record.messages : undefined;
         return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
-      },
-      onLine: (isOpen) => {
-        if (isOpen) {
-          this.#company.introduce({ name: this.parts.name() });
-          // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
-          if (globalThis.navigator?.locks) void this.#takeUpMore(exchange);
-        } else this.#company.forgetOthers();
-        onAlone(!isOpen);
-        onCompany();
       },
       isBusy: () => map.longEdit.isUnderWay || this.#document.isWriting,
       onAsk: () => this.#shared.ask(),
       onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
-      onGone: () => void onGone(exchange.unsent),
-      onRefused,
+      onClock: (now) => this.#hearClock(now),
     });
-    this.#exchange = exchange;
-    if (!readOnly) this.#leftBehind = new LeftBehind(mapKey, page, exchange.unsent);
+    if (!readOnly) this.#leftBehind = new LeftBehind(browser, mapKey, page, this.#exchange.unsent);
+    this.life.meet('enter');
+    return true;
+  }
+
+  #hearClock(showed: number): void {
+    this.#clock = { showed, at: performance.now() };
+  }
+
+  /** Does what the state asks for. */
+  #turn(now: Life['asks'], before: Life['asks']): void {
+    const { browser, onCompany, onGone, onTold } = this.parts;
+    this.#exchange?.turn();
+    if (now.typing !== 'byLine') this.#company.forgetOthers();
+    else if (before.typing !== 'byLine') {
+      this.#company.introduce({ name: this.parts.name() });
+      // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
+      if (browser.locks) void this.#takeUpMore();
+    }
+    if (now.leaving === 'giveUp') this.#leftBehind?.forget();
+    if (now.told !== before.told) onTold(now.told);
+    onCompany();
+    if (this.life.state === 'gone') onGone();
+  }
+
+  /** What the page is to do without its room, when the stored map and what is there now are known. */
+  wayBack(named: unknown): WayBack {
+    const stored = readNews(named);
+    if (!stored) return 'openAnew';
+    const there = new SharedDocument();
+    there.take(fromBase64(stored.values));
+    const present = new Map(there.values);
+    const saved = stored.rooms.find(({ room }) => room === this.#room);
+    const unsent = this.#exchange?.unsent;
+    // What was confirmed there is told again, as if it had never arrived.
+    const lost = [...valuesSince(this.#document.doc, readState(saved?.state ?? ''))].filter(
+      ([key, text]) => !unsent?.has(key) && timeOf(present.get(key)) < timeOf(text),
+    );
+    this.#exchange?.note(new Map(lost), new Map());
+    this.#knowSaved(readState(saved?.state ?? ''));
+    return wayBack(
+      {
+        readOnly: this.parts.readOnly,
+        here: this.held,
+        opened: this.#beginning?.rooms ?? [],
+        isWorkLost: lost.length > 0,
+      },
+      stored,
+    );
+  }
+
+  /** What the service needs to let the room begin again. */
+  async comeback(named: unknown): Promise<string> {
+    const { record, rooms: opened } = this.#beginning ?? {};
+    const last = readNews(named)?.rooms.at(-1);
+    return `${JSON.stringify({ room: this.#room, opened, last })}\n${await record?.text()}`;
   }
 
   /** What was written there may be on topics that this page does not know yet. */
-  async #takeUpMore(exchange: Exchange): Promise<void> {
-    if (await exchange.catchUp()) await this.takeUpWork();
+  async #takeUpMore(): Promise<void> {
+    if (await this.#exchange?.catchUp()) await this.takeUpWork();
   }
 
   /** Brings along what earlier pages of this browser could not send. */
@@ -218,13 +261,13 @@ export class SharingSession {
   }
 
   #meetOthers(): void {
-    for (const { saved } of this.#company.others) if (saved) this.#knowSaved(saved);
+    for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
     this.parts.onCompany();
   }
 
   /** The stored map holds this much of the values. */
-  #knowSaved(state: string): void {
-    this.#saved = decodeStateVector(fromBase64(state));
+  #knowSaved(state: State): void {
+    this.#saved = state;
     this.#isChanged = this.#unsavedWriters.some((writer) => !this.#isOwn(writer));
   }
 
@@ -253,41 +296,27 @@ export class SharingSession {
   }
 
   /** What the map holds now, as a save names it to the service. */
-  get held(): { readonly room: string; readonly state: string } {
+  get held(): SavedRoom {
     return { room: this.#room, state: toBase64(this.#document.state) };
   }
 
   /** The map has been stored as it was then. */
   isSaved(state: string): void {
     this.#company.introduce({ saved: state });
-    this.#knowSaved(state);
+    this.#knowSaved(readState(state));
     this.parts.onCompany();
   }
 
-  /** The map is about to be closed; what the service does with it then is no news for this page. */
-  pause(): void {
-    this.#exchange?.close();
+  /** What was written here, and may not have arrived in the room. */
+  get unsent(): Unsent {
+    return this.#exchange?.unsent ?? new Map();
   }
 
-  comeBack(): void {
-    this.#exchange?.comeBack();
-  }
-
-  /** The room has said that it cannot take what this page has written. */
-  get isRefused(): boolean {
-    return this.#exchange?.isRefused ?? false;
-  }
-
-  /** What has not arrived in the room is given up, or has found another place. */
-  forget(): void {
-    this.#leftBehind?.forget();
-  }
-
-  /** What has not arrived in the room waits in the browser. */
+  /** Another map takes the place of this one, or the page goes. */
   leave(): void {
     clearTimeout(this.#glance);
     this.#shared.close();
-    this.#exchange?.close();
+    this.life.meet('leave');
     this.#leftBehind?.close();
     this.parts.channel.lead(notShared);
   }

@@ -1,4 +1,5 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
+import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
@@ -6,9 +7,19 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { ServiceClient } from '../service/client.ts';
-import type { Ending, RoomNews, SharingSession } from './session.ts';
+import type { Browser } from './browser.ts';
+import type { SharingSession } from './session.ts';
+
+/** What has become of the sharing, when it cannot go on. */
+export interface Ending {
+  /** The room is no more. */
+  onGone(session: SharingSession): Promise<void>;
+  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
+  onRefused(): void;
+}
 
 interface SharingParts {
+  readonly browser: Browser;
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
   readonly hand: Hand;
@@ -20,21 +31,15 @@ interface SharingParts {
   isReading(): boolean;
 }
 
-/** How long a save waits for a map that is being opened anew, in milliseconds. */
+/** How long a save waits for a map that comes back to its room, in milliseconds; and how often it looks. */
 const PATIENCE = 10_000;
+const GLANCE = 60;
 
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
-
-function readNews(news: unknown): RoomNews | undefined {
-  if (typeof news !== 'object' || news === null) return undefined;
-  const { id, values, saved, now } = news as Partial<Record<keyof RoomNews, unknown>>;
-  if (typeof id !== 'string' || typeof values !== 'string' || typeof saved !== 'string') return undefined;
-  return { id, values, saved, now: typeof now === 'number' ? now : Date.now() };
-}
 
 export class Sharing {
   /** A map's history knows its channel from the first moment. */
@@ -44,8 +49,8 @@ export class Sharing {
   #map: PMapDocument | undefined;
   /** What follows when the sharing of the open map cannot go on. */
   ending: Ending = { onGone: async () => {}, onRefused: () => {} };
-  /** Under way while the map is being opened anew. A line tells of its end again and again until then. */
-  #return: Promise<void> | undefined;
+  /** For a map that comes back to its room. */
+  isSaveWaiting = false;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -67,6 +72,12 @@ export class Sharing {
     return this.#engine;
   }
 
+  /** Whether pages of this browser that are gone may have left something for a map. */
+  async isWorkLeft(mapKey: string): Promise<boolean> {
+    const { isWorkLeft } = await this.ready();
+    return isWorkLeft(this.parts.browser, mapKey);
+  }
+
   /** The one in which a map is shared, if it is. */
   sessionOf(map: PMapDocument | null): SharingSession | undefined {
     return map === this.#map ? this.#session : undefined;
@@ -80,8 +91,9 @@ export class Sharing {
   async begin(map: PMapDocument): Promise<SharingSession> {
     const { SharingSession } = await this.ready();
     this.leave();
-    const { identity, service, hand, frontEnd, person, isReading } = this.parts;
+    const { browser, identity, service, hand, frontEnd, person, isReading } = this.parts;
     const session: SharingSession = new SharingSession({
+      browser,
       map,
       service,
       hand,
@@ -90,15 +102,8 @@ export class Sharing {
       name: () => identity.user.name,
       readOnly: isReading(),
       onCompany: () => this.#tell(session),
-      onAlone: (isAlone) => frontEnd.onBackendEvent('onWorkingAlone', isAlone),
-      onGone: (unsent) => {
-        this.#return ??= this.ending.onGone(unsent).finally(() => {
-          this.#return = undefined;
-        });
-        return this.#return;
-      },
-      // A question would take the next letters for its answer: it waits for a save.
-      onRefused: () => frontEnd.onBackendEvent('onWorkingAlone', 'refused'),
+      onTold: (told) => frontEnd.onBackendEvent('onWorkingAlone', told),
+      onGone: () => void this.ending.onGone(session),
       onGivenWay: (texts) =>
         frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${texts.map((text) => `“${text}”`).join(', ')}`),
     });
@@ -107,35 +112,40 @@ export class Sharing {
     return session;
   }
 
-  /** Waits for a map that is being opened anew; false when none is, or it takes too long. */
-  async returned(): Promise<boolean> {
-    if (!this.#return) return false;
-    await Promise.race([this.#return, TimeStuff.delay(PATIENCE)]);
-    return this.#return === undefined;
+  /** Waits for a map that comes back to its room; false when it takes too long. */
+  async returned({ life }: SharingSession): Promise<boolean> {
+    const end = performance.now() + PATIENCE;
+    this.isSaveWaiting = true;
+    while (life.asks.saving === 'wait' && performance.now() < end) await TimeStuff.delay(GLANCE);
+    this.isSaveWaiting = false;
+    return life.asks.saving !== 'wait';
   }
 
-  /** Lets the map's session into the room that the service has named in an answer. */
-  enter(session: SharingSession, news: unknown): void {
-    const room = readNews(news);
-    if (room) session.enter(this.parts.identity.mapKey, room);
-    else this.leave();
+  /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
+  enter(session: SharingSession, news: unknown, record: string): void {
+    if (!session.enter(this.parts.identity.mapKey, news, new Blob([record]))) this.leave();
   }
 
   #tell(session: SharingSession): void {
     if (session !== this.#session) return;
-    this.parts.flags.global_CollaborationOngoing = session.isOngoing;
-    this.parts.frontEnd.onCollaborators(session.names);
+    const { flags, identity, frontEnd } = this.parts;
+    flags.global_CollaborationOngoing = session.isOngoing;
+    const { user } = identity;
+    identity.user = {
+      ...user,
+      color: personColors(session.names ?? [user.name]).get(user.name) ?? user.color,
+    };
+    frontEnd.onCollaborators(session.names);
   }
 
-  /** Another map takes the place of the shared one, or the page goes. Work that is given up is forgotten here, too. */
-  leave(isGivenUp = false): void {
-    if (!this.#session) return;
-    this.#session.leave();
-    if (isGivenUp) this.#session.forget();
+  /** Another map takes the place of the shared one, or the page goes. */
+  leave(): void {
+    const session = this.#session;
+    if (!session) return;
     this.#session = undefined;
     this.#map = undefined;
+    session.leave();
     this.parts.flags.global_CollaborationOngoing = false;
     this.parts.frontEnd.onCollaborators(null);
-    this.parts.frontEnd.onBackendEvent('onWorkingAlone', false);
   }
 }

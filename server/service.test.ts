@@ -1,0 +1,19 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { runService } from './testing/service.ts';
+
+test('a page that was open before an update still gets the scripts of its own version', async () => {
+  const builtFolder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  for (const [version, file] of Object.entries({ page: 'new.js', before: 'old.js' })) {
+    await mkdir(join(builtFolder, version, 'assets'), { recursive: true });
+    await writeFile(join(builtFolder, version, 'assets', file), version);
+  }
+  const service = await runService(undefined, { builtFolder });
+  const read = async (file: string) => (await service.get(`/assets/${file}`)).text();
+  expect([await read('old.js?1'), await read('new.js')]).toEqual(['before', 'page']);
+  expect((await service.get('/assets/older.js')).status).toBe(404);
+  await service.stop();
+  await rm(builtFolder, { recursive: true });
+});

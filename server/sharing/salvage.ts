@@ -1,0 +1,37 @@
+// What can still be had from a room's file in which something is missing.
+import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, Item } from 'yjs';
+import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
+import { readValue } from '../../src/history/sharing/values.ts';
+import type { State } from './states.ts';
+
+function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['structs'] {
+  try {
+    return decodeUpdate(update).structs;
+  } catch {
+    return [];
+  }
+}
+
+/** The last values in these updates that the state does not know, as one update that builds on nothing. */
+export function salvage(updates: readonly Uint8Array[], known: State): Uint8Array {
+  /** A value that replaces another one doesn't name its key. */
+  const keys = new Map<string, string>();
+  const last = new Map<string, { time: number; written: unknown }>();
+  for (const struct of updates.flatMap(readUpdate)) {
+    if (!(struct instanceof Item) || !(struct.content instanceof ContentAny)) continue;
+    const { id, origin, parentSub } = struct;
+    const key = parentSub ?? (origin && keys.get(`${origin.client} ${origin.clock}`));
+    const [written] = struct.content.arr;
+    const time = readValue(written)?.time;
+    if (!key || time === undefined) continue;
+    keys.set(`${id.client} ${id.clock}`, key);
+    const isKnown = id.clock < (known.get(id.client) ?? 0);
+    if (!isKnown && time >= (last.get(key)?.time ?? 0)) last.set(key, { time, written });
+  }
+  const doc = new Doc();
+  const values = doc.getMap(VALUES_NAME);
+  doc.transact(() => {
+    for (const [key, { written }] of last) values.set(key, written);
+  });
+  return encodeStateAsUpdate(doc);
+}

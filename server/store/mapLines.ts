@@ -1,0 +1,97 @@
+// The file of a stored map has two lines of JSON: what a list shows of the map, then the map. So both change at one stroke,
+// and a list reads no whole map.
+import { type FileHandle, open } from 'node:fs/promises';
+import { Refusal } from '../refusal.ts';
+import { type MapText, parseObject } from './mapText.ts';
+
+export type Head = Omit<MapText, 'record'>;
+
+export interface FileSummary {
+  /** Empty when the file does not tell it any more. */
+  readonly name: string;
+  readonly hasThumbnail: boolean;
+  /** It cannot be opened, but somebody may still get something out of its file. */
+  readonly isDamaged: boolean;
+}
+
+const damaged = () => new Refusal(422, 'The file of this map is damaged.');
+
+export const linesOf = ({ record, ...head }: MapText): string => `${JSON.stringify(head)}\n${record}\n`;
+
+/** With this every whole file ends. */
+const END = '}\n';
+
+/** The record in the text of a map's file. */
+export function recordIn(text: string): string {
+  const record = text.slice(text.indexOf('\n') + 1);
+  if (!record.endsWith(END)) throw damaged();
+  return record.trimEnd();
+}
+
+function headIn(line: string): Head | undefined {
+  try {
+    const head = parseObject(line);
+    return typeof head.name === 'string' ? (head as unknown as Head) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Throws when the file is damaged, missing, or cannot be read. */
+export async function readHead(path: string): Promise<Head> {
+  const head = headIn(await reading(path, firstLine));
+  if (!head) throw damaged();
+  return head;
+}
+
+export const readSummary = (path: string): Promise<FileSummary> =>
+  reading(path, async (file) => {
+    const line = await firstLine(file);
+    const head = headIn(line);
+    return {
+      name: head?.name ?? nameLeft(line),
+      hasThumbnail: Boolean(head?.thumb64),
+      isDamaged: !head || !(await isWhole(file)),
+    };
+  });
+
+async function reading<T>(path: string, read: (file: FileHandle) => Promise<T>): Promise<T> {
+  const file = await open(path);
+  try {
+    return await read(file);
+  } finally {
+    await file.close();
+  }
+}
+
+/** Bytes that hold the first line of most files. */
+const PART = 64 * 1024;
+
+async function firstLine(file: FileHandle): Promise<string> {
+  const parts: Buffer[] = [];
+  for (;;) {
+    const { buffer, bytesRead } = await file.read(Buffer.allocUnsafe(PART));
+    const part = buffer.subarray(0, bytesRead);
+    const end = part.indexOf('\n');
+    parts.push(end < 0 ? part : part.subarray(0, end));
+    if (end >= 0 || bytesRead === 0) return Buffer.concat(parts).toString();
+  }
+}
+
+/** Whether the file ends as it should. Most damaged ones were cut, or hold nothing but zeros. */
+async function isWhole(file: FileHandle): Promise<boolean> {
+  const { size } = await file.stat();
+  const start = Math.max(0, size - END.length);
+  const { buffer } = await file.read(Buffer.alloc(END.length), 0, END.length, start);
+  return buffer.toString() === END;
+}
+
+/** The name in a file that was cut soon after it. */
+function nameLeft(line: string): string {
+  const [, name = '""'] = /^\{"name":("(?:[^"\\]|\\.)*")/.exec(line) ?? [];
+  try {
+    return String(JSON.parse(name));
+  } catch {
+    return '';
+  }
+}

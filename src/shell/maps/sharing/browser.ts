@@ -1,0 +1,21 @@
+/** What sharing a map needs of the browser. */
+export interface Browser {
+  /** The page's own address. */
+  readonly address: string;
+  readonly WebSocket: typeof WebSocket;
+  /** Tells when the network comes and goes, and when the page is hidden or goes. */
+  readonly events: Pick<EventTarget, 'addEventListener' | 'removeEventListener'>;
+  /** None where the user lets pages keep nothing. */
+  readonly storage?: Storage;
+  /** Only pages at safe addresses have locks. */
+  readonly locks?: Pick<LockManager, 'request' | 'query'>;
+}
+
+export function thisBrowser(): Browser {
+  const parts = { address: location.href, WebSocket, events: window };
+  try {
+    return { ...parts, storage: localStorage, ...(navigator.locks && { locks: navigator.locks }) };
+  } catch {
+    return parts;
+  }
+}

@@ -1,0 +1,42 @@
+/** The room of an open map is no more. What the page is to believe then: the service, or itself. */
+import { knows, MOST_ROOMS, readState, type SavedRoom } from '../../../history/sharing/states.ts';
+import type { RoomNews } from './roomNews.ts';
+
+export type WayBack =
+  /** The room is there after all: somebody else has come back first, or the map had only been deleted. */
+  | 'stay'
+  /** The page knows all that is stored: the room begins again, and nothing changes on the page. */
+  | 'beginAgain'
+  /** So it does, and what the service had lost comes back with this page. */
+  | 'bringBack'
+  /** Others have saved more: the stored map takes the place of the open one, and gets what it lacks. */
+  | 'openAnew'
+  /** The service has got an older map back, and others have gone on with that. */
+  | 'keepAsNew';
+
+interface Visit {
+  readonly readOnly: boolean;
+  /** The page's room, and all that the page knows of it. */
+  readonly here: SavedRoom;
+  /** The rooms whose work the stored map held when the page opened it. */
+  readonly opened: readonly SavedRoom[];
+  /** The room there lacks something that had been confirmed. */
+  readonly isWorkLost: boolean;
+}
+
+const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
+  !wanted ||
+  rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
+
+export function wayBack({ readOnly, here, opened, isWorkLost }: Visit, stored: RoomNews): WayBack {
+  const { id, rooms, isEmpty } = stored;
+  if (id === here.room) return 'stay';
+  // A stored map that remembers no more rooms tells nothing.
+  const isOlder = rooms.length < MOST_ROOMS && !holds(rooms, opened.at(-1));
+  if (readOnly) return 'openAnew';
+  if (holds([...opened, here], rooms.at(-1))) {
+    if (isWorkLost || isOlder) return 'bringBack';
+    if (isEmpty) return 'beginAgain';
+  }
+  return isOlder ? 'keepAsNew' : 'openAnew';
+}

@@ -1,0 +1,59 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { RectF } from '../../foundation/rect.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import type { Pen } from '../pen.ts';
+import { drawNotice } from './notice.ts';
+
+afterEach(() => vi.unstubAllGlobals());
+
+/** The area of each text that is drawn. A letter is 6 units wide, and 10 high. */
+function textsOf(draw: (pen: Pen) => void): RectF[] {
+  const texts: RectF[] = [];
+  let align = '';
+  const pen: Partial<Pen> = {
+    fade() {},
+    strokeLine() {},
+    alignText(to) {
+      align = to;
+    },
+    fillText(text, x, y) {
+      const width = 6 * text.length;
+      texts.push(new RectF(align === 'end' ? x - width : x, y, width, 10));
+    },
+  };
+  draw(pen as Pen);
+  return texts;
+}
+
+test('the sign of who has changed a topic covers no text, on either side of the map', () => {
+  vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
+  const { map, topic } = openTestMap(mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() }));
+  const add = (host: PTopic) => {
+    select(map, host);
+    const added = createTopicByUser(map, PUserWantedTopicType.child) ?? host;
+    changeText(added, 'What to take along');
+    return added;
+  };
+  for (let i = 0; i < 6; i++) {
+    const main = add(topic('C'));
+    for (let j = 0; j < 3; j++) add(main);
+  }
+  const texts = map.topics.map(({ box }) => {
+    const { x, y, width, height } = box.measures.text;
+    return new RectF(x + box.position.x, y + box.position.y, width, height);
+  });
+  select(map);
+  const covered = map.topics.filter((each) => {
+    each.lastUser = 'Hedgehog';
+    each.lastUserAction = 'text';
+    const signs = textsOf((pen) => drawNotice(pen, each));
+    return signs.length === 0 || signs.some((sign) => texts.some((text) => text.isIntersecting(sign)));
+  });
+  expect(covered.map(({ text }) => text.getValue())).toEqual([]);
+});
