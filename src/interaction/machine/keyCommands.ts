@@ -9,7 +9,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
-import { isBoundary, isRelationship } from '../../model/live/item.ts';
+import { isAlive, isBoundary, isRelationship } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { MoveDirection } from '../../model/live/keyboardMove.ts';
 import { lastTopic } from '../../model/live/lastPlace.ts';
@@ -89,6 +89,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
+      if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
       const before = map.lastSelected;
       const topic = createAtMark(map) ?? createForText(map);
       if (topic) selectOnly(map, topic);

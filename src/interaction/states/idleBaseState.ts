@@ -51,7 +51,10 @@ export abstract class IdleBaseState extends AState {
 
   /** The selected item itself was clicked again. */
   protected clickAgain(_args: GestureArgs): void {
-    selectionClear(this.map);
+    const { map } = this;
+    const topic = map.lastSelectedTopic;
+    selectionClear(map);
+    map.letGo = topic;
   }
 
   override onExit(): void {

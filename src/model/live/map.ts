@@ -76,6 +76,8 @@ export class PMapDocument extends IMapItem {
   readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
+  /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */
+  letGo: PTopic | null = null;
   readonly overlays: MapOverlays = watchedOverlays(this);
   /** There while a hand has moved something that the history does not know yet: any other edit lets it tell first. */
   settleHand: (() => void) | undefined;

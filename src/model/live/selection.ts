@@ -9,6 +9,7 @@ import { placeOf } from './lastPlace.ts';
 import type { PMapDocument } from './map.ts';
 
 function notifySelection(map: PMapDocument): void {
+  map.letGo = null;
   if (map.lastSelectedTopic) map.lastPlace = placeOf(map.lastSelectedTopic);
   for (const listener of [...map.eventSelectionChanged]) listener();
   map.ports.page.onSelectionChanged();

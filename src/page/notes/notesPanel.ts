@@ -169,6 +169,8 @@ export class NotesPanel {
     if (!this.editor || !this.isChanged(this.editor)) return;
     this.unchanged = this.editor.html;
     const mine = toStored(this.unchanged);
+    // Of what others have written the panel hears only with the next picture, which may be late.
+    if (backend.getLastSelectedTopicID() === this.topic) this.note = backend.getValueForNotes() ?? this.note;
     this.note = this.hasOthers ? bothNotes(mine, this.note, ...this.drafts) : mine;
     if (this.note === mine) this.shown = mine;
     this.drafts.push(mine);
