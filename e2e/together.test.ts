@@ -66,6 +66,8 @@ async function placeOf(page: Page, name: string): Promise<Point> {
 }
 
 async function select(page: Page, name: string): Promise<void> {
+  // A press on what is selected lets go of it.
+  if ((await call(page, 'getLastSelectedTopicID')) === idOf(name)) return;
   const { x, y } = await placeOf(page, name);
   await page.mouse.click(x, y);
 }
