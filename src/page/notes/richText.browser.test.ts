@@ -96,6 +96,16 @@ test('Escape leaves the form of a link, and one goes on writing where one was', 
   expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
 });
 
+test('who writes on beside an open list writes into the note, and an address goes into its field', async () => {
+  await press('paragraph');
+  await userEvent.keyboard(' cup');
+  await press('image');
+  await userEvent.click(document.querySelector('[role="tab"]:last-child') as Element);
+  await userEvent.keyboard('a.example');
+  expect(text()).toBe('<p>One cup</p>');
+  expect(document.querySelector<HTMLInputElement>('[name="url"]')?.value).toBe('a.example');
+});
+
 test('a link can be opened as it was typed', async () => {
   await userEvent.keyboard(' {Control>}k{/Control}');
   await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
