@@ -9,7 +9,7 @@ beforeEach(() => {
   const area = make('textarea');
   area.id = 'editor1';
   document.body.replaceChildren(area);
-  editor = new RichText({ area, popups: document.body, keepPicture: async (data) => data });
+  editor = new RichText({ area, popups: document.body, keepPicture: async () => undefined });
   write('<p>One</p>');
 });
 afterEach(() => editor.destroy());
@@ -34,6 +34,14 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(left).toEqual(['<p>One two </p>', '<p>One two three</p>', '<p>One</p>', '<p>One</p>']);
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect(text()).toBe('<p>One two </p>');
+});
+
+test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+  write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
+  const before = text();
+  await userEvent.keyboard('x{Control>}z{/Control}');
+  expect(text()).toBe(before);
 });
 
 const BACK = '{Shift>}{Tab}{/Shift}';
@@ -83,9 +91,11 @@ test('a search keeps the keyboard until Escape, and replaces what it shows', asy
   ]);
   const others = document.querySelector('[aria-label="Replace with"]') as HTMLInputElement;
   await userEvent.fill(others, 'sky-blue');
-  await userEvent.keyboard('{Enter}{Escape}');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(document.querySelector('.jodit-wysiwyg') as Element);
+  await userEvent.keyboard('{Escape}');
   expect(text()).toBe('<p>red, b<em>lue</em>, Blue, sky-blue</p>');
-  expect(document.activeElement?.ariaLabel).toBe('Note');
+  expect([document.activeElement?.ariaLabel, document.querySelector('.find_bar')]).toEqual(['Note', null]);
 });
 
 test('Escape leaves the form of a link, and one goes on writing where one was', async () => {

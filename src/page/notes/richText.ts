@@ -21,6 +21,7 @@ interface RichTextSettings {
 export class RichText {
   private readonly editor: Editor;
   private readonly findBar: FindBar;
+  private readonly pictures: Pictures;
   private readonly life = new AbortController();
   private readonly sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
@@ -43,7 +44,8 @@ export class RichText {
     separateSteps(this.editor);
     mendLists(this.editor);
     bindKeys(this.editor);
-    bindExchange(this.editor, new Pictures(this.editor, settings.keepPicture));
+    this.pictures = new Pictures(this.editor, settings.keepPicture);
+    bindExchange(this.editor, this.pictures);
     bindForms(this.editor, settings.popups, this.life.signal);
   }
 
@@ -56,6 +58,7 @@ export class RichText {
   /** Undo ends here. */
   set html(html: string) {
     this.editor.value = html;
+    this.pictures.leaveAll();
     this.editor.history.clear();
   }
 
