@@ -36,6 +36,19 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(text()).toBe('<p>One two </p>');
 });
 
+test('a table is a step of its own, between what is typed right before and after it', async () => {
+  await userEvent.keyboard(' two');
+  await press('table');
+  await userEvent.click(document.querySelector('.jodit-form__table-creator-box span') as Element);
+  await userEvent.keyboard('x');
+  const left = [];
+  for (let step = 0; step < 3; step++) {
+    await userEvent.keyboard('{Control>}z{/Control}');
+    left.push(text()?.replace(/<table.*table>/, '#'));
+  }
+  expect(left).toEqual(['<p>One two</p>#<p><br></p>', '<p>One two</p>', '<p>One</p>']);
+});
+
 test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
   write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
