@@ -64,7 +64,13 @@ test.each([
   ['a paragraph and back', '<p>One</p>', `{Tab}${BACK}x`, '<p>Onex</p>'],
   ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
   ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
-])('Tab stays in the note: %s', async (_, html, keys, after) => {
+  [
+    'a paragraph that becomes a list',
+    '<p>One</p>',
+    '{Control>}{Shift>}*{/Shift}{/Control}x',
+    '<ul><li>Onex</li></ul>',
+  ],
+])('keys of a text processor work: %s', async (_, html, keys, after) => {
   write(html);
   await userEvent.keyboard(keys);
   expect(text()).toBe(after);
