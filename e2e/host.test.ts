@@ -5,6 +5,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJsonText } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
+import { dropPicture } from './testing/drop.ts';
 import { call, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -185,4 +186,17 @@ test.each([
   expect(await heard(page)).toContainEqual([expect.stringMatching(/doShowUserInputMenu/i), ...request]);
   await call(page, 'submitText', 'Kiosk');
   expect(await topicTexts(page)).toEqual(['Kiosk']);
+});
+
+test('without a service, a map keeps the pictures that are dropped on it, also when the host has saved it', async () => {
+  const { page, context } = product;
+  await openInHost(page, {}, ['Android onProgramReady']);
+  await page.route('**/Editor/**', (route) => route.abort());
+  await call(page, 'coreNewMap', '{}', idOf('map'), 'Trip');
+  await dropPicture(await context.newCDPSession(page), { x: 200, y: 500 });
+  const saved = () => call<string>(page, 'coreSaveMap', 'false');
+  await expect.poll(saved).toContain('data:image/png;base64,');
+  const { topics } = JSON.parse(await saved());
+  expect(topics[1]).toMatchObject({ imageId: expect.any(String) });
+  expect(topics[1].text).toBeFalsy();
 });

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { dropPicture, type Places } from './testing/drop.ts';
 import { call, openNewMap, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -61,25 +62,36 @@ test('a photo goes onto a topic, is edited, comes back with undo, and is there w
   expect((await topicImage()).imurl).toBe(imurl);
 });
 
+const drop = async (...places: Places) =>
+  dropPicture(await product.context.newCDPSession(product.page), ...places);
+
+const topics = async () =>
+  (await call<{ topics: { imageId?: string }[] }>(product.page, 'coreSaveMapJSON')).topics;
+
 test('pictures dropped from the desktop become topics; beside the map nothing happens', async () => {
-  const { page, context } = product;
+  const { page } = product;
   await openNewMap(page);
   const address = page.url();
-  const hands = await context.newCDPSession(page);
-  const drop = async (x: number, y: number) => {
-    const data = {
-      items: [],
-      files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`],
-      dragOperationsMask: 1,
-    };
-    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
-      await hands.send('Input.dispatchDragEvent', { type, x, y, data });
-    }
-  };
-  const topics = async () => (await call<{ topics: { imageId?: string }[] }>(page, 'coreSaveMapJSON')).topics;
-  await drop(200, 500);
+  await drop({ x: 200, y: 500 });
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
   await ready(page);
-  await drop(30, 100);
+  await drop({ x: 30, y: 100 });
   expect([(await topics()).length, page.url()]).toEqual([2, address]);
+});
+
+test('a picture that is dragged over the map to an open note becomes a part of the note', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await call(page, 'function', 'selectCentralTopic', '');
+  await page.click('#icon_notes');
+  const box = await page.locator('.jodit-wysiwyg').boundingBox();
+  const { x = 0, y = 0 } = box ?? {};
+  const onMap = { x: 900, y: 600 };
+  await drop(onMap, { x: x + 20, y: y + 20 });
+  await page.locator('.jodit-wysiwyg img').waitFor();
+  expect((await topics()).length).toBe(1);
+  // Dropped on the map, the next one becomes a topic there.
+  await drop(onMap);
+  await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
+  expect(await page.locator('#notes_panel').isVisible()).toBe(false);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { openNewMap } from './testing/editor.ts';
+import { call, openNewMap } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -16,4 +16,19 @@ test('the map is printed as the window shows it, on one page and without the too
     1,
     new Set([`/Subtype /Image\n/Width ${width}\n/Height ${height}`]),
   ]);
+});
+
+test('what is selected on the screen leaves no mark on paper, and keeps its mark on the screen', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const print = async () => /\/Subtype \/Image.*?endstream/s.exec((await page.pdf()).toString('latin1'))?.[0];
+  const canvas = () => page.locator('#myCanvas').screenshot();
+  await call(page, 'function', 'unSelectAll', '');
+  const alone = await print();
+  await call(page, 'function', 'selectCentralTopic', '');
+  await page.waitForTimeout(500);
+  const selected = await canvas();
+  expect(alone).toBeTruthy();
+  expect((await print()) === alone).toBe(true);
+  await expect.poll(async () => selected.equals(await canvas())).toBe(true);
 });

@@ -197,10 +197,14 @@ test('a map is saved while a note is open, also when it has to be opened anew fo
   await ada.locator('.jodit-wysiwyg').pressSequentially('first words');
   await goOnWithout(ada, key);
   await ada.keyboard.type(' and more');
+  for (let letter = 0; letter < ' and more'.length; letter++) await ada.keyboard.press('ArrowLeft');
   await ada.keyboard.press('Control+s');
   const stored = () => readFile(resolve(product.service.dataFolder, 'maps', key, 'map.jsonl'), 'utf8');
   await expect.poll(stored).toMatch(/first words and more.*by Ben/);
   await ada.locator('.jodit-wysiwyg').getByText('first words and more').waitFor();
+  await ready(ada);
+  await ada.keyboard.type(' here');
+  expect((await ada.locator('.jodit-wysiwyg').innerText()).trim()).toBe('first words here and more');
   expect(await ada.locator('#overlay-constraintFrame').count()).toBe(0);
 });
 

@@ -98,6 +98,17 @@ test('dictated words begin a text also beside a panel that keeps the keys from t
   expect(await topicTexts(page)).toEqual(['Party']);
 });
 
+test('an input method finds the map again after a dialog in which a text was selected', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  const { compose } = await writerOn(page);
+  await page.getByRole('button', { name: 'Share' }).click();
+  await page.getByRole('button', { name: 'Copy' }).waitFor();
+  await page.keyboard.press('Escape');
+  await compose('に');
+  expect(await page.locator('#userInput').inputValue()).toBe('に');
+});
+
 test('a word that an input method never commits, as on phones, stays when its text is opened again', async () => {
   const { page } = product;
   const map = await MapOnPage.open(page, 'C\nF');
@@ -130,15 +141,21 @@ test('an input method that is cancelled leaves the text as it was', async () => 
   expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
 
-test('letters that are typed on a boundary become a callout', async () => {
+test('letters that are typed on a boundary become a callout, which Escape or one undo takes back', async () => {
   const { page } = product;
+  const { keyboard } = page;
   const map = await MapOnPage.open(page, 'C\nF');
   const { x, y } = await map.placeOf('F');
   await page.mouse.click(x, y);
-  await page.keyboard.press('Control+Shift+B');
-  await page.keyboard.type('Later');
-  await page.keyboard.press('Enter');
+  await keyboard.press('Control+Shift+B');
+  await keyboard.type('Never');
+  await keyboard.press('Escape');
+  expect(await topicTexts(page)).toEqual(['C', 'F']);
+  await keyboard.type('Later');
+  await keyboard.press('Enter');
   expect((await topicTexts(page)).sort()).toEqual(['C', 'F', 'Later']);
+  await keyboard.press('Control+z');
+  expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
 
 test('what a held key goes on writing after a text has ended joins no other text', async () => {

@@ -37,9 +37,10 @@ export async function beginAgain(call: Call): Promise<unknown> {
     const map = readMapText(call.text.slice(end), () => before.name);
     const isSavedSince = last?.room === id;
     const isOlder = !isSavedSince && !isSameRoom(last, opened.at(-1));
-    if (isOlder) await maps.replace(key, { ...before, ...map, shared: opened });
+    const begun = { ...before, ...map, shared: opened };
+    if (isOlder) await maps.replace(key, begun);
     const updates = room ? [newsIn(room, opened)] : [];
-    await rooms.beginAgain(key, { id, updates }, isSavedSince ? map.record : undefined);
+    await rooms.beginAgain(key, { id, updates }, isSavedSince ? linesOf(begun) : undefined);
     return DONE;
   });
 }

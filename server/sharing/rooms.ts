@@ -96,14 +96,13 @@ export class Rooms {
   }
 
   /**
-   * A room that was lost takes the place of the one that is there, with these values. `record` is that of the map with which
-   * everybody in it has started, unless that is the stored one.
+   * A room that was lost takes the place of the one that is there, with these values. `map` is the text of a map's file, with
+   * which everybody in it has started, unless that is the stored one.
    */
-  async beginAgain(key: string, begun: StoredRoom, record?: string): Promise<void> {
+  async beginAgain(key: string, begun: StoredRoom, map?: string): Promise<void> {
     // Its file stays until another one takes its place.
     await this.#close(key);
-    // The first line of a map's file tells about it.
-    const open = await this.#fill(key, begun, record && `\n${record}\n`);
+    const open = await this.#fill(key, begun, map);
     open.isAwaited = true;
   }
 

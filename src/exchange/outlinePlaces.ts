@@ -6,6 +6,7 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
 import { heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
 import { growsLeft, isLeftOf } from '../model/live/room/growsLeft.ts';
+import { lineBetween } from '../model/live/room/lineBetween.ts';
 import { branchOf } from '../model/live/walks.ts';
 
 /** From the edge of a topic to the column beside it, as far as typed topics come to stand. */
@@ -105,12 +106,15 @@ function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, Ma
   }
   placeBelow(places, roots, false);
   const others = map.topics.filter((topic) => topic.isVisible && !places.has(topic));
-  const way = wayToFreeRoom(
-    areaAround(places),
-    others.map(({ box }) => box.rect),
-  );
+  const way = wayToFreeRoom(areaAround(places), others.flatMap(boxAndLine));
   for (const place of places.values()) place.y += way;
   return places;
+}
+
+/** What lies on the line to a subtopic would have to go aside with the next change there. */
+function boxAndLine(topic: PTopic): RectF[] {
+  const { pTarent: host, isNormalTopic, box } = topic;
+  return host && isNormalTopic ? [box.rect, lineBetween(host, host.box.rect, box.rect)] : [box.rect];
 }
 
 function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
@@ -124,7 +128,7 @@ function areaAround(places: ReadonlyMap<PTopic, MapPoint>): RectF {
 /** How far down an area has to go to lie over none of the others. */
 export function wayToFreeRoom({ top: start, height, left, right }: RectF, others: readonly RectF[]): number {
   let top = start;
-  const near = others.filter((other) => other.left < right && other.right > left);
+  const near = others.filter((other) => other.left < right + MARGIN && other.right > left - MARGIN);
   for (const other of near.sort((a, b) => a.top - b.top)) {
     const isApart = other.top >= top + height + MARGIN || other.bottom + MARGIN <= top;
     if (!isApart) top = other.bottom + MARGIN;

@@ -139,6 +139,18 @@ test('without a selected topic the outline stands where the map was touched last
   expect(String(named('one').box.position)).toBe('1000,1000');
 });
 
+test('what was pasted beside a tree stays there when a text of the tree changes', () => {
+  ({ map, topic } = openWithHistory('C'));
+  select(map, 'C');
+  pasteText(map, 'one\n\tx\n\ty\ntwo\n\tx\n\ty\nthree\n\tx\n\tlast');
+  select(map);
+  pasteText(map, 'Lonely place\nTwo');
+  const places = () => ['Lonely place', 'Two'].map((text) => String(named(text).box.position));
+  const before = places();
+  changeText(named('last'), 'l');
+  expect(places()).toEqual(before);
+});
+
 test('a single address becomes the first link of the selected topic, or of a new one', () => {
   topic('A').link.setValue('http://old.org;');
   select(map, 'A');

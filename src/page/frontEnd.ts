@@ -222,7 +222,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onProgressFinishing() {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
-      if (document.activeElement === document.body) mapGetsKeys();
+      if (document.activeElement === document.body && !parts?.notes.goOn()) mapGetsKeys();
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {

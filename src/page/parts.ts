@@ -49,7 +49,7 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
   panels.connect({
     ...buildRowLists(panels),
     ...buildStylePanels(panels, colours),
-    icon_font: buildFontPanel(panels, colours),
+    icon_font: buildFontPanel(panels, colours, mapGetsKeys),
     icon_themes: buildThemePanel(panels),
     icon_library: buildTopicPicturesPanel(panels),
     icon_photos: mapPictures,

@@ -17,7 +17,7 @@ import { frontEnd } from './frontEnd.ts';
 import { createHands, type Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { embeddedMap, orvella } from './hostPage.ts';
-import { carriedUploads } from './maps/carriedUploads.ts';
+import { carriedOtherwise, carriedUploads } from './maps/carriedUploads.ts';
 import { createHandover } from './maps/handover.ts';
 import { HostMaps } from './maps/hostMaps.ts';
 import { MapIdentity } from './maps/identity.ts';
@@ -140,9 +140,10 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   const importing = new Importing({ controller, ports, frontEnd, formats, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
-  const uploads = settings.standsAlone
-    ? carriedUploads(activeMap)
-    : pictureUploads(service, identity, settings);
+  const carried = carriedUploads(activeMap);
+  const stored = pictureUploads(service, identity, settings);
+  const inHost = settings.isInWebView ? carriedOtherwise(stored, carried) : stored;
+  const uploads = settings.standsAlone ? carried : inHost;
   const endProgress = () => frontEnd.onProgressFinishing('uploading', false);
   const tell = (message: readonly string[]) => frontEnd.showConstraintWarning({ message });
   const photos = new PhotoEditor({

@@ -6,7 +6,8 @@ import { CurrentPicture } from './currentPicture.ts';
 import { atWholePixels, ItemsLayer } from './itemsLayer.ts';
 import { MapDisplay } from './mapDisplay.ts';
 import { PageTwins } from './pageTwins.ts';
-import { drawFrame, drawOverlays } from './painter.ts';
+import { drawFrame, drawMap, drawOverlays } from './painter.ts';
+import { withoutMarks } from './png.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
 import { TourVeil } from './tour/tourVeil.ts';
@@ -66,6 +67,8 @@ export class MindMapView {
     document.addEventListener('visibilitychange', () => {
       if (document.hidden) this.#items.release();
     });
+    window.addEventListener('beforeprint', () => this.#drawForPaper());
+    window.addEventListener('afterprint', () => this.redraw());
   }
 
   /** The map that is shown. */
@@ -151,6 +154,13 @@ export class MindMapView {
     });
     frames.isUnfinished = this.#items.isUnfinished;
     if (isDrawn && this.#isBlurred) blur(pen.context, BLUR_RADIUS);
+  }
+
+  #drawForPaper(): void {
+    const map = this.#map;
+    if (!map) return;
+    const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
+    this.displayOf(map).draw(() => withoutMarks(map, () => drawMap(this.#surface.pen, map, view)));
   }
 
   /** Draws everything anew, for changes that the map knows nothing of: a picture or a font has arrived. */

@@ -18,8 +18,8 @@ export function renderPng(map: PMapDocument, { width, height }: Area): string {
   return address.startsWith('data:image/') ? address : '';
 }
 
-/** The picture shows the map, not what is selected on the screen just now. */
-function withoutMarks(map: PMapDocument, draw: () => void): void {
+/** Pictures and paper show the map, not what is selected on the screen just now. */
+export function withoutMarks(map: PMapDocument, draw: () => void): void {
   for (const item of map.selectedItems) item.isSelected = false;
   try {
     draw();

@@ -89,10 +89,12 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
-      const made = createAtMark(map) ?? createForText(map);
-      if (made) selectOnly(map, made);
+      const before = map.lastSelected;
+      const topic = createAtMark(map) ?? createForText(map);
+      if (topic) selectOnly(map, topic);
       const item = selectedWithText(map);
-      if (item) machina.go('UserInputMenuState', item, 'all', letters);
+      const made = topic ? { step: map.stack.lastStep, before } : undefined;
+      if (item) machina.go('UserInputMenuState', item, 'all', letters, made);
     },
     editText(map) {
       const item = selectedWithText(map);

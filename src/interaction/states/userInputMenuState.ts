@@ -1,11 +1,13 @@
+import { atOnce } from '../../foundation/piecemeal.ts';
 import type { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
-import { edit } from '../../model/live/edit.ts';
+import { edit, groupAfter } from '../../model/live/edit.ts';
 import { type IMapItem, isAlive, isTopic } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { TWO_TAPS } from '../input/gesture.ts';
 import type { CommandArgs, GestureArgs } from '../machine/events.ts';
@@ -13,6 +15,13 @@ import type { MachinaParts } from '../machine/parts.ts';
 import { AState } from '../machine/state.ts';
 
 const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
+
+/** The item was made for this text: undo takes back both, and without the text it goes. */
+interface Made {
+  readonly step: object | undefined;
+  /** What was selected instead. */
+  readonly before: IMapItem | null;
+}
 
 /** The text of an item is typed, in the page's text box or in that of a native host. */
 export class UserInputMenuState extends AState {
@@ -30,6 +39,7 @@ export class UserInputMenuState extends AState {
     private readonly item: PTopic | PRelationship,
     private readonly caret: 'all' | 'atEnd' = 'all',
     private readonly letters?: string,
+    private readonly made?: Made,
   ) {
     super();
     this.#before = textOf(item).getValue();
@@ -54,8 +64,8 @@ export class UserInputMenuState extends AState {
   }
 
   override onExit(): void {
-    if (this.#text === undefined) this.machina.parts.host.onInputTextDismissed();
-    else changeTopicText(this.item, this.#text, this.machina.parts);
+    if (this.#text === undefined) this.#giveUp();
+    else this.#handIn(this.#text);
     // What is being pressed must not glide away, nor what this press has selected.
     const afterPress = () => {
       const { item, settings, machina } = this;
@@ -64,6 +74,21 @@ export class UserInputMenuState extends AState {
     };
     if (this.#isPressed) TimeStuff.later(TWO_TAPS, afterPress);
     else this.#showWritten();
+  }
+
+  #handIn(text: string): void {
+    const change = () => changeTopicText(this.item, text, this.machina.parts);
+    if (this.made) groupAfter(this.item.map, this.made.step, change);
+    else change();
+  }
+
+  #giveUp(): void {
+    const { item, made } = this;
+    const { map } = item;
+    this.machina.parts.host.onInputTextDismissed();
+    if (!made || map.stack.lastStep !== made.step) return;
+    atOnce(map.stack.undoPiecemeal());
+    selectOnly(map, made.before);
   }
 
   #showWritten(): void {

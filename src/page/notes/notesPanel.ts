@@ -2,11 +2,13 @@ import { bothNotes } from '../../foundation/bothNotes.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
+import { openedLayer } from '../overlays/layer.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { keepPicture } from './notePictures.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
+import type { CursorPlace } from './writing/cursorPlace.ts';
 
 const BOTH_WROTE = [
   'Somebody else has changed this note while you were writing.',
@@ -46,6 +48,8 @@ export class NotesPanel {
   /** The note as it was shown, and all that was written of it since: none of that is news from others. */
   private drafts: string[] = [];
   private isTimed = false;
+  /** Where somebody was writing when a message came over the page, and the note was closed under it. */
+  private left: CursorPlace | undefined;
 
   constructor(
     private readonly page: Page,
@@ -64,6 +68,14 @@ export class NotesPanel {
 
   get isDialogOpen(): boolean {
     return this.editor?.isDialogOpen === true;
+  }
+
+  /** After the message, when the note is open again. Answers whether typing goes on in it. */
+  goOn(): boolean {
+    const { editor, left } = this;
+    this.left = undefined;
+    if (editor && left) editor.focusAt(left);
+    return editor !== undefined && left !== undefined;
   }
 
   readonly prepare: Prepare = () => {
@@ -95,6 +107,7 @@ export class NotesPanel {
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
       if (this.editor && this.hasOthers && this.isWriting(this.editor)) this.page.warn(BOTH_WROTE);
+      this.left = openedLayer() && this.editor?.cursor;
       this.editor?.destroy();
       this.editor = undefined;
     });

@@ -2,6 +2,7 @@
 import './richText.css';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { finishWords } from './writing/composing.ts';
+import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
@@ -74,6 +75,20 @@ export class RichText {
     getSelection()?.collapse(editor, editor.childNodes.length);
     s.focus({ preventScroll: true });
     s.setCursorIn(editor.lastElementChild ?? editor);
+  }
+
+  get cursor(): CursorPlace | undefined {
+    const { editor, s } = this.editor;
+    // A copy has each text in one piece.
+    editor.normalize();
+    return placeIn(editor, s.range);
+  }
+
+  /** Typing goes on there. */
+  focusAt(place: CursorPlace): void {
+    const { editor, s } = this.editor;
+    editor.focus({ preventScroll: true });
+    s.selectRange(rangeAt(editor, place));
   }
 
   destroy(): void {

@@ -31,15 +31,30 @@ function fillList(
   list.addEventListener('change', () => {
     send(list.value);
     refreshClearing();
-    // After a choice by mouse the keys mean the map again, so that Ctrl+Z takes the choice back.
-    if (!list.matches(':focus-visible')) list.blur();
   });
   return list;
 }
 
-export function buildFontPanel(panels: Panels, colours: ColourPickers): Prepare {
+/** After a choice by mouse the keys mean the map again: Ctrl+Z takes the choice back, and letters choose nothing else. */
+function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
+  let isByMouse = false;
+  list.addEventListener('pointerdown', () => {
+    isByMouse = true;
+  });
+  list.addEventListener('keydown', () => {
+    isByMouse = false;
+  });
+  list.addEventListener('change', () => {
+    if (!isByMouse) return;
+    list.blur();
+    mapGetsKeys();
+  });
+}
+
+export function buildFontPanel(panels: Panels, colours: ColourPickers, mapGetsKeys: () => void): Prepare {
   const names = fillList('combobox_font_name', FONT_NAMES, (value) => backend.changeFontName(value));
   const sizes = fillList('combobox_font_size', FONT_SIZES, (value) => backend.changeFontSize(value));
+  for (const list of [names, sizes]) returnKeys(list, mapGetsKeys);
   const toggles = [
     { button: byId('font_bold'), send: (value: string) => backend.changeFontBold(value) },
     { button: byId('font_italic'), send: (value: string) => backend.changeFontItalic(value) },

@@ -127,6 +127,15 @@ test('the font panel shows the current font and sends each change', async () => 
   expect(openPanels()).toEqual([]);
 });
 
+test('after a size was chosen by mouse, letters mean the map and choose no other one', async () => {
+  core.select({ topics: 1 });
+  await click('icon_font');
+  const sizes = byId('combobox_font_size');
+  await userEvent.click(sizes);
+  await userEvent.selectOptions(sizes, '24');
+  expect(document.activeElement?.id).toBe('hidden-input');
+});
+
 test("the theme panel follows the map's own style, whatever was chosen here before", async () => {
   const choose = async (name: string) => {
     await click('icon_themes');

@@ -31,3 +31,12 @@ export function carriedUploads(activeMap: () => PMapDocument | null): PictureUpl
     postBlob: (_folder, data) => keep(data),
   };
 }
+
+/** Native hosts may have a service that keeps pictures, or none. */
+export const carriedOtherwise = (stored: PictureUploads, carried: PictureUploads): PictureUploads => ({
+  ...stored,
+  async postBlob(folder, data) {
+    const picture = await stored.postBlob(folder, data);
+    return 'reason' in picture ? carried.postBlob(folder, data) : picture;
+  },
+});

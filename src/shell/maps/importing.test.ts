@@ -74,13 +74,21 @@ test('an imported map is kept later when the service cannot be reached, and not 
   await shell.importing.clientImportMap('opml', 'Lines', 'One');
   await shell.importing.clientImportMap('opml', 'More', 'Two');
   await vi.advanceTimersByTimeAsync(9000);
-  replies.FirstSave = { mapKey: 'k2', mapInstanceId: 'i2' };
+  let isToldAlone: unknown;
+  Object.defineProperty(replies, 'FirstSave', {
+    get() {
+      isToldAlone = shell.sharing.sessionOf(shell.controller.activeMap)?.life.asks.told;
+      return { mapKey: 'k2', mapInstanceId: 'i2' };
+    },
+  });
   shell.requests.length = 0;
   await vi.advanceTimersByTimeAsync(9000);
   vi.useRealTimers();
   expect(shell.warnings).toEqual([]);
   expect(shell.requests.map(({ call }) => call)).toEqual(['FirstSave', 'MapCreated']);
   expect(shell.requests[0]?.body).toMatchObject({ name: 'More' });
+  // Until the service has answered.
+  expect(isToldAlone).toBe(true);
 });
 
 test('in a native host the import keeps the key of the map', async () => {

@@ -56,7 +56,11 @@ export class SavedMaps {
       sharing.sessionOf(map)?.life.meet('break');
       await TimeStuff.delay(PAUSE);
       await this.storeDraft(map);
-    } else answers.refuse('firstSave', 'creating', reply);
+    } else {
+      // The service has answered: nobody is told any more that there is no connection.
+      if (sharing.sessionOf(map)) sharing.leave();
+      answers.refuse('firstSave', 'creating', reply);
+    }
   }
 
   #inTurn(save: () => Promise<void>): Promise<void> {
@@ -94,8 +98,11 @@ export class SavedMaps {
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
   async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
+    const isUnstored = sharing.sessionOf(map)?.life.state === 'unstored';
     // What changes while the map is on its way is told to whoever opens it then.
     const session = close ? undefined : await sharing.begin(map);
+    // Another try is no connection yet.
+    if (isUnstored) session?.life.meet('break');
     const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true }, text);

@@ -200,7 +200,7 @@ test.each([
     'was deleted, and does not even come back for the work on it',
     { error: 2, isDeleted: true },
     UNSENT,
-    ['Load', 'Restore', 'Load', 'FirstSave', 'MapCreated'],
+    ['Load', 'Restore', 'Load', 'BeginAgain'],
   ],
   [
     'was deleted, and nobody lacks it',
@@ -209,18 +209,12 @@ test.each([
     ['Load'],
     `${LIST}?deleted=k1`,
   ],
-  [
-    'is gone for good, so its work goes on in a new one',
-    { error: 2 },
-    UNSENT,
-    ['Load', 'FirstSave', 'MapCreated'],
-  ],
+  ['is lost, so the page brings its own', { error: 2 }, new Map(), ['Load', 'BeginAgain']],
   ['cannot be asked for yet', 'lost', UNSENT, ['Load']],
 ] as const)(
   'the room of an open map has ended, and the map %s',
   async (_, Load, unsent, calls, place?: string) => {
-    const FirstSave = { mapKey: 'k2', mapInstanceId: 'i2' };
-    const replies: Parameters<typeof openShell>[1] = { Load: stored('Plan'), FirstSave };
+    const replies: Parameters<typeof openShell>[1] = { Load: stored('Plan') };
     const shell = openShell(EDIT, replies);
     await shell.web.beginFromQuery();
     shell.requests.length = 0;
@@ -228,7 +222,7 @@ test.each([
     const life = new Life(() => {});
     life.meet('enter');
     life.meet('gone');
-    void shell.sharing.ending.onGone({ life, unsent } as unknown as SharingSession);
+    void shell.sharing.ending.onGone({ life, unsent, comeback: async () => '' } as unknown as SharingSession);
     await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls));
     await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []));
     life.meet('leave');

@@ -5,6 +5,8 @@ import type { PageHooks } from '../../page/hooks.ts';
 import { sortText, typeOfFile } from './sortDrop.ts';
 
 const SURFACE = 'myCanvas';
+/** Panels in which something can be dropped, too: the way there leads over the map. */
+const TAKES_DROPS = ':is(#notes_panel, #link_panel):not([hidden])';
 
 export interface DragSurroundings {
   readonly searchEngineHost: string;
@@ -42,9 +44,7 @@ export class Research {
         act(event);
       });
     listen('dragenter', () => {
-      // Panels hand in what is being written, which the interaction has to be there for.
-      this.around.frontEnd.closeAllPanelsColorpickers(true);
-      this.around.quit();
+      if (!document.querySelector(TAKES_DROPS)) this.freeMap();
       this.isDraggingOver = true;
     });
     listen('dragover', (event) => {
@@ -62,6 +62,12 @@ export class Research {
     refuseFilesElsewhere();
   }
 
+  private freeMap(): void {
+    // Panels hand in what is being written, which the interaction has to be there for.
+    this.around.frontEnd.closeAllPanelsColorpickers(true);
+    this.around.quit();
+  }
+
   private async take(event: DropEvent): Promise<void> {
     // The browser empties the list as soon as it has told of the drop.
     const files = [...(event.dataTransfer?.files ?? [])];
@@ -69,6 +75,8 @@ export class Research {
     const [first] = all;
     if (!first) return;
     if (first.fileName !== undefined) event._fileName = first.fileName;
+    // Only now: without its panel the map may glide away from under the place of the drop.
+    this.freeMap();
     this.onDroppedHandler(first.kind, first.value, first.imageType, event, all);
   }
 

@@ -208,6 +208,10 @@ test.concurrent.each(CASES)('%s: %s', async (moment, mishap) => {
 
 test.concurrent('a map that is lost while people work on it is there again, and nobody notices', async () => {
   const scene = await Scene.begin();
+  await scene.stop();
+  await loseRoom(scene);
+  await scene.run();
+  scene.write();
   await scene.settle();
   await loseMap(scene);
   scene.write();

@@ -7,7 +7,7 @@ export type WayBack =
   | 'stay'
   /** The page knows all that is stored: the room begins again, and nothing changes on the page. */
   | 'beginAgain'
-  /** So it does, and what the service had lost comes back with this page. */
+  /** So it does, or has already, and what the service had lost comes back with this page. */
   | 'bringBack'
   /** Others have saved more: the stored map takes the place of the open one, and gets what it lacks. */
   | 'openAnew'
@@ -30,7 +30,7 @@ const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
 
 export function wayBack({ readOnly, here, opened, isWorkLost }: Visit, stored: RoomNews): WayBack {
   const { id, rooms, isEmpty } = stored;
-  if (id === here.room) return 'stay';
+  if (id === here.room) return isWorkLost && !readOnly ? 'bringBack' : 'stay';
   // A stored map that remembers no more rooms tells nothing.
   const isOlder = rooms.length < MOST_ROOMS && !holds(rooms, opened.at(-1));
   if (readOnly) return 'openAnew';
