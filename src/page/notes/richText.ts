@@ -58,9 +58,12 @@ export class RichText {
 
   /** Undo ends here. */
   set html(html: string) {
+    const isWriting = document.activeElement === this.editor.editor;
     this.editor.value = html;
     this.pictures.leaveAll();
     this.editor.history.clear();
+    // Otherwise the next letter would stand before the note.
+    if (isWriting) this.focusEnd();
   }
 
   /** Also the form of a link or a picture, which would be lost with the panel. */
