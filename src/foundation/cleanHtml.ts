@@ -22,5 +22,10 @@ function setUp(): void {
  */
 export function cleanHtml(html: string): string {
   setUp();
-  return purify.sanitize(html, { USE_PROFILES: { html: true }, FORBID_TAGS: FORBIDDEN });
+  // With `target` left in its place, what has been cleaned stays the same when it is cleaned again.
+  return purify.sanitize(html, {
+    USE_PROFILES: { html: true },
+    FORBID_TAGS: FORBIDDEN,
+    ADD_ATTR: ['target'],
+  });
 }

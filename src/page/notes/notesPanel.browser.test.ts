@@ -105,7 +105,8 @@ test('undo gets what is being written first, and the open note shows what it lea
   expect(core.calls).toEqual(['submitNotes <html><body><p>One two</p></body></html> topic', 'undo']);
   core.values.notes = NOTE;
   frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: true });
-  expect(text()?.textContent?.trim()).toBe('One');
+  await userEvent.keyboard('!');
+  expect(text()?.textContent?.trim()).toBe('One!');
   expect(isOpen('notes_panel')).toBe(true);
 });
 

@@ -9,7 +9,7 @@ beforeEach(() => {
   const area = make('textarea');
   area.id = 'editor1';
   document.body.replaceChildren(area);
-  editor = new RichText({ area, popups: document.body, keepPicture: async (data) => data });
+  editor = new RichText({ area, popups: document.body, keepPicture: async () => undefined });
   write('<p>One</p>');
 });
 afterEach(() => editor.destroy());
@@ -36,6 +36,27 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(text()).toBe('<p>One two </p>');
 });
 
+test('a table is a step of its own, between what is typed right before and after it', async () => {
+  await userEvent.keyboard(' two');
+  await press('table');
+  await userEvent.click(document.querySelector('.jodit-form__table-creator-box span') as Element);
+  await userEvent.keyboard('x');
+  const left = [];
+  for (let step = 0; step < 3; step++) {
+    await userEvent.keyboard('{Control>}z{/Control}');
+    left.push(text()?.replace(/<table.*table>/, '#'));
+  }
+  expect(left).toEqual(['<p>One two</p>#<p><br></p>', '<p>One two</p>', '<p>One</p>']);
+});
+
+test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
+  const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+  write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
+  const before = text();
+  await userEvent.keyboard('x{Control>}z{/Control}');
+  expect(text()).toBe(before);
+});
+
 const BACK = '{Shift>}{Tab}{/Shift}';
 
 test.each([
@@ -43,7 +64,13 @@ test.each([
   ['a paragraph and back', '<p>One</p>', `{Tab}${BACK}x`, '<p>Onex</p>'],
   ['the first item of a list', '<ul><li>One</li></ul>', '{Tab}x', '<ul><li>Onex</li></ul>'],
   ['code', '<pre>One</pre>', '{Tab}x', '<pre>One\tx</pre>'],
-])('Tab stays in the note: %s', async (_, html, keys, after) => {
+  [
+    'a paragraph that becomes a list',
+    '<p>One</p>',
+    '{Control>}{Shift>}*{/Shift}{/Control}x',
+    '<ul><li>Onex</li></ul>',
+  ],
+])('keys of a text processor work: %s', async (_, html, keys, after) => {
   write(html);
   await userEvent.keyboard(keys);
   expect(text()).toBe(after);
@@ -83,9 +110,11 @@ test('a search keeps the keyboard until Escape, and replaces what it shows', asy
   ]);
   const others = document.querySelector('[aria-label="Replace with"]') as HTMLInputElement;
   await userEvent.fill(others, 'sky-blue');
-  await userEvent.keyboard('{Enter}{Escape}');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.click(document.querySelector('.jodit-wysiwyg') as Element);
+  await userEvent.keyboard('{Escape}');
   expect(text()).toBe('<p>red, b<em>lue</em>, Blue, sky-blue</p>');
-  expect(document.activeElement?.ariaLabel).toBe('Note');
+  expect([document.activeElement?.ariaLabel, document.querySelector('.find_bar')]).toEqual(['Note', null]);
 });
 
 test('Escape leaves the form of a link, and one goes on writing where one was', async () => {
@@ -94,6 +123,16 @@ test('Escape leaves the form of a link, and one goes on writing where one was', 
   expect(editor.isDialogOpen).toBe(true);
   await userEvent.keyboard('{Escape}!');
   expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
+});
+
+test('who writes on beside an open list writes into the note, and an address goes into its field', async () => {
+  await press('paragraph');
+  await userEvent.keyboard(' cup');
+  await press('image');
+  await userEvent.click(document.querySelector('[role="tab"]:last-child') as Element);
+  await userEvent.keyboard('a.example');
+  expect(text()).toBe('<p>One cup</p>');
+  expect(document.querySelector<HTMLInputElement>('[name="url"]')?.value).toBe('a.example');
 });
 
 test('a link can be opened as it was typed', async () => {

@@ -22,6 +22,7 @@ interface RichTextSettings {
 export class RichText {
   private readonly editor: Editor;
   private readonly findBar: FindBar;
+  private readonly pictures: Pictures;
   private readonly life = new AbortController();
   private readonly sizes = new ResizeObserver(([entry]) => spreadTools(entry?.target as HTMLElement));
 
@@ -44,7 +45,8 @@ export class RichText {
     separateSteps(this.editor);
     mendLists(this.editor);
     bindKeys(this.editor);
-    bindExchange(this.editor, new Pictures(this.editor, settings.keepPicture));
+    this.pictures = new Pictures(this.editor, settings.keepPicture);
+    bindExchange(this.editor, this.pictures);
     bindForms(this.editor, settings.popups, this.life.signal);
   }
 
@@ -56,8 +58,12 @@ export class RichText {
 
   /** Undo ends here. */
   set html(html: string) {
+    const isWriting = document.activeElement === this.editor.editor;
     this.editor.value = html;
+    this.pictures.leaveAll();
     this.editor.history.clear();
+    // Otherwise the next letter would stand before the note.
+    if (isWriting) this.focusEnd();
   }
 
   /** Also the form of a link or a picture, which would be lost with the panel. */

@@ -62,7 +62,8 @@ export class FindBar {
 
   constructor(private readonly editor: Editor) {
     this.bar.role = 'search';
-    this.bar.addEventListener('keydown', (event) => this.press(event));
+    // Who has clicked into the text meanwhile leaves the search as well, rather than the note.
+    editor.container.addEventListener('keydown', (event) => this.press(event));
     this.words.addEventListener('input', () => this.search(this.place));
     editor.e.on('change', () => {
       if (this.bar.isConnected) this.search(this.found[this.current]);
@@ -137,7 +138,7 @@ export class FindBar {
   }
 
   private press(event: KeyboardEvent): void {
-    if (isComposing(event)) return;
+    if (isComposing(event) || !this.bar.isConnected) return;
     const { key, target, shiftKey } = event;
     if (key === 'Escape') this.close();
     else if (key === 'Enter' && target === this.words) this.go(shiftKey ? -1 : 1);

@@ -9,13 +9,18 @@ const LIST = '.jodit-popup';
 export const isFormOpen = (popups: HTMLElement): boolean =>
   popups.querySelector(`${DIALOG}, ${LIST} .jodit-ui-form`) !== null;
 
-/** The tools of a link, a picture or a cell stand beside it, over the text. Who writes on needs the text. */
+/**
+ * The tools of a link, a picture or a cell stand beside it, over the text. Who writes on needs the text: these and open lists
+ * would cover it, and take the letters for themselves.
+ */
 function showToolsByPointer({ e, o, editor: text }: Editor): void {
   text.addEventListener('pointerdown', () => Object.assign(o, { toolbarInline: true }), true);
-  text.addEventListener('keydown', () => {
+  const writeOn = () => {
     Object.assign(o, { toolbarInline: false });
-    e.fire('hidePopup');
-  });
+    e.fire('closeAllPopups');
+  };
+  // Before the borrowed editor gets the key.
+  text.addEventListener('keydown', writeOn, true);
 }
 
 export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSignal): void {
@@ -25,7 +30,12 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   let place: Range | undefined;
   e.on('afterOpenPopup', ({ container }: { container: HTMLElement }) => {
     place = s.range.cloneRange();
-    container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
+    const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
+    write();
+    // The address of a picture stands on a tab that is closed at first.
+    container.addEventListener('click', ({ target }) => {
+      if (target instanceof Element && target.closest('[role="tab"]')) write();
+    });
   });
 
   /** Escape closes a list or form first, and the panel only when it is pressed again. */

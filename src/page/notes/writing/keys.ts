@@ -10,6 +10,12 @@ function pressTab(editor: Editor, isBack: boolean): void {
 /** Together with Ctrl or Command. */
 const TOOLS: Readonly<Record<string, string>> = { k: 'link', f: 'find', h: 'find' };
 
+/** Together with Shift as well. What letter these keys give then differs by keyboard. */
+const LISTS: Readonly<Record<string, string>> = {
+  Digit7: 'insertorderedlist',
+  Digit8: 'insertunorderedlist',
+};
+
 const toolOf = ({ container }: Editor, name: string) =>
   container.querySelector<HTMLElement>(`.jodit-toolbar-button_${name} button`);
 
@@ -35,9 +41,11 @@ export function bindKeys(editor: Editor): void {
   editor.editor.addEventListener('keydown', (event) => {
     const { key, altKey, shiftKey } = event;
     const tool = TOOLS[key.toLowerCase()];
+    const list = LISTS[event.code];
     const isCommand = event.ctrlKey || event.metaKey;
     if (key === 'Tab' && !isCommand && !altKey) pressTab(editor, shiftKey);
     else if (tool && isCommand && !altKey && !shiftKey) toolOf(editor, tool)?.click();
+    else if (list && isCommand && !altKey && shiftKey) editor.execCommand(list);
     else if (key === 'F6' && !isCommand && !shiftKey) toolOf(editor, 'paragraph')?.focus();
     else return;
     event.preventDefault();

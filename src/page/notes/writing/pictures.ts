@@ -58,8 +58,17 @@ export class Pictures {
     await this.keepAll();
   }
 
+  private get embedded(): NodeListOf<HTMLImageElement> {
+    return this.editor.editor.querySelectorAll(EMBEDDED);
+  }
+
+  /** What an older note holds stays there, whether or not the service would take it. */
+  leaveAll(): void {
+    for (const { src } of this.embedded) this.kept.set(src, Promise.resolve(src));
+  }
+
   async keepAll(): Promise<void> {
-    for (const picture of this.editor.editor.querySelectorAll<HTMLImageElement>(EMBEDDED)) {
+    for (const picture of this.embedded) {
       const { src } = picture;
       const keeping = this.kept.get(src) ?? this.keep(src);
       this.kept.set(src, keeping);

@@ -29,5 +29,7 @@ export function separateSteps({ e, editor: text, s }: Editor): void {
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
   // In a list it moves the item.
   text.addEventListener('keydown', ({ key }) => key === 'Tab' && begin(false), true);
+  // What is chosen in a list or form, such as the size of a table.
+  e.on('afterOpenPopup', () => begin(false));
   e.on('beforeCommand', (command: string) => begin(isAtCaret() && DELETING.test(command)));
 }

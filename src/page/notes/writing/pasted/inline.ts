@@ -67,19 +67,22 @@ export function copyInline(node: Node, isKept: boolean, looks: Looks = []): Node
   if (node.tagName === 'BR') return [make('br')];
   if (node instanceof HTMLImageElement) return copyPicture(node);
 
-  const isLink = node instanceof HTMLAnchorElement && /^(https?|mailto|tel|ftp):/i.test(node.href);
+  // Where it leads within its own text, such as to a footnote, there is nothing here.
+  const address = node.tagName === 'A' ? (node.getAttribute('href') ?? '') : '';
+  const isLink = /^(https?|mailto|tel|ftp):/i.test(address);
   const before = isLink ? [...looks, ...LOOKS_OF_LINKS] : looks;
   const inside = [...before, ...looksOf(node)];
   const isKeptInside = isPreformatted(node, isKept);
   const copies = nodesIn(node).flatMap((child) => copyInline(child, isKeptInside, inside));
   const dressed = dress(copies, node, before);
   if (!isLink || dressed.length === 0) return dressed;
-  return [Object.assign(make('a', '', ...dressed), { href: node.href })];
+  return [Object.assign(make('a', '', ...dressed), { href: address })];
 }
 
 /** Pictures in files of another program can't be had. */
 function copyPicture(picture: HTMLImageElement): Node[] {
-  const { src, alt } = picture;
+  const { alt } = picture;
+  const src = picture.getAttribute('src') ?? '';
   if (!/^(https?|data):/i.test(src)) return [];
   const copy = Object.assign(make('img'), { src, alt });
   const width = Number.parseInt(picture.getAttribute('width') ?? '', 10);

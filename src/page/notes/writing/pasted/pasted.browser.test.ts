@@ -31,9 +31,9 @@ test.each([
   ],
   [
     'a web page',
-    `<p style="${OF_PAGES}">See <a href="https://a.example/" style="color: blue"><u>this</u></a>.</p>` +
+    `<p style="${OF_PAGES}">See <a href="https://a.example/" style="color: blue"><u>this</u></a><a href="#note">[1]</a>.</p>` +
       `<figure><img src="https://a.example/p.png" width="120"><figcaption>It</figcaption></figure><button>Edit</button>`,
-    '<p>See <a href="https://a.example/" target="_blank" rel="noopener noreferrer">this</a>.</p>' +
+    '<p>See <a href="https://a.example/" target="_blank" rel="noopener noreferrer">this</a>[1].</p>' +
       '<p><img src="https://a.example/p.png" alt="" width="120"><br>It</p>',
   ],
   [
