@@ -66,6 +66,8 @@ async function placeOf(page: Page, name: string): Promise<Point> {
 }
 
 async function select(page: Page, name: string): Promise<void> {
+  // A click on the selected topic would take its mark away.
+  await call(page, 'function', 'unSelectAll', '');
   const { x, y } = await placeOf(page, name);
   await page.mouse.click(x, y);
 }
