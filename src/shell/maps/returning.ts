@@ -70,7 +70,7 @@ export class Returning implements Ending {
   }
 
   async #comeBack(session: SharingSession, reply: Done): Promise<void> {
-    const way = session.wayBack(reply.record._room_);
+    const way = session.prepareWayBack(reply.record._room_);
     if (way === 'keepAsNew') this.#keepAsNew(OLDER);
     else if (way === 'openAnew') await this.#openAnew(session, reply);
     else if (way === 'stay' || (await this.#beginAgain(session, reply))) {

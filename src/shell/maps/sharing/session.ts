@@ -194,8 +194,8 @@ export class SharingSession {
     if (this.life.state === 'gone') onGone();
   }
 
-  /** What the page is to do without its room, when the stored map and what is there now are known. */
-  wayBack(named: unknown): WayBack {
+  /** What the page is to do without its room, when it is known what is there now. Lost work is to be sent again. */
+  prepareWayBack(named: unknown): WayBack {
     const stored = readNews(named);
     if (!stored) return 'openAnew';
     const there = new SharedDocument();
