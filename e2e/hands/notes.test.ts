@@ -50,7 +50,8 @@ test('a note belongs to the topic that it was opened for, whatever is selected b
   expect((await map.topic('A')).note?.html).toBeFalsy();
 });
 
-test('an open note shows what others write there, and keeps its topic from being taken away', async () => {
+/** Two people have the same new map open. */
+async function openTogether(): Promise<{ page: Page; other: Page }> {
   const { page, context } = product;
   await openNewMap(page);
   await call(page, 'webSaveMap', 'false');
@@ -58,6 +59,11 @@ test('an open note shows what others write there, and keeps its topic from being
   const other = await context.newPage();
   await other.goto(page.url());
   await ready(other);
+  return { page, other };
+}
+
+test('an open note shows what others write there, and keeps its topic from being taken away', async () => {
+  const { page, other } = await openTogether();
   const texts = () => page.locator('.jodit-wysiwyg').innerText();
 
   await call(other, 'function', 'selectCentralTopic', 'false');
@@ -89,13 +95,7 @@ test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (
 });
 
 test('a page that is hidden hands in the note at once, also when others have written in it', async () => {
-  const { page, context } = product;
-  await openNewMap(page);
-  await call(page, 'webSaveMap', 'false');
-  await ready(page);
-  const other = await context.newPage();
-  await other.goto(page.url());
-  await ready(other);
+  const { page, other } = await openTogether();
   const note = () => call<string>(other, 'getValueForNotes');
   for (const each of [page, other]) await call(each, 'function', 'selectCentralTopic', 'false');
   await page.click('#icon_notes');
