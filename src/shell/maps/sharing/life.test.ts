@@ -139,7 +139,8 @@ class Scene {
 
 const loseRoom = ({ mapFolder }: Scene) => rm(join(mapFolder, 'room.values'));
 
-const loseMap = ({ mapFolder }: Scene) => rm(mapFolder, { recursive: true });
+/** All at once: a service that runs may be writing there. */
+const loseMap = ({ folder, mapFolder }: Scene) => rename(mapFolder, join(folder, 'lost'));
 
 const putBack = async ({ folder }: Scene, copy: string) => {
   await rm(folder, { recursive: true });
