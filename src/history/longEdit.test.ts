@@ -71,6 +71,25 @@ test.each(Object.entries(MEANWHILE))(
   },
 );
 
+/** What the program keeps beside a map while it is open. Whatever else a map has belongs to its `MapContents`. */
+const NO_CONTENTS = new Set<PropertyKey>([
+  ...['map', 'itemType', 'ancestor', 'isSelected', 'lastUser', 'lastUserColor', 'lastUserAction', 'action'],
+  ...['ports', 'surroundings', 'screen', 'longEdit', 'room', 'moved', 'alphas', 'attachments', '_metadata_'],
+  ...['overlays', 'lastPlace', 'letGo', 'settleHand', 'eventSelectionChanged', 'eventPictureCame'],
+]);
+
+test('whoever looks at anything in a map finishes first what is being changed there', () => {
+  const { map } = openWithHistory(styledMap(2));
+  const names = new Set<PropertyKey>();
+  for (let owner = map; owner !== Object.prototype; owner = Object.getPrototypeOf(owner))
+    for (const name of Reflect.ownKeys(owner)) names.add(name);
+  const isHalf = (name: PropertyKey) => {
+    map.longEdit.start(changeMapStylePiecemeal(map, STYLE));
+    return typeof Reflect.get(map, name) !== 'function' && map.longEdit.isUnderWay;
+  };
+  expect([...names].filter((name) => !NO_CONTENTS.has(name) && isHalf(name))).toEqual([]);
+});
+
 test('a picture that comes while its choice is being undone does not show', async () => {
   const { map, stack, pictures } = openWithHistory(styledMap(2));
   pictures.onDemand = true;

@@ -6,7 +6,7 @@ import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../properties/edits.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
-import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
+import { CELLS, type CellsOf, defineCells, type Property, setUserValues } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
@@ -30,8 +30,10 @@ import { Room } from './room/room.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 
-/** What a map consists of. */
+/** All that edits change in a map. What has no value here gets one when the map is made. */
 class MapContents {
+  /** The map's own values, such as its name and layout. */
+  readonly [CELLS]: Property<unknown>[] = [];
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];
@@ -47,6 +49,19 @@ class MapContents {
 
   /** In selection order; changed by the functions of `selection.ts` only. */
   readonly selectedItems: IMapItem[] = [];
+
+  /** Replaced whole when the map takes another style. */
+  mapStyles!: PMapStyle;
+  /** The look of the next new relationship. */
+  mementoRelationshipStyle!: MRelationshipStyle;
+  /** The pictures that the map has used. */
+  mapIcons!: PIconLibrary;
+  mapImages!: PImageLibrary;
+  /** Replaced whole when the map gets another picture. */
+  backgroundImage!: PBackgroundImage;
+  foregroundImage!: PForegroundImage;
+  /** Recordings go to the first one; there always is one. */
+  viewPresentations!: readonly PViewPresentation[];
 }
 
 export interface PMapDocument extends CellsOf<typeof MAP_FIELDS>, MapContents {}
@@ -58,7 +73,8 @@ export interface PMapDocument extends CellsOf<typeof MAP_FIELDS>, MapContents {}
 export class PMapDocument extends IMapItem {
   /**
    * A change of the whole map that is done in pieces, between which anything else may happen. Nobody has to know of it:
-   * whoever looks at the contents, the journal or the history finishes it first.
+   * whoever looks at the contents, the journal or the history finishes it first. Only who needs it done without looking
+   * says `finish`, as when the page may go.
    */
   readonly longEdit = new LongWork(() => this.needsRender());
   /** Before all else, since whatever changes asks whether it is to be noted. */
@@ -84,19 +100,7 @@ export class PMapDocument extends IMapItem {
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
 
-  /** Replaced whole when the map takes another style. */
-  mapStyles: PMapStyle;
-  /** The pictures that the map has used. */
-  readonly mapIcons: PIconLibrary;
-  readonly mapImages: PImageLibrary;
-  /** Replaced whole when the map gets another picture. */
-  backgroundImage: PBackgroundImage;
-  foregroundImage: PForegroundImage;
   readonly attachments: readonly PAttachment[];
-  /** Recordings go to the first one; there always is one. */
-  readonly viewPresentations: readonly PViewPresentation[];
-  /** The look of the next new relationship. */
-  readonly mementoRelationshipStyle = new MRelationshipStyle(this);
   /** What the hosting service noted about the map, as it came. */
   readonly _metadata_: string | undefined;
   readonly #stack: EditStack;
@@ -108,6 +112,8 @@ export class PMapDocument extends IMapItem {
     record: DMapDocument,
   ) {
     super();
+    // It follows the background colour.
+    this.mementoRelationshipStyle = new MRelationshipStyle(this);
     setUserValues(this, MAP_FIELDS, record);
     this.mapStyles = new PMapStyle(this, record.mapStyles);
     this.mapIcons = new PIconLibrary(this, record.mapIcons);
@@ -127,7 +133,7 @@ export class PMapDocument extends IMapItem {
   /** All of the contents are looked at through the map, also those that somebody adds one day. */
   static {
     // The keys of an object may be any texts to the compiler.
-    for (const name of Object.keys(new MapContents()) as (keyof MapContents)[]) {
+    for (const name of Reflect.ownKeys(new MapContents()) as (keyof MapContents)[]) {
       Object.defineProperty(PMapDocument.prototype, name, {
         get(this: PMapDocument) {
           this.longEdit.finish();

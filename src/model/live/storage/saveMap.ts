@@ -16,8 +16,6 @@ interface SavedAlong {
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
 export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {}): DMapDocument {
-  // The map's own values are read before its contents.
-  map.longEdit.finish();
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.
