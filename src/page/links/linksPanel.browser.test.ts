@@ -60,6 +60,8 @@ test.each([
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', 'c.example\nhttp://b.example\nhttps://d.example/?x;y\n');
   fields()[row]?.select();
-  fields()[row]?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
+  fields()[row]?.dispatchEvent(
+    new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+  );
   expect(core.calls).toEqual([`changeLinks ${written} topic0,topic1`]);
 });
