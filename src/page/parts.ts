@@ -21,7 +21,7 @@ import { Panels } from './panels/panels.ts';
 import { buildStylePanels } from './panels/styles.ts';
 import { buildThemePanel } from './panels/themes.ts';
 import { buildTopicPicturesPanel } from './panels/topicPictures.ts';
-import { ignoreSecondClicks } from './presenting/bars.ts';
+import { ignoreSecondClicks } from './presenting/secondClicks.ts';
 import { stopSlides } from './presenting/slides.ts';
 import { stepOut } from './presenting/stepOut.ts';
 import { buildSpeechPanel } from './speech/speechPanel.ts';

@@ -252,6 +252,17 @@ describe('Viewport', () => {
     expect(view.getCurrentMatrix().equals(moved)).toBe(true);
   });
 
+  it('looks for room anew when a turned window has lost sight of what stood beside a panel', () => {
+    const { view, shown } = open({ isStill: true, pane: { width: 400, height: 800 } });
+    const item = new RectF(0, 0, 100, 20);
+    view.bringBeside(item, new RectF(0, 0, 400, 600));
+    expect(view.transform(ORIGIN)).toEqual(new Point(200, 616));
+    Object.assign(shown, { width: 800, height: 400 });
+    view.keepMiddle();
+    view.bringBeside(item, new RectF(0, 0, 500, 300));
+    expect(view.transform(ORIGIN)).toEqual(new Point(516, 200));
+  });
+
   it('comes out from under what covers it on the page, on the shortest way', () => {
     const { view, frames } = open();
     type Cover = [number, number, number, number];

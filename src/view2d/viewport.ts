@@ -265,6 +265,8 @@ export class Viewport implements MapScreen {
 
   /** Moves the view until a place is seen beside what covers the page there. */
   bringBeside(area: RectF, cover: RectF): void {
+    // In a window that was turned, the room that was made before may lead out of it.
+    if (!this.#seen(area).isIntersecting(this.#free)) this.panMapBack(area.getCenter());
     const offset = offsetBeside(this.#seen(area), this.#sight, cover, this.#free);
     if (offset.length > 0) this.#remembering(() => this.#glideBy(area.LT, offset));
   }

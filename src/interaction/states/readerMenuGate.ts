@@ -37,7 +37,9 @@ export class ReaderMenuGate extends AState implements Gate {
     const isSame = this.mapVC.hitTestReaderMenu(args.center) === pressed;
     // A finger that is gone points at nothing.
     if (args.isFinger()) this.mapVC.hitTestReaderMenu(NOWHERE);
-    if (isSame) this.#run(pressed);
+    // Many people tap twice, which would end the replay that has just begun.
+    const isTooMuch = pressed === presentCreation && args.gesture.isSecondTap;
+    if (isSame && !isTooMuch) this.#run(pressed);
   }
 
   hovermove({ center: place }: HoverArgs): void {

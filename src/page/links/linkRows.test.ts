@@ -38,6 +38,7 @@ test('only what a browser can open can be opened', () => {
 
 test.each([
   ['ada@a.example, ben@a.example', 2],
+  ['ada@a.example;ben@a.example,https://a.example', 3],
   ['https://a.example/x,b.c?y;z\r\nwww.b.example/c d.example:80\n', 3],
   ['Our page: https://a.example', 1],
   ['file:///My files/a.txt', 1],

@@ -39,9 +39,12 @@ export function addressOf({ text, isSecure }: LinkRow): string {
   return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
+/** Between addresses. Commas without a space also stand within them, so a further address has to begin behind. */
+const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
+
 /** Addresses that were copied together; any other text is one. */
 export function severalIn(text: string): string[] {
-  const parts = text.trim().split(/[,;]?\s+/);
+  const parts = text.trim().split(BETWEEN);
   return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
 }
 

@@ -53,11 +53,15 @@ test('what stands in a field is written when the panel closes, and the map is fr
   expect(core.calls).toEqual([`changeLinks ${A};${B};http://c.example; topic0,topic1`, 'leaveBlockedState']);
 });
 
-test('several addresses that are pasted at once become a link each', async () => {
+test.each([
+  ['below the others', 2, `${A};${B};http://c.example;https://d.example/?x%3by;`],
+  ['in the place of one that is selected', 0, `http://c.example;https://d.example/?x%3by;${B};`],
+])('several addresses that are pasted at once become a link each, %s', (_, row, written) => {
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/plain', 'c.example\nhttp://b.example\nhttps://d.example/?x;y\n');
-  fields()[2]?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }));
-  expect(core.calls).toEqual([
-    `changeLinks ${A};${B};http://c.example;https://d.example/?x%3by; topic0,topic1`,
-  ]);
+  fields()[row]?.select();
+  fields()[row]?.dispatchEvent(
+    new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+  );
+  expect(core.calls).toEqual([`changeLinks ${written} topic0,topic1`]);
 });

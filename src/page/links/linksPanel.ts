@@ -158,6 +158,8 @@ export class LinksPanel {
     if (addresses.length < 2) return;
     event.preventDefault();
     const place = this.elements.findIndex(({ field }) => field === event.target);
+    // As with any paste, what is selected goes.
+    this.elements[place]?.field.setRangeText('');
     this.write((links) => {
       const rows = addresses.map((address) => withAddress(EMPTY_ROW, address));
       const isNew = (row: LinkRow, at: number) =>

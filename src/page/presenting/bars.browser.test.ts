@@ -87,3 +87,11 @@ test('the second click of a double click does nothing in the bar that the first 
   await userEvent.dblClick(byId('icon_play_presentation_2d'));
   expect([core.calls, byId('icon_stop_presentation_2d').hidden]).toEqual([['presentationPlay'], false]);
 });
+
+test('a double click begins a replay, and does not end it at once', async () => {
+  const { core } = openPage();
+  await click('icon_presentation');
+  core.calls.length = 0;
+  await userEvent.dblClick(byId('icon_creation_presentation'));
+  expect(core.calls).toEqual(['creationEnter']);
+});

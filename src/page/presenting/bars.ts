@@ -4,6 +4,7 @@ import { enter } from '../keys/focus.ts';
 import type { Page } from '../page.ts';
 import { speak } from '../spoken.ts';
 import { leaveModes } from './modes.ts';
+import { oneClickIsEnough } from './secondClicks.ts';
 
 /** At most one of them stands at the left edge. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;
@@ -24,27 +25,16 @@ const OPENERS: Readonly<Partial<Record<Bar, string>>> = {
 
 const shownBar = (): Bar | undefined => BARS.find((id) => find(id)?.hidden === false);
 
-/** The last click has brought another tool under the pointer. */
-let hasJustChanged = false;
-
-/** Many people click twice: a tool that their first click has brought under the pointer does not answer the second one. */
-export function ignoreSecondClicks(controls: HTMLElement): void {
-  const judge = (event: MouseEvent) => {
-    if (event.detail < 2) hasJustChanged = false;
-    else if (hasJustChanged) event.stopPropagation();
-  };
-  controls.addEventListener('click', judge, { capture: true });
-}
-
 /** Whoever works by keys alone goes along from bar to bar. */
 function changeBars(change: () => void): void {
   const before = shownBar();
   const hadKeyboard = before && find(before)?.contains(document.activeElement);
   change();
   const now = shownBar();
-  hasJustChanged = now !== before;
+  if (now === before) return;
+  oneClickIsEnough();
   const bar = now && find(now);
-  if (!hadKeyboard || !bar || now === before) return;
+  if (!hadKeyboard || !bar) return;
   const opener = find(OPENERS[before] ?? '');
   if (opener && bar.contains(opener)) opener.focus();
   else enter(bar);
@@ -70,7 +60,7 @@ export function rememberBars(): () => void {
 export function showPlaying(play: string, stop: string, isPlaying: boolean): void {
   const [gone, come] = isPlaying ? [play, stop] : [stop, play];
   const hadKeyboard = document.activeElement === find(gone);
-  hasJustChanged ||= find(come)?.hidden === true;
+  if (find(come)?.hidden) oneClickIsEnough();
   show(come, true);
   if (hadKeyboard) find(come)?.focus();
   show(gone, false);

@@ -1,6 +1,7 @@
 /** The two buttons that present the map in a way of its own as long as they are on. */
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
+import { oneClickIsEnough } from './secondClicks.ts';
 
 const MODES = {
   icon_creation_presentation: {
@@ -39,6 +40,7 @@ export function leaveModes(): void {
 function toggle(mode: Mode): void {
   const wasOn = isOn(mode);
   leaveModes();
+  oneClickIsEnough();
   if (wasOn) return;
   // A replay of an empty map is over before it can be marked.
   mark(mode, true);

@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { Size } from '../../foundation/point.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
+import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
@@ -12,6 +13,7 @@ import { idOf } from '../../model/records/testing/fullMap.ts';
 import { topicSchema } from '../../model/records/topicRecord.ts';
 import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
+import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import { Replays } from './replays.ts';
 import { viewIn } from './slides.ts';
 import { presentingStates } from './states/states.ts';
@@ -162,6 +164,23 @@ test.each<[string, (presented: ReturnType<typeof present>) => void]>([
   frames.run(200);
   end(presented);
   expect([told, replays.isPlaying, modes.flags.isAnimateCreation]).toEqual([['creation'], false, false]);
+});
+
+test('a double click on the button of readers begins a replay, and a further click ends it', () => {
+  const { settings, map, machina, gesture, modes, replays } = present('C\n  A');
+  settings.glassen = 1;
+  maybePositionReaderMenu(map);
+  machina.setGate(new ReaderMenuGate(() => {}));
+  const click = (isSecondTap: boolean) => {
+    for (const name of ['touch', isSecondTap ? 'doubletap' : 'tap', 'release'] as const)
+      gesture(name, 16, 176, { isSecondTap });
+    return [modes.flags.isAnimateCreation, replays.isPlaying];
+  };
+  expect([click(false), click(true), click(false)]).toEqual([
+    [true, true],
+    [true, true],
+    [false, false],
+  ]);
 });
 
 test.each([
