@@ -155,18 +155,22 @@ test('a whole map is written as plain ASCII', () => {
   );
 });
 
-test('texts of a dark map can be read on a light one', () => {
-  const { map, topic } = openTestMap('C\n  bare\n  filled\n  vivid');
+test('texts of a dark map can be read on a light one, in the colours that somebody has chosen', () => {
+  const { map, topic } = openTestMap('C\n  styled\n  pale\n  filled\n  vivid');
   map.bgColor.setValue('0x080c10');
-  for (const name of ['bare', 'filled']) topic(name).fontColor.setValue('0xe6fff4');
+  topic('styled').fontColor.setValue('0xe6fff4', true);
+  for (const name of ['pale', 'filled']) topic(name).fontColor.setValue('0xe6fff4');
   topic('vivid').fontColor.setValue('0xff8000');
-  for (const name of ['bare', 'vivid']) topic(name).fillColor.setValue('');
+  for (const name of ['styled', 'pale', 'vivid']) topic(name).fillColor.setValue('');
   topic('filled').fillColor.setValue('0x102030');
-  const colors = freeMind.write(map).matchAll(/TEXT="(bare|filled|vivid)" {2}(?:COLOR="([^"]*)")?/g);
-  expect(Array.from(colors, ([, name, color]) => [name, color])).toEqual([
-    ['bare', undefined],
-    ['filled', '#e6fff4'],
-    ['vivid', '#ff8000'],
+  const colors = freeMind
+    .write(map)
+    .matchAll(/TEXT="(\w{3,})" {2}(?:COLOR="([^"]*)" {2})?(?:BACKGROUND_COLOR="([^"]*)")?/g);
+  expect(Array.from(colors, ([, ...each]) => each)).toEqual([
+    ['styled', undefined, undefined],
+    ['pale', '#e6fff4', '#080c10'],
+    ['filled', '#e6fff4', '#102030'],
+    ['vivid', '#ff8000', undefined],
   ]);
 });
 

@@ -58,20 +58,21 @@ const WHITE: Rgb = [255, 255, 255];
 const VISIBLE = 1.5;
 
 /**
- * Files know no ground of the map either: texts of a dark one could not be read on white, so they go without colour.
- * One that somebody has chosen goes only where it would vanish.
+ * Files know no ground of the map either, and some texts of a dark one could not be read on white. So colours of its style are
+ * left to the reader, and one that somebody has chosen takes the ground along where it would vanish.
  */
-function textColor({ map, fontColor, fillColor }: PTopic): string | undefined {
-  const color = rgbOf(fontColor.getValue());
-  const isFilled = webColor(fillColor, map) !== undefined;
-  const onWhite = contrast(color, WHITE);
-  const isForDarkMap = contrast(color, rgbOf(map.bgColor.getValue())) > onWhite;
-  const mayGo = fontColor.isAutomatic() || onWhite < VISIBLE;
-  return isForDarkMap && mayGo && !isFilled ? undefined : webColor(fontColor, map);
+function colorsOf({ map, fontColor, fillColor }: PTopic): FileElement['attributes'] & {} {
+  const [color, fill] = [webColor(fontColor, map), webColor(fillColor, map)];
+  const text = rgbOf(fontColor.getValue());
+  const onWhite = contrast(text, WHITE);
+  const isForDarkMap = contrast(text, rgbOf(map.bgColor.getValue())) > onWhite;
+  if (fill || !isForDarkMap) return { COLOR: color, BACKGROUND_COLOR: fill };
+  if (fontColor.isAutomatic()) return {};
+  return { COLOR: color, BACKGROUND_COLOR: onWhite < VISIBLE ? webColor(map.bgColor, map) : undefined };
 }
 
 function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {} {
-  const { guID, map, text, collapsed, fillColor, shape, link } = topic;
+  const { guID, text, collapsed, shape, link } = topic;
   return {
     ID: guID,
     CREATED: now,
@@ -79,8 +80,7 @@ function attributesOf(topic: PTopic, now: string): FileElement['attributes'] & {
     FOLDED: whenTrue(collapsed.getValue()),
     POSITION: sideOf(topic),
     TEXT: text.getValue(),
-    COLOR: textColor(topic),
-    BACKGROUND_COLOR: webColor(fillColor, map),
+    ...colorsOf(topic),
     STYLE: styleOf(shape.getValue()),
     LINK: YUrl.oneWithoutDescription(link.getValue()) || undefined,
   };
