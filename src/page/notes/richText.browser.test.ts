@@ -101,6 +101,14 @@ test.each([
   expect(text()).toBe(after);
 });
 
+test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {
+  write(`<p>One</p>${ROW}`);
+  const [first, second] = document.querySelectorAll('td');
+  await userEvent.dragAndDrop(first as Element, second as Element);
+  await userEvent.keyboard('x');
+  expect(text()).toBe(`<p>One</p>${ROW.replace('1', '1x')}`);
+});
+
 test('a search keeps the keyboard until Escape, and replaces what it shows', async () => {
   write('<p>red, b<em>lue</em>, Blue, blue</p>');
   await userEvent.keyboard('{Control>}{Home}f{/Control}blue{Enter}{Enter}{Tab}');
