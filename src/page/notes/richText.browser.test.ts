@@ -36,6 +36,13 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(text()).toBe('<p>One two </p>');
 });
 
+test('what was typed right before Enter replaces a selection is undone as well', async () => {
+  await userEvent.keyboard(
+    ' two{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}{Enter}{Control>}zz{/Control}',
+  );
+  expect(text()).toBe('<p>One</p>');
+});
+
 test('a table is a step of its own, between what is typed right before and after it', async () => {
   await userEvent.keyboard(' two');
   await press('table');
