@@ -120,6 +120,8 @@ test('a page that is hidden hands in the note at once, also when others have wri
 test('no tool and no key takes away the word that an input method is still writing', async () => {
   const { page, context } = product;
   const map = await MapOnPage.open(page, 'C\n  A');
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  await call(page, 'submitNotes', '<ul><li>Sun</li></ul>');
   await openNoteOf(page, 'A');
   const keyboard = await context.newCDPSession(page);
   const compose = async (word: string) => {
@@ -128,12 +130,16 @@ test('no tool and no key takes away the word that an input method is still writi
       await keyboard.send('Input.imeSetComposition', { text: word.slice(0, end), ...caret });
     }
   };
+  await page.keyboard.press('Tab');
+  await compose('day');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('Enter');
   await compose('one');
   await page.keyboard.press('Enter');
   await compose('plain');
   await page.click('.jodit-toolbar-button_bold button');
   await compose('bold');
   await page.click('#notes_close');
-  const text = '<p>one</p><p>plain<strong>bold</strong></p>';
+  const text = '<ul><li>Sunday</li></ul><p>one</p><p>plain<strong>bold</strong></p>';
   expect((await map.topic('A')).note?.html).toBe(`<html><body>${text}</body></html>`);
 });

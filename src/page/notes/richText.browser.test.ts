@@ -36,6 +36,13 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(text()).toBe('<p>One two </p>');
 });
 
+test('what was typed right before Enter replaces a selection is undone as well', async () => {
+  await userEvent.keyboard(
+    ' two{Control>}{Shift>}{ArrowLeft}{/Shift}{/Control}{Enter}{Control>}zz{/Control}',
+  );
+  expect(text()).toBe('<p>One</p>');
+});
+
 test('a table is a step of its own, between what is typed right before and after it', async () => {
   await userEvent.keyboard(' two');
   await press('table');
@@ -99,6 +106,14 @@ test.each([
   clipboardData.setData('text/html', pasted);
   document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
   expect(text()).toBe(after);
+});
+
+test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {
+  write(`<p>One</p>${ROW}`);
+  const [first, second] = document.querySelectorAll('td');
+  await userEvent.dragAndDrop(first as Element, second as Element);
+  await userEvent.keyboard('x');
+  expect(text()).toBe(`<p>One</p>${ROW.replace('1', '1x')}`);
 });
 
 test('a search keeps the keyboard until Escape, and replaces what it shows', async () => {

@@ -1,6 +1,7 @@
 /** The editor of formatted text that the page borrows, as the page needs it. Loaded with the first note. */
 import './richText.css';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
+import { writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
 import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
@@ -44,6 +45,7 @@ export class RichText {
     finishWords(this.editor);
     separateSteps(this.editor);
     mendLists(this.editor);
+    writeInMarkedCells(this.editor);
     bindKeys(this.editor);
     this.pictures = new Pictures(this.editor, settings.keepPicture);
     bindExchange(this.editor, this.pictures);

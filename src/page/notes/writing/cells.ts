@@ -3,8 +3,18 @@ import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
 
 /** Cells that were marked one by one, or by drawing over them. */
+const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+
+/** Marked cells leave the text without a cursor. What is typed or pasted then goes into the first of them. */
+export function writeInMarkedCells(editor: Editor): void {
+  editor.editor.addEventListener('click', () => {
+    const [first, ...others] = markedCells(editor);
+    if (first && others.length > 0) editor.s.setCursorIn(first);
+  });
+}
+
 export function selectedCells(editor: Editor): { html: string; text: string } | undefined {
-  const cells = editor.getInstance('Table', editor.o).getAllSelectedCells();
+  const cells = markedCells(editor);
   if (cells.length < 2) return undefined;
   const rows = [...new Set(cells.map((cell) => cell.parentElement))].map((row) =>
     cells.filter((cell) => cell.parentElement === row),

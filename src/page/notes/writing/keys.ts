@@ -1,10 +1,14 @@
 /** Keys that the borrowed editor leaves to the browser or the page, where they would lead out of the note. */
 import { type Editor, elementAt } from './borrowedEditor.ts';
 
+/** Tab leaves empty texts beside the cursor of a list: there an input method would write its first letter twice. */
+const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
+
 /** Lists and tables have seen to it before, where they have a use for it. */
 function pressTab(editor: Editor, isBack: boolean): void {
   if (!elementAt(editor, 'pre')) editor.execCommand(isBack ? 'outdent' : 'indent');
   else if (!isBack) editor.s.insertHTML('\t');
+  dropEmptyTexts(editor);
 }
 
 /** Together with Ctrl or Command. */
@@ -37,6 +41,7 @@ export function bindKeys(editor: Editor): void {
     }
   };
   editor.editor.addEventListener('keydown', leaveToBrowser, true);
+  editor.e.on('afterTab', () => dropEmptyTexts(editor));
   // Added after the borrowed editor's own, this listener gets what that has no use for.
   editor.editor.addEventListener('keydown', (event) => {
     const { key, altKey, shiftKey } = event;

@@ -27,8 +27,9 @@ export function separateSteps({ e, editor: text, s }: Editor): void {
     begin(isComposing || isAtCaret());
   });
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
-  // In a list it moves the item.
-  text.addEventListener('keydown', ({ key }) => key === 'Tab' && begin(false), true);
+  // Tab moves the item of a list. While Enter replaces what is selected, the borrowed editor notes no step.
+  const isStep = (key: string) => key === 'Tab' || (key === 'Enter' && !isAtCaret());
+  text.addEventListener('keydown', ({ key }) => isStep(key) && begin(false), true);
   // What is chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup', () => begin(false));
   e.on('beforeCommand', (command: string) => begin(isAtCaret() && DELETING.test(command)));

@@ -25,9 +25,10 @@ test.each([
   ],
   [
     'a spreadsheet',
-    '<table width=128><!--StartFragment--><col width=64 span=2><tr height=20><td height=20 width=64>Cost</td>' +
+    '<style><!--td {font-weight:400;} .xl65 {font-weight:700;} --></style>' +
+      '<table width=128><!--StartFragment--><col width=64 span=2><tr height=20><td class=xl65 height=20>Cost</td>' +
       '<td align=right style="font-weight:bold">12</td></tr><!--EndFragment--></table>',
-    '<table><tbody><tr><td>Cost</td><td style="text-align: right;"><strong>12</strong></td></tr></tbody></table><p><br></p>',
+    '<table><tbody><tr><td><strong>Cost</strong></td><td style="text-align: right;"><strong>12</strong></td></tr></tbody></table><p><br></p>',
   ],
   [
     'a web page',

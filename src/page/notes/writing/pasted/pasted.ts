@@ -2,6 +2,7 @@ import { cleanHtml } from '../../../../foundation/cleanHtml.ts';
 import { make } from '../../../dom.ts';
 import { fill } from './fromHtml.ts';
 import { fromPlainText } from './plainText.ts';
+import { applyStyleSheets } from './styleSheets.ts';
 
 /** Marks what was copied from a note: it comes back as it was. */
 export const OWN = 'data-from-note';
@@ -14,9 +15,11 @@ interface Pasted {
 
 /** What a clipboard or the mouse brings into a note. */
 export function readPasted(data: DataTransfer): Pasted {
-  const { body } = new DOMParser().parseFromString(data.getData('text/html'), 'text/html');
+  const source = new DOMParser().parseFromString(data.getData('text/html'), 'text/html');
+  const { body } = source;
   const own = body.querySelector(`[${OWN}]`);
   if (own) return { html: cleanHtml(own.innerHTML), files: [] };
+  applyStyleSheets(source);
   const content = make('div');
   fill(content, body);
   // Office programs put a picture of a copied text beside it, which nobody wants.

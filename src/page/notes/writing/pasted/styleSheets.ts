@@ -1,0 +1,14 @@
+/** Spreadsheets describe their cells in a style sheet. Gives each element what is said of it there, before its own style. */
+export function applyStyleSheets(source: Document): void {
+  const sheet = new CSSStyleSheet();
+  sheet.replaceSync([...source.querySelectorAll('style')].map((style) => style.textContent).join('\n'));
+  // From the end, so that later rules come after earlier ones.
+  for (const rule of [...sheet.cssRules].reverse()) {
+    if (!(rule instanceof CSSStyleRule)) continue;
+    for (const element of source.querySelectorAll(rule.selectorText)) {
+      // As text: what browsers don't know, such as the level of a list, stays.
+      const own = element.getAttribute('style') ?? '';
+      element.setAttribute('style', `${rule.style.cssText};${own}`);
+    }
+  }
+}
