@@ -6,9 +6,12 @@ const SILENT = /^(style|script)$/i;
 
 const lettersOf = (text: string | null) => (text ?? '').replace(/\s+/g, '');
 
-/** Puts a tab before a line for every list around its own one. A text with other words than the HTML stays as it is. */
+/**
+ * Puts a tab before a line for every list around its own one. A text that has levels, or other words than the HTML, stays as
+ * it is.
+ */
 export function withListLevels(text: string, html: string): string {
-  if (!/<li\b/i.test(html)) return text;
+  if (!/<li\b/i.test(html) || /^[ \t]+\S/m.test(text)) return text;
   const levels: number[] = [];
   const letters = readLetters(new DOMParser().parseFromString(html, 'text/html').body, 0, levels);
   if (letters !== lettersOf(text)) return text;
