@@ -99,3 +99,28 @@ test('other programs get copied topics as a list, one alone as its text, and not
   await call(page, 'addTopic');
   expect(await arrived()).toBe('Main Topic');
 });
+
+test('a list of a web page keeps its levels, from wherever it is copied', async () => {
+  const { page, context } = product;
+  const web = await context.newPage();
+  await web.goto('/UserSpace/Index');
+  await web.setContent(
+    '<ul><li>Bags<ul><li>Shoes <b>x</b><ul><li>Laces</ul><li>Tent</ul><li>Food</ul><p>Bye',
+  );
+  for (const [from, lines] of [
+    ['ul', 'Bags\r\n\t\tShoes x\r\n\t\t\tLaces\r\n\t\tTent\r\n\tFood\r\n\tBye'],
+    ['ul ul', 'Shoes x\r\n\t\tLaces\r\n\tTent\r\n\tFood\r\n\tBye'],
+  ] as const) {
+    await web.bringToFront();
+    await web.evaluate((list) => {
+      const start = document.querySelector(list) ?? document.body;
+      getSelection()?.setBaseAndExtent(start, 0, document.body, document.body.childNodes.length);
+    }, from);
+    await web.keyboard.press('Control+C');
+    await page.bringToFront();
+    await page.keyboard.press('Control+V');
+    expect(await outline(page)).toBe(`Plan\r\n\t${lines}\r\n`);
+    await call(page, 'undo');
+    await call(page, 'render');
+  }
+});

@@ -94,6 +94,21 @@ test.each(['Control+V', 'Control+Shift+V'])('%s brings a text as it is', async (
   expect((await map.topic('A')).note?.html).toBe(`<html><body><p>${text}</p></body></html>`);
 });
 
+test('one sees where one goes on writing after a long text was pasted', async () => {
+  const { page, context } = product;
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.evaluate(() => navigator.clipboard.writeText('line\n'.repeat(90)));
+  await page.keyboard.press('Control+V');
+  const bottom = async (selector: string) => {
+    const box = await page.locator(selector).boundingBox();
+    return box ? box.y + box.height : Number.NaN;
+  };
+  // Less than half a line is below the edge.
+  expect((await bottom('.jodit-wysiwyg p')) - (await bottom('.jodit-wysiwyg'))).toBeLessThan(9);
+});
+
 test('a page that is hidden hands in the note at once, also when others have written in it', async () => {
   const { page, other } = await openTogether();
   const note = () => call<string>(other, 'getValueForNotes');

@@ -129,16 +129,45 @@ test('a word that an input method never commits, as on phones, stays when its te
   expect(await topicTexts(page)).toEqual(['C', 'Tea']);
 });
 
-test('an input method that is cancelled leaves the text as it was', async () => {
+test.each([
+  ['goes at once', ['に', ''], 'F'],
+  ['goes at once, though it was long', ['T', 'Te', 'Tea', ''], 'F'],
+  ['is nearly erased, and cancelled by a key', ['T', 'Te', 'T', 'Escape', ''], 'F'],
+  ['is erased letter by letter', ['T', 'Te', 'T', ''], ''],
+])(
+  'a text that an input method writes over comes back unless its word is erased: it %s',
+  async (_, steps, text) => {
+    const { page } = product;
+    const map = await MapOnPage.open(page, 'C\nF');
+    const { session, compose } = await writerOn(page);
+    const { x, y } = await map.placeOf('F');
+    await page.mouse.click(x, y);
+    const key = { key: 'Process', code: 'Escape', windowsVirtualKeyCode: 229 };
+    for (const step of steps) {
+      if (step === 'Escape') await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+      else await compose(step);
+    }
+    await page.mouse.click(...BESIDE);
+    expect(await topicTexts(page)).toEqual(['C', text]);
+  },
+);
+
+test('undo ends at the text with which the box was opened, and redo brings back all that was typed', async () => {
   const { page } = product;
-  const map = await MapOnPage.open(page, 'C\nF');
-  const { compose } = await writerOn(page);
-  const { x, y } = await map.placeOf('F');
-  await page.mouse.click(x, y);
-  await compose('に');
-  await compose('');
-  await page.mouse.click(...BESIDE);
-  expect(await topicTexts(page)).toEqual(['C', 'F']);
+  const { keyboard } = page;
+  const value = () => page.locator('#userInput').inputValue();
+  await openNewMap(page);
+  for (const text of ['Tea', 'Milk']) {
+    await keyboard.press('F2');
+    const before = await value();
+    await keyboard.press('Shift+Enter');
+    await keyboard.type(text);
+    for (let times = 0; times < 5; times++) await keyboard.press('Control+z');
+    expect(await value()).toBe(before);
+    for (let times = 0; times < 5; times++) await keyboard.press('Control+Shift+z');
+    expect(await value()).toBe(`${before}\n${text}`);
+    await keyboard.press('Enter');
+  }
 });
 
 test('letters that are typed on a boundary become a callout, which Escape or one undo takes back', async () => {

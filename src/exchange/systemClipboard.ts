@@ -10,6 +10,7 @@ import { pasteSelected } from '../model/live/clipboard/paste.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { checkAmount } from './amounts.ts';
 import { clipboardToHtml } from './copiedHtml.ts';
+import { withListLevels } from './listLevels.ts';
 import { pasteText } from './pasteText.ts';
 
 /** What comes from the clipboard, through hands that the page may exchange. */
@@ -66,7 +67,11 @@ export function systemClipboard({
       if (!map) return null;
       const [text, html] = [textOf(content.text), textOf(content.html)];
       const paste = () =>
-        showingNew(() => (isIe ? pasteMarked(map, html) : pasteItems(map, html) || pasteLines(map, text)));
+        showingNew(() =>
+          isIe
+            ? pasteMarked(map, html)
+            : pasteItems(map, html) || pasteLines(map, withListLevels(text, html)),
+        );
       if (text.length <= LONG) return paste();
       saying(() => activeMap() === map && paste());
       return true;

@@ -15,7 +15,7 @@ const WEB = /^http(s?):\/\//i;
 /** Other addresses, and links to a map, to one of its topics, to a file or to a person. */
 const COMPLETE = /^(ftp:\/\/|webmap:|topic:|file:|mailto:)/i;
 /** Where letters go to. */
-const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
+export const PERSON = /^[^\s/:@?#]+@[^\s/:@?#]+\.[^\s/:@?#]+$/;
 /** Something with a scheme, a person, or the name of a server. */
 const ADDRESS = /^([a-z]+:\S+|\S+@\S+|[^\s/]+\.[^\s/.]{2,}(\/\S*)?)$/i;
 /** Addresses that a browser can do something with. */

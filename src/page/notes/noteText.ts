@@ -1,4 +1,5 @@
 /** Between the note as a topic keeps it and what an editor shows: one line of HTML, as a whole document. */
+import { PERSON } from '../links/linkRows.ts';
 
 const BLOCKS =
   'address, article, blockquote, div, dl, dt, dd, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, tbody, thead, tfoot, tr, td, th, ul';
@@ -43,7 +44,7 @@ const HOST = /^(localhost|[\w-]+\.[\w.-]+):\d/i;
 export function completeAddress(typed: string): string {
   const address = typed.trim();
   if (COMPLETE.test(address) && !HOST.test(address)) return address;
-  return /^[^\s/@]+@[^\s/@]+$/.test(address) ? `mailto:${address}` : `http://${address}`;
+  return PERSON.test(address) ? `mailto:${address}` : `http://${address}`;
 }
 
 function completeLinks(body: HTMLElement): void {

@@ -1,3 +1,4 @@
+import { letterOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
@@ -35,20 +36,25 @@ function fillList(
   return list;
 }
 
-/** After a choice by mouse the keys mean the map again: Ctrl+Z takes the choice back, and letters choose nothing else. */
+/**
+ * After a choice by mouse the keys mean the map again: Ctrl+Z takes the choice back, and letters choose nothing else. No browser
+ * tells that the list was closed without a choice, but an open one keeps its keys to itself.
+ */
 function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
   let isByMouse = false;
-  list.addEventListener('pointerdown', () => {
-    isByMouse = true;
-  });
-  list.addEventListener('keydown', () => {
-    isByMouse = false;
-  });
-  list.addEventListener('change', () => {
+  const giveBack = () => {
     if (!isByMouse) return;
     list.blur();
     mapGetsKeys();
+  };
+  list.addEventListener('pointerdown', () => {
+    isByMouse = true;
   });
+  list.addEventListener('keydown', (event) => {
+    if (letterOf(event)?.trim()) giveBack();
+    isByMouse = false;
+  });
+  list.addEventListener('change', giveBack);
 }
 
 export function buildFontPanel(panels: Panels, colours: ColourPickers, mapGetsKeys: () => void): Prepare {

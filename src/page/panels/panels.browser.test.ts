@@ -127,13 +127,17 @@ test('the font panel shows the current font and sends each change', async () => 
   expect(openPanels()).toEqual([]);
 });
 
-test('after a size was chosen by mouse, letters mean the map and choose no other one', async () => {
+test('after a list of sizes was opened by mouse, letters mean the map and choose no other one', async () => {
   core.select({ topics: 1 });
   await click('icon_font');
-  const sizes = byId('combobox_font_size');
+  const sizes = byId('combobox_font_size') as HTMLSelectElement;
   await userEvent.click(sizes);
   await userEvent.selectOptions(sizes, '24');
   expect(document.activeElement?.id).toBe('hidden-input');
+  await userEvent.click(sizes);
+  await userEvent.keyboard('{Escape}1');
+  expect(document.activeElement?.id).toBe('hidden-input');
+  expect(sizes.value).toBe('24');
 });
 
 test("the theme panel follows the map's own style, whatever was chosen here before", async () => {

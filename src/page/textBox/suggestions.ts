@@ -1,5 +1,6 @@
 import { make } from '../dom.ts';
 import { speak } from '../spoken.ts';
+import { typeText } from './undo.ts';
 
 const PAUSE = 200;
 const SHORTEST = 2;
@@ -51,9 +52,10 @@ export class Suggestions {
   }
 
   private take(text: string): void {
-    this.area.value = text;
-    this.close();
     this.area.focus();
+    this.area.select();
+    typeText(text);
+    this.close();
   }
 
   private askLater(): void {

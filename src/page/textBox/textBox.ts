@@ -7,6 +7,7 @@ import type { Panels } from '../panels/panels.ts';
 import { selectedBox } from '../panels/place.ts';
 import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
+import { limitUndo, typeText } from './undo.ts';
 
 /** Keys that end a text, and what they do on the map then. */
 const ENDINGS: Readonly<Record<string, () => void>> = {
@@ -35,6 +36,9 @@ export class TextBox {
   private readonly isMobile: boolean;
   /** What was there before the input method began that is writing now. */
   private beforeComposition: Written | null = null;
+  /** How many letters its word has had, step by step. */
+  private wordLengths: number[] = [];
+  private readonly undoEndsAt = limitUndo(this.area);
   /** The middle of the text on the map, in page pixels. */
   private text: Place = { x: 0, y: 0 };
 
@@ -54,7 +58,9 @@ export class TextBox {
     this.area.addEventListener('compositionstart', () => {
       const { value, selectionStart, selectionEnd } = this.area;
       this.beforeComposition = { text: value, start: selectionStart, end: selectionEnd };
+      this.wordLengths = [];
     });
+    this.area.addEventListener('compositionupdate', ({ data }) => this.wordLengths.push(data.length));
     this.area.addEventListener('compositionend', () => this.endComposition());
     // It lies on the map, where the browser never enlarges the page.
     this.holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
@@ -92,6 +98,7 @@ export class TextBox {
     const isBegun = this.beforeComposition !== null && selectAll;
     if (isBegun) this.beforeComposition = { text, start: 0, end: text.length };
     else this.area.value = text;
+    this.undoEndsAt(isBegun ? '' : text);
     this.text = place;
     this.panels.open('userInputHolder');
     this.place();
@@ -111,14 +118,14 @@ export class TextBox {
     else this.area.setSelectionRange(text.length, text.length);
   }
 
-  /** What an input method has written over comes back when it is cancelled. On phones a word ends so only when it is erased. */
+  /** What an input method has written over comes back when its word is cancelled, but not when that is erased letter by letter. */
   private endComposition(): void {
     const before = this.beforeComposition;
     this.beforeComposition = null;
-    if (!before || this.isMobile) return;
+    if (!before || this.wordLengths.slice(-3).join() === '2,1,0') return;
     const { text, start, end } = before;
     if (start === end || this.area.value !== text.slice(0, start) + text.slice(end)) return;
-    this.area.value = text;
+    typeText(text.slice(start, end));
     this.area.setSelectionRange(start, end);
     this.place();
   }
@@ -133,6 +140,8 @@ export class TextBox {
   }
 
   private press(event: KeyboardEvent): void {
+    // Many input methods keep this key to themselves. Those that tell of it cancel also what is nearly erased.
+    if (event.code === 'Escape') this.wordLengths = [];
     // While an input method is composing, its keys are its own; and what is held from before means the map.
     if (isComposing(event) || event.repeat) return;
     if (this.suggestions?.handleKey(event.key)) {

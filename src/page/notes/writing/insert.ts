@@ -53,6 +53,18 @@ function join(first: Element, second: Element): Element {
   return second;
 }
 
+/** Goes on writing where this mark stands. Long texts end out of sight. */
+function goTo({ s }: Editor, cursor: Element): void {
+  const { range } = s;
+  // Browsers scroll only to what can be seen.
+  cursor.textContent = '|';
+  cursor.scrollIntoView({ block: 'nearest' });
+  range.setStartBefore(cursor);
+  range.collapse(true);
+  cursor.remove();
+  s.selectRange(range);
+}
+
 /** Puts the mark where one would go on writing: into the last item of a list, and before the break of an empty line. */
 function addCursor(block: Element, cursor: Element): void {
   const last = block.lastElementChild;
@@ -63,8 +75,7 @@ function addCursor(block: Element, cursor: Element): void {
 
 /** Parts the line that the cursor is in, and puts the blocks between its halves. */
 function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLElement[]): void {
-  const { s } = editor;
-  const { range } = s;
+  const { range } = editor.s;
   range.setEnd(line, line.childNodes.length);
   const behind = line.cloneNode() as Element;
   behind.append(range.extractContents());
@@ -76,12 +87,7 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
   line.after(...inserted, behind);
   const joined = join(line, first);
   join(last === first ? joined : last, behind);
-
-  cursor.scrollIntoView({ block: 'nearest' });
-  range.setStartBefore(cursor);
-  range.collapse(true);
-  cursor.remove();
-  s.selectRange(range);
+  goTo(editor, cursor);
   editor.synchronizeValues();
 }
 
@@ -106,5 +112,8 @@ export function insert(editor: Editor, html: string): void {
     // Cells have lines, rather than paragraphs.
     const areLines = blocks.every(({ tagName }) => tagName === 'P');
     s.insertHTML(areLines ? blocks.map(({ innerHTML }) => innerHTML).join('<br>') : html);
+    const cursor = make('span');
+    s.range.insertNode(cursor);
+    goTo(editor, cursor);
   }
 }
