@@ -21,7 +21,6 @@ const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
-const OLDER = 'The server has another version of this map now. Your work goes on in a new map.';
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
 
@@ -70,14 +69,14 @@ export class Returning implements Ending {
   }
 
   async #comeBack(session: SharingSession, reply: Done): Promise<void> {
-    const way = session.prepareWayBack(reply.record._room_);
-    if (way === 'keepAsNew') this.#keepAsNew(OLDER);
-    else if (way === 'openAnew') await this.#openAnew(session, reply);
+    const { controller, frontEnd } = this.parts;
+    const { way, isWorkLost } = session.prepareWayBack(reply.record._room_);
+    const tell = () => isWorkLost && frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
+    if (way === 'openAnew') await this.#openAnew(session, reply, tell);
     else if (way === 'stay' || (await this.#beginAgain(session, reply))) {
-      const { controller, frontEnd } = this.parts;
       session.life.meet('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
-      if (way === 'bringBack') frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
+      tell();
     }
   }
 
@@ -89,10 +88,12 @@ export class Returning implements Ending {
     return reply.kind === 'done' && !reply.record.again;
   }
 
-  async #openAnew(session: SharingSession, reply: Done): Promise<void> {
+  /** `tell` comes first: texts that have given way to those of others are more urgent. */
+  async #openAnew(session: SharingSession, reply: Done, tell: () => void): Promise<void> {
     const { handover, show, takeUpWork } = this.parts;
     await this.#handIsFree();
     if (session.life.state !== 'gone') return;
+    tell();
     // All in one turn: no letter can fall between the two maps.
     const goOn = handover.putDown();
     await show(reply, session);
@@ -110,8 +111,8 @@ export class Returning implements Ending {
   }
 
   /** A save that is under way may wait for this, and goes on with the new map. So the next one must not be waited for here. */
-  #keepAsNew(news?: string): void {
-    const { controller, frontEnd, saved, sharing } = this.parts;
+  #keepAsNew(): void {
+    const { controller, saved, sharing } = this.parts;
     const { activeMap, identity } = controller;
     const session = sharing.sessionOf(activeMap);
     identity.mapKey = CREATION_ID;
@@ -120,6 +121,5 @@ export class Returning implements Ending {
     void saved.webSaveMap(false).then(() => {
       if (identity.isStored) session?.life.meet('giveUp');
     });
-    if (news) frontEnd.onBackendEvent('onMapNews', news);
   }
 }

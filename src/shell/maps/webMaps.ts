@@ -169,11 +169,10 @@ export class WebMaps {
   /** Opens a stored map with all that others have changed since, before anything shows. */
   async #share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
     const { controller, sharing } = this.parts;
-    const earlier = controller.activeMap;
     if (!this.#show('loading', record) || !controller.activeMap) return false;
     const session = await sharing.begin(controller.activeMap);
     sharing.enter(session, record._room_, text);
-    if (earlier && before) session.repeatFrom(earlier, before.unsent);
+    if (before) session.repeatFrom(before);
     // Most of the map may have come only now.
     this.parts.showWhole();
     return true;

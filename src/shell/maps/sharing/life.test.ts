@@ -247,32 +247,34 @@ test.concurrent('without WebSockets, a page that could not be closed hears of th
   await scene.end();
 });
 
-test('others have saved more since the room was lost: everybody gets both', async () => {
+test.each([
+  ['saved more since the room was lost', loseRoom],
+  ['gone on with an older copy', putOldestBack],
+])('others have %s: everybody gets both', async (_what, mishap) => {
   const scene = await Scene.begin();
-  await goOnWithoutThem(scene, loseRoom);
+  await goOnWithoutThem(scene, mishap);
   await scene.settle();
   await scene.save('ada');
+  scene.write();
+  await scene.settle();
+  await scene.save('ben');
+  await scene.stop();
+  await scene.run();
+  await scene.open('reader');
+  await scene.settle();
   await scene.end();
 });
 
-test.each([
-  ['an older copy, with which others have gone on', (scene: Scene) => goOnWithoutThem(scene, putOldestBack)],
-  [
-    'no use for what was written',
-    async (scene: Scene) => {
-      vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
-      scene.write();
-      await vi.waitFor(() => expect(stateOf(scene.pages.get('ada') as Page)).toBe('refused'));
-    },
-  ],
-])('the service has %s: the work goes on in a new map', async (_what, befall) => {
+test('the service has no use for what was written: the work goes on in a new map', async () => {
   const scene = await Scene.begin();
   await scene.settle();
   scene.close('ben');
-  await befall(scene);
-  scene.written.splice(0, Infinity, ...scene.written.filter((text) => !text.startsWith('cara')));
+  vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
+  scene.write();
+  const ada = scene.pages.get('ada') as Page;
+  await vi.waitFor(() => expect(stateOf(ada)).toBe('refused'));
   await scene.save('ada');
-  const { identity } = scene.pages.get('ada') as Page;
+  const { identity } = ada;
   await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey));
   await scene.settle();
   await scene.stop();

@@ -70,6 +70,8 @@ export class SharingSession {
   #isChanged = false;
   /** How much of the values the stored map holds. */
   #saved = NOTHING;
+  /** It also lacks some of what this page began with. */
+  #isStoredOlder = false;
 
   constructor(private readonly parts: SessionParts) {
     const { map, hand, channel, page } = parts;
@@ -195,29 +197,25 @@ export class SharingSession {
   }
 
   /** What the page is to do without its room, when it is known what is there now. Lost work is to be sent again. */
-  prepareWayBack(named: unknown): WayBack {
+  prepareWayBack(named: unknown): { readonly way: WayBack['way']; readonly isWorkLost: boolean } {
     const stored = readNews(named);
-    if (!stored) return 'openAnew';
+    if (!stored) return { way: 'openAnew', isWorkLost: false };
+    const { readOnly } = this.parts;
     const there = new SharedDocument();
     there.take(fromBase64(stored.values));
     const present = new Map(there.values);
-    const saved = stored.rooms.find(({ room }) => room === this.#room);
-    const unsent = this.#exchange?.unsent;
+    const saved = readState(stored.rooms.find(({ room }) => room === this.#room)?.state ?? '');
     // What was confirmed there is told again, as if it had never arrived.
-    const lost = [...valuesSince(this.#document.doc, readState(saved?.state ?? ''))].filter(
-      ([key, text]) => !unsent?.has(key) && timeOf(present.get(key)) < timeOf(text),
+    const lost = [...valuesSince(this.#document.doc, saved)].filter(
+      ([key, text]) => !readOnly && !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
     );
     this.#exchange?.note(new Map(lost), new Map());
-    this.#knowSaved(readState(saved?.state ?? ''));
-    return wayBack(
-      {
-        readOnly: this.parts.readOnly,
-        here: this.held,
-        opened: this.#beginning?.rooms ?? [],
-        isWorkLost: lost.length > 0,
-      },
-      stored,
-    );
+    this.#knowSaved(saved);
+    const isWorkLost = lost.length > 0;
+    const opened = this.#beginning?.rooms ?? [];
+    const { way, isOlder } = wayBack({ readOnly, here: this.held, opened, isWorkLost }, stored);
+    this.#isStoredOlder = isOlder;
+    return { way, isWorkLost: isWorkLost || isOlder };
   }
 
   /** What the service needs to let the room begin again. */
@@ -243,9 +241,9 @@ export class SharingSession {
     this.#shared.takeOver(fromJsonText(mapSchema, stored));
   }
 
-  /** Brings along what has not reached another room, from the map as it was there. */
-  repeatFrom(earlier: PMapDocument, unsent: Unsent): void {
-    this.#shared.repeatFrom(earlier, unsent);
+  /** Brings along what the stored map lacks of an earlier room. */
+  repeatFrom(earlier: SharingSession): void {
+    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#isStoredOlder);
   }
 
   #write(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {

@@ -2,17 +2,16 @@
 import { knows, MOST_ROOMS, readState, type SavedRoom } from '../../../history/sharing/states.ts';
 import type { RoomNews } from './roomNews.ts';
 
-export type WayBack =
-  /** The room is there after all: somebody else has come back first, or the map had only been deleted. */
-  | 'stay'
-  /** The page knows all that is stored: the room begins again, and nothing changes on the page. */
-  | 'beginAgain'
-  /** So it does, or has already, and what the service had lost comes back with this page. */
-  | 'bringBack'
-  /** Others have saved more: the stored map takes the place of the open one, and gets what it lacks. */
-  | 'openAnew'
-  /** The service has got an older map back, and others have gone on with that. */
-  | 'keepAsNew';
+export interface WayBack {
+  readonly way: /** The room is there after all: somebody else has come back first, or the map had only been deleted. */
+    | 'stay'
+    /** The page knows all that is stored: the room begins again, and nothing changes on the page. */
+    | 'beginAgain'
+    /** Others have saved more: the stored map takes the place of the open one, and gets what it lacks. */
+    | 'openAnew';
+  /** The stored map is older than the one that the page had opened: somebody has put an old copy back. */
+  readonly isOlder: boolean;
+}
 
 interface Visit {
   readonly readOnly: boolean;
@@ -30,13 +29,9 @@ const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
 
 export function wayBack({ readOnly, here, opened, isWorkLost }: Visit, stored: RoomNews): WayBack {
   const { id, rooms, isEmpty } = stored;
-  if (id === here.room) return isWorkLost && !readOnly ? 'bringBack' : 'stay';
+  if (id === here.room) return { way: 'stay', isOlder: false };
   // A stored map that remembers no more rooms tells nothing.
-  const isOlder = rooms.length < MOST_ROOMS && !holds(rooms, opened.at(-1));
-  if (readOnly) return 'openAnew';
-  if (holds([...opened, here], rooms.at(-1))) {
-    if (isWorkLost || isOlder) return 'bringBack';
-    if (isEmpty) return 'beginAgain';
-  }
-  return isOlder ? 'keepAsNew' : 'openAnew';
+  const isOlder = !readOnly && rooms.length < MOST_ROOMS && !holds(rooms, opened.at(-1));
+  const knowsAll = !readOnly && holds([...opened, here], rooms.at(-1));
+  return { way: knowsAll && (isWorkLost || isOlder || isEmpty) ? 'beginAgain' : 'openAnew', isOlder };
 }
