@@ -17,10 +17,10 @@ const PLAN = toJson(mapSchema, mapOf('C', { name: 'Plan' }));
 
 type Page = ReturnType<BrowserOfPages['open']>;
 
-const textsOn = ({ controller }: Page) =>
-  controller.activeMap?.topics
+const textsOn = ({ controller: { activeMap: map } }: Page) =>
+  map?.topics
+    .filter((topic) => topic !== map.central)
     .map(({ text }) => text.getValue())
-    .filter((text) => text !== 'C')
     .sort();
 
 const stateOf = ({ controller, sharing }: Page) => sharing.sessionOf(controller.activeMap)?.life.state;
@@ -115,6 +115,16 @@ class Scene {
     const text = `${name} ${this.written.length}`;
     if (central) changeText(createSubtopic(central), text);
     this.written.push(text);
+  }
+
+  /** Gives the map another name in its middle. */
+  rename(name: string): void {
+    const central = this.pages.get(name)?.controller.activeMap?.central;
+    if (central) changeText(central, `by ${name}`);
+  }
+
+  get names(): (string | undefined)[] {
+    return Array.from(this.pages.values(), ({ controller }) => controller.activeMap?.central?.text.getValue());
   }
 
   /** Everybody sees everything. */
@@ -224,6 +234,8 @@ test.concurrent('a map that is lost while people work on it is there again, and 
 
 /** Somebody else opens the map meanwhile, saves it and leaves. */
 async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<unknown>): Promise<void> {
+  scene.rename('ada');
+  await scene.settle();
   scene.setLines('broken');
   scene.write();
   await scene.stop();
@@ -231,6 +243,7 @@ async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<u
   await scene.run();
   await scene.open('cara');
   scene.writeBy('cara');
+  scene.rename('cara');
   await scene.save('cara');
   await scene.leave('cara');
   scene.setLines('open');
@@ -262,6 +275,7 @@ test.each([
   await scene.run();
   await scene.open('reader');
   await scene.settle();
+  expect(scene.names).toEqual(['by cara', 'by cara', 'by cara']);
   await scene.end();
 });
 

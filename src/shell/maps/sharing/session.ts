@@ -244,6 +244,8 @@ export class SharingSession {
   /** Brings along what the stored map lacks of an earlier room. */
   repeatFrom(earlier: SharingSession): void {
     this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#isStoredOlder);
+    // Or it would also come as if that page had closed.
+    earlier.life.meet('giveUp');
   }
 
   #write(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
