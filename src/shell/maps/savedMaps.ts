@@ -135,11 +135,11 @@ export class SavedMaps {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
         const { saving } = session.life.asks;
-        // The map may have to be opened anew, or be kept as another one, and is saved then.
-        if (saving === 'wait' && (await sharing.returned(session))) return this.#save(close);
+        // The map may have to be opened anew, and is saved then.
+        if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) return this.#save(close);
         if (saving !== 'offer') break;
         frontEnd.onProgressFinishing('saving', false);
-        sharing.ending.onRefused();
+        void sharing.returning?.onRefused();
         return;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
@@ -176,15 +176,15 @@ export class SavedMaps {
     const session = sharing.sessionOf(controller.activeMap);
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
-    session?.life.meet('close');
+    session?.life.meet('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft });
     if (reply.kind === 'failed') {
-      session?.life.meet('enter');
+      session?.life.meet('stay');
       answers.refuse('discard', 'closing', reply);
       return;
     }
     sharing.leave();
-    if (room) session?.life.meet('giveUp');
+    if (room) session?.giveUp();
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 

@@ -124,7 +124,9 @@ class Scene {
   }
 
   get names(): (string | undefined)[] {
-    return Array.from(this.pages.values(), ({ controller }) => controller.activeMap?.central?.text.getValue());
+    return Array.from(this.pages.values(), ({ controller }) =>
+      controller.activeMap?.central?.text.getValue(),
+    );
   }
 
   /** Everybody sees everything. */

@@ -21,7 +21,7 @@ import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
 import { readNews } from './roomNews.ts';
-import { type WayBack, wayBack } from './wayBack.ts';
+import { isOlder, type WayBack, wayBack } from './wayBack.ts';
 
 export { isWorkLeft } from './leftBehind.ts';
 
@@ -72,6 +72,8 @@ export class SharingSession {
   #saved = NOTHING;
   /** It also lacks some of what this page began with. */
   #isStoredOlder = false;
+  /** The service has lost something that it had confirmed. */
+  isWorkLost = false;
 
   constructor(private readonly parts: SessionParts) {
     const { map, hand, channel, page } = parts;
@@ -190,32 +192,31 @@ export class SharingSession {
       // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
       if (browser.locks) void this.#takeUpMore();
     }
-    if (now.leaving === 'giveUp') this.#leftBehind?.forget();
     if (now.told !== before.told) onTold(now.told);
     onCompany();
-    if (this.life.state === 'gone') onGone();
+    if (this.life.state !== 'gone') return;
+    this.isWorkLost = false;
+    onGone();
   }
 
   /** What the page is to do without its room, when it is known what is there now. Lost work is to be sent again. */
-  prepareWayBack(named: unknown): { readonly way: WayBack['way']; readonly isWorkLost: boolean } {
+  findWayBack(named: unknown): WayBack {
     const stored = readNews(named);
-    if (!stored) return { way: 'openAnew', isWorkLost: false };
-    const { readOnly } = this.parts;
+    if (!stored || this.parts.readOnly) return stored?.id === this.#room ? 'stay' : 'openAnew';
     const there = new SharedDocument();
     there.take(fromBase64(stored.values));
     const present = new Map(there.values);
     const saved = readState(stored.rooms.find(({ room }) => room === this.#room)?.state ?? '');
     // What was confirmed there is told again, as if it had never arrived.
     const lost = [...valuesSince(this.#document.doc, saved)].filter(
-      ([key, text]) => !readOnly && !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
+      ([key, text]) => !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
     );
     this.#exchange?.note(new Map(lost), new Map());
     this.#knowSaved(saved);
-    const isWorkLost = lost.length > 0;
-    const opened = this.#beginning?.rooms ?? [];
-    const { way, isOlder } = wayBack({ readOnly, here: this.held, opened, isWorkLost }, stored);
-    this.#isStoredOlder = isOlder;
-    return { way, isWorkLost: isWorkLost || isOlder };
+    const { rooms = [] } = this.#beginning ?? {};
+    this.#isStoredOlder = stored.id !== this.#room && isOlder(stored, rooms);
+    this.isWorkLost ||= this.#isStoredOlder || lost.length > 0;
+    return wayBack(stored, [...rooms, this.held], this.isWorkLost);
   }
 
   /** What the service needs to let the room begin again. */
@@ -245,7 +246,12 @@ export class SharingSession {
   repeatFrom(earlier: SharingSession): void {
     this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#isStoredOlder);
     // Or it would also come as if that page had closed.
-    earlier.life.meet('giveUp');
+    earlier.giveUp();
+  }
+
+  /** What has not arrived has found another place, or nobody wants it. */
+  giveUp(): void {
+    this.#leftBehind?.forget();
   }
 
   #write(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {

@@ -1,22 +1,14 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import { personColors } from '../../../foundation/personColor.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
+import type { Returning } from '../returning.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import type { SharingSession } from './session.ts';
-
-/** What has become of the sharing, when it cannot go on. */
-export interface Ending {
-  /** The room is no more. */
-  onGone(session: SharingSession): Promise<void>;
-  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
-  onRefused(): void;
-}
 
 interface SharingParts {
   readonly browser: Browser;
@@ -31,10 +23,6 @@ interface SharingParts {
   isReading(): boolean;
 }
 
-/** How long a save waits for a map that comes back to its room, in milliseconds; and how often it looks. */
-const PATIENCE = 10_000;
-const GLANCE = 60;
-
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 
 /** The person whom the service has given to this browser. */
@@ -48,9 +36,7 @@ export class Sharing {
   #session: SharingSession | undefined;
   #map: PMapDocument | undefined;
   /** What follows when the sharing of the open map cannot go on. */
-  ending: Ending = { onGone: async () => {}, onRefused: () => {} };
-  /** For a map that comes back to its room. */
-  isSaveWaiting = false;
+  returning: Returning | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -103,22 +89,13 @@ export class Sharing {
       readOnly: isReading(),
       onCompany: () => this.#tell(session),
       onTold: (told) => frontEnd.onBackendEvent('onWorkingAlone', told),
-      onGone: () => void this.ending.onGone(session),
+      onGone: () => void this.returning?.onGone(session),
       onGivenWay: (texts) =>
         frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${texts.map((text) => `“${text}”`).join(', ')}`),
     });
     this.#session = session;
     this.#map = map;
     return session;
-  }
-
-  /** Waits for a map that comes back to its room; false when it takes too long. */
-  async returned({ life }: SharingSession): Promise<boolean> {
-    const end = performance.now() + PATIENCE;
-    this.isSaveWaiting = true;
-    while (life.asks.saving === 'wait' && performance.now() < end) await TimeStuff.delay(GLANCE);
-    this.isSaveWaiting = false;
-    return life.asks.saving !== 'wait';
   }
 
   /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
