@@ -1,4 +1,5 @@
 /** Exchanges the shared values of a map with its room, and knows which of one's own have arrived there. */
+import { fromBase64, toBase64 } from 'lib0/buffer';
 import {
   answer,
   type Message,
@@ -9,6 +10,7 @@ import {
 } from '../../../history/sharing/messages.ts';
 import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
+import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import type { Unsent } from './leftBehind.ts';
 import type { Life } from './life.ts';
@@ -19,6 +21,9 @@ const PULSE = 15_000;
 const PATIENCE = 8000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
+
+/** By its answer to a call. */
+const REFUSED = 2;
 
 /** What the room has said: it has everything, on its disk or not yet. Nothing when it was not reached. */
 type Answer = 'kept' | 'unkept' | undefined;
@@ -31,12 +36,11 @@ interface Question {
 interface ExchangeParts {
   readonly life: Life;
   readonly browser: Browser;
-  readonly address: string;
+  readonly service: ServiceClient;
+  readonly room: { readonly mapKey: string; readonly room: string; readonly page: string };
   readonly document: SharedDocument;
   /** Nothing of this page is told. */
   readonly readOnly: boolean;
-  /** Says something without the line, and answers what the room says then; nothing when it cannot be reached. */
-  call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | 'refuse' | undefined>;
   /** Much is being changed or written. To ask now would hold up the page until that is done. */
   isBusy(): boolean;
   /** Something else would be lost now if the page went. */
@@ -61,10 +65,14 @@ export class Exchange {
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
-    const { life, document } = parts;
+    const { browser, life, document, readOnly, room } = parts;
+    const query = new URLSearchParams({ page: room.page, ...(readOnly && { read: 'true' }) });
+    const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
+    address.protocol = address.protocol.replace('http', 'ws');
     const say: Say = (message) => this.#line.send(message);
     this.#line = new Line({
-      ...parts,
+      browser,
+      address: address.href,
       onTurn: (happening) => life.meet(happening),
       onMessage: (message) => {
         if (this.#hear(message, say)?.kind === 'answer')
@@ -159,24 +167,30 @@ export class Exchange {
 
   /** While the line is broken, or when some network on the way does not let it through. */
   async #askByCalls(): Promise<Answer> {
-    const { document, life, call } = this.parts;
+    const { document } = this.parts;
     const replies: Uint8Array[] = [];
     let said: Answer = 'kept';
     // The room answers, and asks for what it lacks itself.
     for (const messages of [[question(document.doc)], replies]) {
       if (messages.length === 0) break;
-      const heard = await call(messages);
-      if (life.asks.typing === 'later' || !heard) return undefined;
-      if (!Array.isArray(heard)) {
-        life.meet(heard);
-        return undefined;
-      }
+      const heard = await this.#call(messages);
+      if (!heard) return undefined;
       for (const bytes of heard) {
         const message = this.#hear(bytes, (reply) => replies.push(reply));
         if (message?.kind === 'keeping') said = message.isKept ? 'kept' : 'unkept';
       }
     }
     return said;
+  }
+
+  /** Answers what the room says then; nothing when it cannot be reached, or is not wanted any more. */
+  async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
+    const { life, room, service } = this.parts;
+    const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
+    if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
+    if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
+    const { messages: heard } = reply.record;
+    return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
   }
 
   #askIn(milliseconds: number): void {

@@ -10,7 +10,7 @@ import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import type { SharingSession } from './session.ts';
 
-interface SharingParts {
+export interface SharingParts {
   readonly browser: Browser;
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
@@ -23,8 +23,6 @@ interface SharingParts {
   isReading(): boolean;
 }
 
-const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
-
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
@@ -34,7 +32,6 @@ export class Sharing {
   readonly #channels = new WeakMap<PMapDocument, LateChannel>();
   #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
-  #map: PMapDocument | undefined;
   /** What follows when the sharing of the open map cannot go on. */
   returning: Returning | undefined;
 
@@ -66,7 +63,7 @@ export class Sharing {
 
   /** The one in which a map is shared, if it is. */
   sessionOf(map: PMapDocument | null): SharingSession | undefined {
-    return map === this.#map ? this.#session : undefined;
+    return map === this.#session?.map ? this.#session : undefined;
   }
 
   get names(): string[] | null {
@@ -77,24 +74,13 @@ export class Sharing {
   async begin(map: PMapDocument): Promise<SharingSession> {
     const { SharingSession } = await this.ready();
     this.leave();
-    const { browser, identity, service, hand, frontEnd, person, isReading } = this.parts;
-    const session: SharingSession = new SharingSession({
-      browser,
-      map,
-      service,
-      hand,
+    const session: SharingSession = new SharingSession(map, {
+      ...this.parts,
       channel: this.channelFor(map),
-      page: `${person} ${Math.random().toString(36).slice(2, 10)}`,
-      name: () => identity.user.name,
-      readOnly: isReading(),
       onCompany: () => this.#tell(session),
-      onTold: (told) => frontEnd.onBackendEvent('onWorkingAlone', told),
       onGone: () => void this.returning?.onGone(session),
-      onGivenWay: (texts) =>
-        frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${texts.map((text) => `“${text}”`).join(', ')}`),
     });
     this.#session = session;
-    this.#map = map;
     return session;
   }
 
@@ -106,7 +92,7 @@ export class Sharing {
   #tell(session: SharingSession): void {
     if (session !== this.#session) return;
     const { flags, identity, frontEnd } = this.parts;
-    flags.global_CollaborationOngoing = session.isOngoing;
+    flags.global_CollaborationOngoing = session.isSharedWork;
     const { user } = identity;
     identity.user = {
       ...user,
@@ -120,7 +106,6 @@ export class Sharing {
     const session = this.#session;
     if (!session) return;
     this.#session = undefined;
-    this.#map = undefined;
     session.leave();
     this.parts.flags.global_CollaborationOngoing = false;
     this.parts.frontEnd.onCollaborators(null);
