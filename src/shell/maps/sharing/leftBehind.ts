@@ -2,7 +2,7 @@
  * What a page has written is kept in the browser until the room has it, since the page may go at any moment. Whoever
  * opens the map there next brings it along.
  */
-import type { Written } from '../../../history/sharing/replaced.ts';
+import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import type { Browser } from './browser.ts';
 
@@ -52,6 +52,7 @@ export const isWorkLeft = ({ storage }: Pick<Browser, 'storage'>, mapKey: string
 
 /** One page's own. */
 export class LeftBehind {
+  readonly #unsent = new Map<string, Written>();
   readonly #start: string;
   readonly #name: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -61,7 +62,6 @@ export class LeftBehind {
     private readonly browser: Pick<Browser, 'storage' | 'locks' | 'events'>,
     mapKey: string,
     page: string,
-    private readonly unsent: Unsent,
   ) {
     this.#start = startOf(mapKey);
     this.#name = this.#start + page;
@@ -73,9 +73,29 @@ export class LeftBehind {
     for (const event of GOING) browser.events.addEventListener(event, this.#writeNow);
   }
 
-  /** Something was written, or has been confirmed: a few times a second at most, and never in the frame that shows it. */
-  change(): void {
-    const pause = Math.min(PAUSE + this.unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
+  /** Written here, and perhaps unknown in the room. */
+  get unsent(): Unsent {
+    return this.#unsent;
+  }
+
+  /** Something was written in the place of what stood there. */
+  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced> = new Map()): void {
+    for (const [key, text] of values) {
+      const earlier = this.#unsent.get(key);
+      this.#unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
+    }
+    this.#change();
+  }
+
+  /** The room has these now. */
+  confirm(written: Unsent): void {
+    for (const [key, value] of written) if (this.#unsent.get(key) === value) this.#unsent.delete(key);
+    if (written.size > 0) this.#change();
+  }
+
+  /** The browser is told a few times a second at most, and never in the frame that shows what was written. */
+  #change(): void {
+    const pause = Math.min(PAUSE + this.#unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
     this.#timer ??= setTimeout(() => this.write(), pause);
   }
 
@@ -86,7 +106,7 @@ export class LeftBehind {
   write(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#store([...this.unsent]);
+    this.#store([...this.#unsent]);
   }
 
   #store(entries: Entries): void {

@@ -143,20 +143,18 @@ export class SharingSession implements Others {
     this.#hearClock(now);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
+    if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
     this.#exchange = new Exchange({
       ...this.parts,
       room: { mapKey, room: id, page: this.page },
       life: this.life,
       document: this.#document,
-      readOnly: this.readOnly,
+      leftBehind: this.#leftBehind,
       isBusy: () => this.map.longEdit.isUnderWay || this.#document.isWriting,
       onAsk: () => this.#shared.ask(),
-      onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
       onClock: (now) => this.#hearClock(now),
     });
-    if (!this.readOnly)
-      this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page, this.#exchange.unsent);
     this.life.meet('enter');
     return true;
   }
@@ -194,7 +192,7 @@ export class SharingSession implements Others {
     const lost = [...valuesSince(this.#document.doc, saved)].filter(
       ([key, text]) => !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
     );
-    this.#exchange?.note(new Map(lost), new Map());
+    this.#leftBehind?.note(new Map(lost));
     this.#knowSaved(saved);
     const { rooms = [] } = this.#beginning ?? {};
     this.#isStoredOlder = stored.id !== this.#room && isOlder(stored, rooms);
@@ -241,7 +239,7 @@ export class SharingSession implements Others {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    this.#exchange?.note(values, replaced);
+    this.#leftBehind?.note(values, replaced);
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
@@ -299,7 +297,7 @@ export class SharingSession implements Others {
 
   /** What was written here, and may not have arrived in the room. */
   get unsent(): Unsent {
-    return this.#exchange?.unsent ?? new Map();
+    return this.#leftBehind?.unsent ?? new Map();
   }
 
   /** Another map takes the place of this one, or the page goes. */
