@@ -64,19 +64,17 @@ export class SavedMaps {
   }
 
   #inTurn(save: () => Promise<void>): Promise<void> {
-    const run = () => this.#try(save);
+    const run = async () => {
+      try {
+        await save();
+      } catch (error) {
+        // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
+        this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
+        throw error;
+      }
+    };
     this.#saving = this.#saving.then(run, run);
     return this.#saving;
-  }
-
-  async #try(save: () => Promise<void>): Promise<void> {
-    try {
-      await save();
-    } catch (error) {
-      // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
-      this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
-      throw error;
-    }
   }
 
   async #save(close: boolean): Promise<void> {

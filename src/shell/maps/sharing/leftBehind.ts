@@ -24,22 +24,6 @@ const startOf = (mapKey: string) => `unsent ${mapKey} `;
 
 type Entries = readonly (readonly [string, Written])[];
 
-function store(storage: Storage, name: string, entries: Entries): boolean {
-  try {
-    if (entries.length === 0) storage.removeItem(name);
-    else {
-      // As a member that is not there: in a list it would come back as the value that a map finds by itself.
-      const texts = entries.map(([key, { text, replaced }]) =>
-        replaced === undefined ? [key, text] : [key, text, replaced],
-      );
-      storage.setItem(name, JSON.stringify(texts));
-    }
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 function read(text: string | null): Entries {
   const entries: unknown = JSON.parse(text ?? '[]');
   if (!Array.isArray(entries)) return [];
@@ -106,16 +90,27 @@ export class LeftBehind {
   write(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#store([...this.#unsent]);
-  }
-
-  #store(entries: Entries): void {
-    const { storage } = this.browser;
-    // Without a store, the page itself still has everything, and asks before it is left.
-    if (!storage || store(storage, this.#name, entries)) return;
+    const entries = [...this.#unsent];
+    if (this.#store(entries)) return;
     const short = entries.filter(([, { text }]) => text.length < LONG);
     // Thousands of short ones would only fail once more.
-    if (short.length < entries.length) store(storage, this.#name, short);
+    if (short.length < entries.length) this.#store(short);
+  }
+
+  /** False when the store is full. Without one, the page itself still has everything, and asks before it is left. */
+  #store(entries: Entries): boolean {
+    const { storage } = this.browser;
+    // As a member that is not there: in a list it would come back as the value that a map finds by itself.
+    const texts = entries.map(([key, { text, replaced }]) =>
+      replaced === undefined ? [key, text] : [key, text, replaced],
+    );
+    try {
+      if (texts.length === 0) storage?.removeItem(this.#name);
+      else storage?.setItem(this.#name, JSON.stringify(texts));
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   /** The page leaves the map. */
@@ -126,8 +121,8 @@ export class LeftBehind {
   }
 
   forget(): void {
-    clearTimeout(this.#timer);
-    this.#store([]);
+    this.#unsent.clear();
+    this.write();
   }
 
   /** Gives what pages that are gone have left to the work, only once. */
