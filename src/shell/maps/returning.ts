@@ -57,8 +57,9 @@ export class Returning {
     const { controller, frontEnd, handover } = this.parts;
     const way = session.findWayBack(reply.record._room_);
     if (way === 'beginAgain' && !(await this.#beginAgain(session, reply.record._room_))) return;
-    if (way === 'openAnew') while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
+    while (way === 'openAnew' && !handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
     if (session.life.state !== 'gone') return;
+    // Texts that give way to those of others are told after it.
     if (session.isWorkLost) frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
     if (way === 'openAnew') return this.#openAnew(session, reply);
     session.life.meet('enter');
