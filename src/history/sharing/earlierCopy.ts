@@ -2,6 +2,7 @@
  * The room of a map has ended while a page was away, and the page opens the stored map: what it brings into that from the
  * copy that it had open.
  */
+import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapBringer } from './bringMap.ts';
 import { type FormerWords, wordsOn } from './formerWords.ts';
@@ -35,26 +36,22 @@ export function workFrom(
   isOlder: boolean,
   me: { readonly page: string; now(): number },
 ): Work {
-  const worked = new Set(
-    Array.from(written.keys(), readKey)
-      .filter(isWork)
-      .map(({ id }) => id),
-  );
   const { map, values } = earlier;
+  const things = Array.from(written.keys(), readKey);
+  const worked = new Set(things.filter(isWork).map(({ id }) => id));
+  const isDeleted = (id: GuidD) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
   const missing = map.allMapItems.map(({ guID }) => guID).filter((id) => !here.bringer.find(id));
-  const drafts = readItems(
-    map,
-    missing.filter((id) => worked.has(id) || (isOlder && !here.values.get({ id, aspect: ASPECT.is }))),
-  );
-  if (isOlder) drafts.push(...besideItems(earlier, here).filter((draft) => !written.has(keyOf(draft))));
-  const items = drafts.map((draft, place): [string, Written] => {
+  const wanted = missing.filter((id) => worked.has(id) || (isOlder && !isDeleted(id)));
+  const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(keyOf(draft))) : [];
+
+  const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
+  for (const [place, draft] of [...readItems(map, wanted), ...besides].entries()) {
     // They keep their order.
     const { made = place + 1 } = values.get(draft) ?? {};
     const value = { time: me.now(), page: me.page, kind: 0, made, ...draft.content };
-    return [keyOf(draft), { text: textOfValue(value) }];
-  });
-  const all = [...written, ...items].filter(([key, { text }]) => !isUndone(map, key, text));
-  return new Map(all.map(([key, each]) => [key, judge(key, each, earlier, here)]));
+    all.set(keyOf(draft), { text: textOfValue(value) });
+  }
+  return new Map(Array.from(all, ([key, each]) => [key, judge(key, each, earlier, here)]));
 }
 
 /** What else the stored map may lack. What somebody has changed since it was opened here stays so. */
