@@ -21,23 +21,16 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { sortLeftWork, withoutUndone } from './leftWork.ts';
+import { type Copy, isWork, workFrom } from './earlierCopy.ts';
+import { FormerWords } from './formerWords.ts';
+import { sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { isSame, Outgoing, type Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readPlaces, readStepsPiecemeal } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { placesByHand, TakenAlong, takenByOthers } from './takenAlong.ts';
-import {
-  ASPECT,
-  GONE_ASIDE,
-  keyOf,
-  readKey,
-  type SharedValue,
-  SharedValues,
-  type Thing,
-  textOfValue,
-} from './values.ts';
+import { ASPECT, GONE_ASIDE, type SharedValue, SharedValues, type Thing } from './values.ts';
 import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -74,6 +67,7 @@ export class SharedMap implements SharingChannel {
   readonly #untold = new Untold();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
+  readonly #former = new FormerWords();
   /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
   readonly #touched = new Set<GuidD>();
 
@@ -89,6 +83,7 @@ export class SharedMap implements SharingChannel {
   }
 
   *#follow(changes: NotedChanges): Piecemeal {
+    this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#changes.push(changes);
     yield;
@@ -460,21 +455,13 @@ export class SharedMap implements SharingChannel {
     bringWords(this.map, lost);
   }
 
-  /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
-  repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
-    this.repeat(withoutUndone(written, earlier));
-    const worked = new Set(
-      [...written.keys()]
-        .map(readKey)
-        .filter(isWork)
-        .map(({ id }) => id),
-    );
-    const missing = [...worked].filter((id) => !this.#bringer.find(id));
-    const signed = { time: this.others.now(), page: this.others.page, kind: 0 };
-    const items = readItems(earlier, missing).map(
-      (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,
-    );
-    if (items.length > 0) this.repeat(new Map(items));
+  get #copy(): Copy {
+    return { map: this.map, values: this.#values, bringer: this.#bringer, former: this.#former };
+  }
+
+  /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
+  repeatFrom(earlier: SharedMap, written: ReadonlyMap<string, Written>, isOlder = false): void {
+    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.others));
   }
 
   #bring(things: readonly Thing[], kind: number): ReadonlySet<GuidD> {
@@ -517,10 +504,6 @@ export class SharedMap implements SharingChannel {
     }
   }
 }
-
-/** Who only moves an item, or has deleted it, does not need it to be there. */
-const isWork = (thing: Thing | undefined): thing is Thing =>
-  thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
