@@ -228,6 +228,36 @@ test('a topic that came back for its words hangs on its parent again when the de
 });
 
 test.each([true, false])(
+  'a line comes back for its label with the topic at its end that others delete before they hear of the line: %s',
+  (isUnheard) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [ada, ben] = [party.join(), party.join()];
+    if (isUnheard) ada.breakLine();
+    const { map, topic } = ada.opened;
+    const line = createRelation(map, topic('A1'), topic('B'));
+    const write = () =>
+      edit(map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+    if (isUnheard) write();
+    else party.settle();
+    if (line) ada.inHand = line;
+    select(ben.opened.map, 'A');
+    deleteSelected(ben.opened.map);
+    party.settle();
+    if (!isUnheard) write();
+    ada.inHand = undefined;
+    party.settle();
+    for (const { opened } of party.guests) {
+      const lines = opened.map.relationships.map((each) => [
+        each.textNode.text.getValue(),
+        each.ref1,
+        each.ref2,
+      ]);
+      expect(lines).toEqual([['by Ada', opened.topic('A1'), opened.topic('B')]]);
+    }
+  },
+);
+
+test.each([true, false])(
   'a line comes back to ends that somebody has collapsed meanwhile: %s',
   (isCollapsed) => {
     const { mine, theirs } = openShared(OUTLINE);

@@ -9,7 +9,7 @@ import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { branchWithCallouts } from '../../model/live/walks.ts';
+import { branchWithCallouts, isMapItem } from '../../model/live/walks.ts';
 import {
   isAboutPlaces,
   lastUserAction,
@@ -38,7 +38,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
+import { isMissed, lastWordsOn, myTextsOf, NOTE, neededFor, notesOfBoth, TEXTS } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others extends Writer {
@@ -185,7 +185,7 @@ export class SharedMap implements SharingChannel {
     const drafts = (yield* readStepsPiecemeal(map, { changes, records }, hasStayed)).filter(isNews);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    const returning = [...back, ...this.#revivedBy(drafts)];
+    const returning = this.#revivedBy(drafts, back);
     // Others may have closed the gap.
     this.#untold.note(new Set(returning));
     return [...drafts, ...readItems(map, returning).filter(isNews)];
@@ -271,14 +271,27 @@ export class SharedMap implements SharingChannel {
       if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) yield draft;
   }
 
-  /** Somebody has deleted an item while one worked on it here: that brings it back. */
-  #revivedBy(drafts: readonly Draft[]): GuidD[] {
+  /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
+  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
     const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
     // What comes back by the step itself has just been read.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
-    const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
-    const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
-    return [...worked].filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
+    const items = [...worked, ...back].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.#isDeleted(id));
+  }
+
+  #isDeleted(id: GuidD): boolean {
+    const value = this.#values.get({ id, aspect: ASPECT.is });
+    return value !== undefined && value.text === undefined;
+  }
+
+  /** Lines with words that were written here, and of which others have deleted an end alone: they may not know of them. */
+  #linesCutOff(): GuidD[] {
+    return this.map.relationships
+      .filter(({ guID }) => lastWordsOn(this.#values, guID)?.page === this.others.page)
+      .filter((line) => !this.#isDeleted(line.guID))
+      .filter((line) => [...neededFor([line])].some(({ guID }) => this.#isDeleted(guID)))
+      .map(({ guID }) => guID);
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -332,6 +345,7 @@ export class SharedMap implements SharingChannel {
     const missed = arrived
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
       .map(({ id }) => id);
+    missed.push(...this.#linesCutOff());
     if (missed.length > 0) this.tell(missed);
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const taken = takenByOthers(this.map, this.#values, arrived);
@@ -469,7 +483,8 @@ export class SharedMap implements SharingChannel {
         .filter(isWork)
         .map(({ id }) => id),
     );
-    const missing = [...worked].filter((id) => !this.#bringer.find(id));
+    const needed = neededFor(Array.from(worked, (id) => earlier.getMapItemByUID(id)).filter(isMapItem));
+    const missing = Array.from(needed, ({ guID }) => guID).filter((id) => !this.#bringer.find(id));
     const signed = { time: this.others.now(), page: this.others.page, kind: 0 };
     const items = readItems(earlier, missing).map(
       (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,
