@@ -236,9 +236,14 @@ export class SharedMap implements SharingChannel {
   #tellPlaces(moved: ReadonlySet<PTopic>): void {
     if (moved.size === 0) return;
     const places = readPlaces(this.map, moved);
-    this.#untold.note(idsOf(moved));
-    for (const { guID } of moved) this.#aside.add(guID);
-    this.#outgoing.write(places, GONE_ASIDE);
+    // Others are about to tell where the rest of them goes. Until then it stays.
+    const told = idsOf([...moved].filter((topic) => !this.#along.isComing(topic)));
+    this.#untold.note(told);
+    for (const id of told) this.#aside.add(id);
+    this.#outgoing.write(
+      places.filter(({ id }) => told.has(id)),
+      GONE_ASIDE,
+    );
     this.#bring(places, GONE_ASIDE);
   }
 
@@ -352,8 +357,8 @@ export class SharedMap implements SharingChannel {
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     const { coming, forsaken } = this.#along.hungBy(arrived);
+    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     this.#bringAlong(() => this.#along.followMe(forsaken));
     this.#outgoing.see(arrived);
     const { ids } = this.#untold;
