@@ -23,6 +23,7 @@ import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
+import { neededFor } from './needed.ts';
 import { SiblingsByAge } from './order.ts';
 import { cornerOf, placeTopic, staysRight } from './places.ts';
 import { Presence } from './presence.ts';
@@ -30,7 +31,6 @@ import type { Draft } from './readStep.ts';
 import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
 import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
-import { neededFor } from './words.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface Told extends Thing {

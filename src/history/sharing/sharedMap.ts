@@ -23,6 +23,7 @@ import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apa
 import { type IsInHand, MapBringer } from './bringMap.ts';
 import { sortLeftWork, withoutUndone } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
+import { linesCutOff, neededFor } from './needed.ts';
 import { isSame, Outgoing, type Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readPlaces, readStepsPiecemeal } from './readStep.ts';
 import type { Written } from './replaced.ts';
@@ -38,7 +39,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isMissed, lastWordsOn, myTextsOf, NOTE, neededFor, notesOfBoth, TEXTS } from './words.ts';
+import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others extends Writer {
@@ -282,21 +283,7 @@ export class SharedMap implements SharingChannel {
     // What comes back by the step itself has just been read.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
     const items = [...worked, ...back].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
-    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.#isDeleted(id));
-  }
-
-  #isDeleted(id: GuidD): boolean {
-    const value = this.#values.get({ id, aspect: ASPECT.is });
-    return value !== undefined && value.text === undefined;
-  }
-
-  /** Lines with words that were written here, and of which others have deleted an end alone: they may not know of them. */
-  #linesCutOff(): GuidD[] {
-    return this.map.relationships
-      .filter(({ guID }) => lastWordsOn(this.#values, guID)?.page === this.others.page)
-      .filter((line) => !this.#isDeleted(line.guID))
-      .filter((line) => [...neededFor([line])].some(({ guID }) => this.#isDeleted(guID)))
-      .map(({ guID }) => guID);
+    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.#values.isDeleted(id));
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -350,7 +337,7 @@ export class SharedMap implements SharingChannel {
     const missed = arrived
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
       .map(({ id }) => id);
-    missed.push(...this.#linesCutOff());
+    missed.push(...linesCutOff(this.map, this.#values, this.others.page).map(({ guID }) => guID));
     if (missed.length > 0) this.tell(missed);
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const taken = takenByOthers(this.map, this.#values, arrived);
@@ -488,8 +475,7 @@ export class SharedMap implements SharingChannel {
         .filter(isWork)
         .map(({ id }) => id),
     );
-    const needed = neededFor(Array.from(worked, (id) => earlier.getMapItemByUID(id)).filter(isMapItem));
-    const missing = Array.from(needed, ({ guID }) => guID).filter((id) => !this.#bringer.find(id));
+    const missing = [...worked].filter((id) => !this.#bringer.find(id));
     const signed = { time: this.others.now(), page: this.others.page, kind: 0 };
     const items = readItems(earlier, missing).map(
       (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,

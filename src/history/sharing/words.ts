@@ -1,8 +1,6 @@
 /** What people write on topics and relationships: the work that hurts most when it is lost. */
 import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
-import { isTopic, type MapItem } from '../../model/live/item.ts';
-import { hangsOn } from '../../model/live/walks.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
@@ -51,12 +49,4 @@ export function isMissed(values: SharedValues, page: string, { id, aspect }: Thi
   if (aspect !== ASPECT.is || value?.text !== undefined || value?.known === undefined) return false;
   const last = lastWordsOn(values, id);
   return last?.page === page && last.time > value.known;
-}
-
-/** The items that have to stay for these: topics can float, but a line goes with its ends. */
-export function neededFor(items: Iterable<MapItem>): Set<MapItem> {
-  const needed = new Set(items);
-  // A set goes on to what is added while it is gone through.
-  for (const item of needed) if (!isTopic(item)) for (const end of hangsOn(item)) needed.add(end);
-  return needed;
 }
