@@ -9,7 +9,7 @@ import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { branchWithCallouts } from '../../model/live/walks.ts';
+import { branchWithCallouts, isMapItem } from '../../model/live/walks.ts';
 import {
   isAboutPlaces,
   lastUserAction,
@@ -25,6 +25,7 @@ import { type Copy, isWork, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
 import { sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
+import { linesCutOff, neededFor } from './needed.ts';
 import { isSame, Outgoing, type Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readPlaces, readStepsPiecemeal } from './readStep.ts';
 import type { Written } from './replaced.ts';
@@ -180,7 +181,7 @@ export class SharedMap implements SharingChannel {
     const drafts = (yield* readStepsPiecemeal(map, { changes, records }, hasStayed)).filter(isNews);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    const returning = [...back, ...this.#revivedBy(drafts)];
+    const returning = this.#revivedBy(drafts, back);
     // Others may have closed the gap.
     this.#untold.note(new Set(returning));
     return [...drafts, ...readItems(map, returning).filter(isNews)];
@@ -231,9 +232,14 @@ export class SharedMap implements SharingChannel {
   #tellPlaces(moved: ReadonlySet<PTopic>): void {
     if (moved.size === 0) return;
     const places = readPlaces(this.map, moved);
-    this.#untold.note(idsOf(moved));
-    for (const { guID } of moved) this.#aside.add(guID);
-    this.#outgoing.write(places, GONE_ASIDE);
+    // Others are about to tell where the rest of them goes. Until then it stays.
+    const told = idsOf([...moved].filter((topic) => !this.#along.isComing(topic)));
+    this.#untold.note(told);
+    for (const id of told) this.#aside.add(id);
+    this.#outgoing.write(
+      places.filter(({ id }) => told.has(id)),
+      GONE_ASIDE,
+    );
     this.#bring(places, GONE_ASIDE);
   }
 
@@ -266,14 +272,13 @@ export class SharedMap implements SharingChannel {
       if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) yield draft;
   }
 
-  /** Somebody has deleted an item while one worked on it here: that brings it back. */
-  #revivedBy(drafts: readonly Draft[]): GuidD[] {
+  /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
+  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
     const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
     // What comes back by the step itself has just been read.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
-    const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
-    const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
-    return [...worked].filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
+    const items = [...worked, ...back].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.#values.isDeleted(id));
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -327,14 +332,15 @@ export class SharedMap implements SharingChannel {
     const missed = arrived
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
       .map(({ id }) => id);
+    missed.push(...linesCutOff(this.map, this.#values, this.others.page).map(({ guID }) => guID));
     if (missed.length > 0) this.tell(missed);
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const taken = takenByOthers(this.map, this.#values, arrived);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     const { coming, forsaken } = this.#along.hungBy(arrived);
+    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     this.#bringAlong(() => this.#along.followMe(forsaken));
     this.#outgoing.see(arrived);
     const { ids } = this.#untold;
