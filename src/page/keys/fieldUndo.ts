@@ -1,3 +1,12 @@
+/** Browsers go on with what was typed elsewhere, even in a closed panel, once there is nothing left to undo in a field. */
+export function keepUndoInField(): void {
+  const keep = (event: InputEvent) => {
+    const isElsewhere = event.target !== document.activeElement;
+    if (isElsewhere && event.inputType.startsWith('history')) event.preventDefault();
+  };
+  document.addEventListener('beforeinput', keep, true);
+}
+
 /**
  * Browsers remember all that was ever typed in a field, and mix it up with the texts that were set in between. So undo ends at
  * the text that was set last, and redo at the last one that was undone since. Gives the function that notes a text that is set.
