@@ -665,3 +665,31 @@ test('what others have hung on a deleted topic finds room also when the deletion
   next.settle();
   expectTidy(next, length - 2);
 });
+
+test.each([0, 2])(
+  'what two people type at the same time in neighbouring branches stays in the order of typing: seed %i',
+  (seed) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const hosts = ['Guests', 'Food', 'Music', 'Clothes', 'Place', 'Invitations'].map((text) =>
+      add(ada, text),
+    );
+    for (const host of hosts) createSubtopic(host);
+    party.settle();
+    const draw = new Draw(seed);
+    const next = new Map([ada, ben].map((guest, i) => [guest, hosts[3 + i]?.guID ?? '']));
+    for (let i = 0; i < 5; i++) {
+      for (const [guest, id] of next) {
+        const { map } = guest.opened;
+        select(map, itemOf(map, id));
+        const topic = createTopicByUser(map, PUserWantedTopicType[i === 0 ? 'child' : 'sibling']);
+        if (topic) next.set(guest, topic.guID);
+        for (let k = draw.below(3); k > 0; k--)
+          for (const each of party.guests) party.handOn(each.deliver(draw), each);
+      }
+    }
+    party.settle();
+    expectTidy(party, 23);
+    for (const { children } of hosts) expect(byHeight(children)).toEqual(children);
+  },
+);

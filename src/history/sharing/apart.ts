@@ -3,8 +3,9 @@
  * learns of it makes room, as the end of every edit does.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import type { Point } from '../../foundation/point.ts';
+import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
+import { sideOf } from '../../model/live/commands/followHeights.ts';
 import { moveTo } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -95,8 +96,13 @@ export function partSides(
       if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
     }
   }
+  const reordered = sidesOf(yielding.keys()).flatMap((side) =>
+    keepOrder(side.filter((topic) => !isGiven(topic))),
+  );
+  for (const topic of reordered) if (!yielding.has(topic)) yielding.set(topic, undefined);
+  const moved = new Set(reordered.flatMap(branchWithCallouts));
   const moves = yielding.size > 0 ? makeRoom(map, yielding) : new Map<PTopic, Point>();
-  const moved = new Set(moves.keys());
+  for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
   const accepted = new Set(coveringPairs(map, reach).map(nameOf));
@@ -110,6 +116,42 @@ export function partSides(
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
+}
+
+/** The topics of the same side come together, once. */
+function sidesOf(topics: Iterable<PTopic>): PTopic[][] {
+  const sides: PTopic[][] = [];
+  const seen = new Set<PTopic>();
+  for (const topic of topics) {
+    if (seen.has(topic)) continue;
+    const side = sideOf(topic);
+    for (const each of side) seen.add(each);
+    sides.push(side);
+  }
+  return sides;
+}
+
+/**
+ * Two who type at the same time both push the same topics about, and some of them past others. These share out their
+ * heights again as they stand in the list. Gives those that have moved.
+ */
+function keepOrder(side: readonly PTopic[]): PTopic[] {
+  const isUpset = side.some((topic, place) => {
+    const above = side[place - 1]?.box;
+    if (!above || above.center.y < topic.box.center.y) return false;
+    // People may have put them side by side.
+    return above.rect.left < topic.box.rect.right && topic.box.rect.left < above.rect.right;
+  });
+  if (!isUpset) return [];
+  const heights = side.map(({ box }) => box.center.y).sort((a, b) => a - b);
+  let last = Number.NEGATIVE_INFINITY;
+  return side.filter((topic, place) => {
+    const { x, y } = topic.box.center;
+    // Of two at the same height it would be open which one is the upper one.
+    last = Math.max(heights[place] ?? y, last + 1);
+    if (last !== y) moveTo(topic, new Point(x, last), PMoveTypeEnum.withCallouts);
+    return last !== y;
+  });
 }
 
 /** A topic that has grown over its own subtopics was smaller before. They stay on the side to which it has grown. */
