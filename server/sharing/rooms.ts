@@ -97,9 +97,9 @@ export class Rooms {
 
   /**
    * A room that was lost takes the place of the one that is there, with these values. `map` is the text of a map's file, with
-   * which everybody in it has started, unless that is the stored one.
+   * which everybody in it has started.
    */
-  async beginAgain(key: string, begun: StoredRoom, map?: string): Promise<void> {
+  async beginAgain(key: string, begun: StoredRoom, map: string): Promise<void> {
     // Its file stays until another one takes its place.
     await this.#close(key);
     const open = await this.#fill(key, begun, map);

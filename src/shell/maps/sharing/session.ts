@@ -14,13 +14,12 @@ import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
+import type { Reply } from '../service/client.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
-import { readNews } from './roomNews.ts';
 import type { SharingParts } from './sharing.ts';
-import { isOlder, type WayBack, wayBack } from './wayBack.ts';
 
 export { isWorkLeft } from './leftBehind.ts';
 
@@ -32,10 +31,30 @@ interface SessionParts extends SharingParts {
   onGone(): void;
 }
 
+/** What the service tells of a room when it opens a map. */
+interface RoomNews {
+  readonly id: string;
+  /** All values, and what of them the stored map holds; both in Base64. */
+  readonly values: string;
+  readonly saved: string;
+  /** The service's clock, in milliseconds since 1970. */
+  readonly now: number;
+  /** Whose work the stored map holds. Only the service reads that. */
+  readonly rooms: unknown;
+}
+
+const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
+
+interface Remains {
+  /** This much of the room's values. */
+  readonly left: State;
+  /** The stored map also lacks some of what this page began with. */
+  readonly isOlder: boolean;
+}
 
 export class SharingSession implements Others {
   /** Signs what this page changes: the person, a space, and a word for the page. */
@@ -49,8 +68,8 @@ export class SharingSession implements Others {
   #leftBehind: LeftBehind | undefined;
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
-  /** With what the room began, and whose work that held. */
-  #beginning: { readonly record: Blob; readonly rooms: readonly SavedRoom[] } | undefined;
+  /** With what the page began, and whose work that held. */
+  #beginning: { readonly record: Blob; readonly opened: unknown } | undefined;
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
   #glance: ReturnType<typeof setTimeout> | undefined;
@@ -58,10 +77,8 @@ export class SharingSession implements Others {
   #isChanged = false;
   /** How much of the values the stored map holds. */
   #saved = NOTHING;
-  /** It also lacks some of what this page began with. */
-  #isStoredOlder = false;
-  /** The service has lost something that it had confirmed. */
-  isWorkLost = false;
+  /** What the service still had when the room was gone. */
+  #remains: Remains = { left: NOTHING, isOlder: false };
 
   constructor(
     readonly map: PMapDocument,
@@ -134,12 +151,10 @@ export class SharingSession implements Others {
    * there. False when it has named none.
    */
   enter(mapKey: string, named: unknown, record: Blob): boolean {
-    const news = readNews(named);
-    if (!news) return false;
-    const { id, values, saved, now, rooms } = news;
+    if (!named) return false;
+    const { id, values, saved, now, rooms: opened } = named as RoomNews;
     this.#room = id;
-    // Others may have saved the map since, but the room goes on with the record from before that.
-    this.#beginning = { record, rooms: rooms.filter(({ room }) => room !== id) };
+    this.#beginning = { record, opened };
     this.#hearClock(now);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
@@ -175,36 +190,37 @@ export class SharingSession implements Others {
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     onCompany();
-    if (this.life.state !== 'gone') return;
-    this.isWorkLost = false;
-    onGone();
+    if (this.life.state === 'gone') onGone();
   }
 
-  /** What the page is to do without its room, when it is known what is there now. Lost work is to be sent again. */
-  findWayBack(named: unknown): WayBack {
-    const stored = readNews(named);
-    if (!stored || this.readOnly) return stored?.id === this.#room ? 'stay' : 'openAnew';
-    const there = new SharedDocument();
-    there.take(fromBase64(stored.values));
-    const present = new Map(there.values);
-    const saved = readState(stored.rooms.find(({ room }) => room === this.#room)?.state ?? '');
-    // What was confirmed there is told again, as if it had never arrived.
-    const lost = [...valuesSince(this.#document.doc, saved)].filter(
-      ([key, text]) => !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
+  /**
+   * The room is gone, and the service lets it begin again with what this page knows. Answers nothing when the page has to open
+   * the map that is there: others have gone on with it.
+   */
+  async beginAgain(): Promise<Reply | undefined> {
+    // Who only reads has nothing to bring.
+    if (this.readOnly || !this.#beginning) return undefined;
+    const { identity, service } = this.parts;
+    const { record, opened } = this.#beginning;
+    const said = `${JSON.stringify({ ...this.held, opened })}\n${await record.text()}`;
+    const reply = await service.call('beginAgain', { mapKey: identity.mapKey }, said);
+    if (reply.kind !== 'done') return reply;
+    const { again, saved, left, isOlder } = reply.record;
+    this.#remains = { left: readState(String(left)), isOlder: isOlder === true };
+    if (again) return undefined;
+    this.#noteLost(new Map());
+    this.#knowSaved(readState(String(saved)));
+    return reply;
+  }
+
+  /** What the service has lost although it had confirmed it, and is not there again, counts as never sent. */
+  #noteLost(there: ReadonlyMap<string, unknown>): void {
+    const { left, isOlder } = this.#remains;
+    const lost = [...valuesSince(this.#document.doc, left)].filter(
+      ([key, text]) => !this.unsent.has(key) && timeOf(there.get(key)) < timeOf(text),
     );
     this.#leftBehind?.note(new Map(lost));
-    this.#knowSaved(saved);
-    const { rooms = [] } = this.#beginning ?? {};
-    this.#isStoredOlder = stored.id !== this.#room && isOlder(stored, rooms);
-    this.isWorkLost ||= this.#isStoredOlder || lost.length > 0;
-    return wayBack(stored, [...rooms, this.held], this.isWorkLost);
-  }
-
-  /** What the service needs to let the room begin again. */
-  async comeback(named: unknown): Promise<string> {
-    const { record, rooms: opened } = this.#beginning ?? {};
-    const last = readNews(named)?.rooms.at(-1);
-    return `${JSON.stringify({ room: this.#room, opened, last })}\n${await record?.text()}`;
+    if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
   }
 
   /** What was written there may be on topics that this page does not know yet. */
@@ -225,7 +241,8 @@ export class SharingSession implements Others {
 
   /** Brings along what the stored map lacks of an earlier room. */
   repeatFrom(earlier: SharingSession): void {
-    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#isStoredOlder);
+    if (!this.readOnly) earlier.#noteLost(new Map(this.#document.values));
+    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#remains.isOlder);
     // Or it would also come as if that page had closed.
     earlier.giveUp();
   }
