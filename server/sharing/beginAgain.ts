@@ -1,13 +1,11 @@
 // A room can be lost: somebody has put an old copy of the data folder back, or removed its file. Its pages still hold
 // everything that was written there, so it begins again with them.
-import { SharedDocument, valuesSince } from '../../src/history/sharing/sharedDocument.ts';
 import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
 import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
 import { linesOf } from '../store/mapLines.ts';
 import { parseObject, readMapText, savedRooms } from '../store/mapText.ts';
-import type { Room } from './room.ts';
 import { knows, MOST_ROOMS, readRooms, readState, type SavedRoom, textOfState } from './states.ts';
 
 /**
@@ -42,7 +40,7 @@ export async function beginAgain(call: Call): Promise<unknown> {
     const isFree = isOlder || !room?.pages.length;
     if (!knowsAll || !isFree) return { ...NOT_YET, saved, left: saved, isOlder };
     if (isOlder) await maps.replace(key, begun);
-    await rooms.beginAgain(key, { id, updates: room ? [newsIn(room, opened)] : [] }, linesOf(begun));
+    await rooms.beginAgain(key, id, begun);
     return { ...DONE, saved, left: saved, isOlder };
   });
 }
@@ -50,11 +48,3 @@ export async function beginAgain(call: Call): Promise<unknown> {
 const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
   !wanted ||
   rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
-
-/** What people have written in the room that is there meanwhile, unless the map holds it. */
-function newsIn(room: Room, saved: readonly SavedRoom[]): Uint8Array {
-  const [all, news] = [new SharedDocument(), new SharedDocument()];
-  all.take(room.values);
-  news.write(valuesSince(all.doc, readState(saved.find(({ room: id }) => id === room.id)?.state ?? '')));
-  return news.since();
-}
