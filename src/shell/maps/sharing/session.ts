@@ -25,14 +25,12 @@ export { isWorkLeft } from './leftBehind.ts';
 
 interface SessionParts extends SharingParts {
   readonly channel: LateChannel;
-  /** Who is there, or whether others have changed the map, may be different now. */
-  onCompany(): void;
   /** The room is no more. */
   onGone(): void;
 }
 
 /** What the service tells of a room when it opens a map. */
-interface RoomNews {
+export interface RoomNews {
   readonly id: string;
   /** All values, and what of them the stored map holds; both in Base64. */
   readonly values: string;
@@ -100,7 +98,7 @@ export class SharingSession implements Others {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
       this.#showWaiting();
-      parts.onCompany();
+      this.#tell();
     });
   }
 
@@ -124,15 +122,22 @@ export class SharingSession implements Others {
     return this.#others.length > 0;
   }
 
-  /** Others are in the map, or have changed it since it was saved. */
-  get isSharedWork(): boolean {
-    return this.#isChanged || this.isOngoing;
-  }
-
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
     const names = [this.parts.identity.user.name, ...this.#others.map(({ name }) => name)];
     return names.length > 1 ? [...new Set(names)].sort() : null;
+  }
+
+  /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
+  #tell(): void {
+    // Another map may be open by now.
+    if (this.life.state === 'left') return;
+    const { flags, frontEnd, identity } = this.parts;
+    const { names } = this;
+    const { user } = identity;
+    flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
+    identity.user = { ...user, color: personColors(names ?? [user.name]).get(user.name) ?? user.color };
+    frontEnd.onCollaborators(names);
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
@@ -146,15 +151,11 @@ export class SharingSession implements Others {
     this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
   }
 
-  /**
-   * Enters the room that the service has named, which has begun with this record, and takes over all that has been changed
-   * there. False when it has named none.
-   */
-  enter(mapKey: string, named: unknown, record: Blob): boolean {
-    if (!named) return false;
-    const { id, values, saved, now, rooms: opened } = named as RoomNews;
+  /** Enters a room that has begun with this record, and takes over all that has been changed there. */
+  enter({ id, values, saved, now, rooms: opened }: RoomNews, record: string): void {
+    const { mapKey } = this.parts.identity;
     this.#room = id;
-    this.#beginning = { record, opened };
+    this.#beginning = { record: new Blob([record]), opened };
     this.#hearClock(now);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
@@ -171,7 +172,6 @@ export class SharingSession implements Others {
       onClock: (now) => this.#hearClock(now),
     });
     this.life.meet('enter');
-    return true;
   }
 
   #hearClock(showed: number): void {
@@ -180,7 +180,7 @@ export class SharingSession implements Others {
 
   /** Does what the state asks for. */
   #turn(now: Life['asks'], before: Life['asks']): void {
-    const { browser, frontEnd, onCompany, onGone } = this.parts;
+    const { browser, frontEnd, onGone } = this.parts;
     this.#exchange?.turn();
     if (now.typing !== 'byLine') this.#company.forgetOthers();
     else if (before.typing !== 'byLine') {
@@ -189,7 +189,7 @@ export class SharingSession implements Others {
       if (browser.locks) void this.#takeUpMore();
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
-    onCompany();
+    this.#tell();
     if (this.life.state === 'gone') onGone();
   }
 
@@ -268,7 +268,7 @@ export class SharingSession implements Others {
 
   #meetOthers(): void {
     for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
-    this.parts.onCompany();
+    this.#tell();
   }
 
   /** The stored map holds this much of the values. */
@@ -309,7 +309,7 @@ export class SharingSession implements Others {
   isSaved(state: string): void {
     this.#company.introduce({ saved: state });
     this.#knowSaved(readState(state));
-    this.parts.onCompany();
+    this.#tell();
   }
 
   /** What was written here, and may not have arrived in the room. */
@@ -319,10 +319,13 @@ export class SharingSession implements Others {
 
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
+    const { channel, flags, frontEnd } = this.parts;
     clearTimeout(this.#glance);
     this.#shared.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
-    this.parts.channel.lead(notShared);
+    channel.lead(notShared);
+    flags.global_CollaborationOngoing = false;
+    frontEnd.onCollaborators(null);
   }
 }
