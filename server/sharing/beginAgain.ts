@@ -11,8 +11,8 @@ import { knows, MOST_ROOMS, readRooms, readState, type SavedRoom, textOfState } 
 /**
  * For a page whose room is gone. It tells how much it knows of that, brings the record from which everybody there had
  * started, and `opened`, the rooms whose work was in that. The room is there again when the page knows all that is stored,
- * and nobody works on it; or else the page is to open the map that is there. `left` is what the service still has of the
- * room's values, and `isOlder` tells that somebody has put an older map back.
+ * and nobody works on it; or else the page is to open the map that is there. `kept` is what the service still has of
+ * the room's values, and `isOlder` tells that somebody has put an older map back.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
   const { maps, rooms, turns, windows } = call.service;
@@ -31,17 +31,17 @@ export async function beginAgain(call: Call): Promise<unknown> {
     const stored = savedRooms(before ?? begun);
     const saved = stored.find(({ room }) => room === id)?.state ?? '';
     const room = await rooms.find(key);
-    if (room?.id === id) return { ...DONE, saved, left: textOfState(room.state), isOlder: false };
+    if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
     if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
     // Pages from before an update name the last saved room instead, which they know.
     const knowsAll = holds(readRooms([...opened, said, said.last]), stored.at(-1));
     // Once the map has forgotten its first rooms, one that is missing there tells nothing.
     const isOlder = !holds(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
     const isFree = isOlder || !room?.pages.length;
-    if (!knowsAll || !isFree) return { ...NOT_YET, saved, left: saved, isOlder };
+    if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };
     if (isOlder) await maps.replace(key, begun);
     await rooms.beginAgain(key, id, begun);
-    return { ...DONE, saved, left: saved, isOlder };
+    return { ...DONE, saved, kept: saved, isOlder };
   });
 }
 

@@ -202,7 +202,7 @@ test.each([
     ['BeginAgain', 'Restore', 'BeginAgain'],
   ],
   ['was deleted, and nobody lacks it', false, DELETED, ['BeginAgain'], `${LIST}?deleted=k1`],
-  ['is there again with what the page knows', false, { left: 'AA==', saved: 'AA==' }, ['BeginAgain']],
+  ['is there again with what the page knows', false, { kept: 'AA==', saved: 'AA==' }, ['BeginAgain']],
   ['has been changed by others', false, { again: true }, ['BeginAgain', 'Load']],
   ['cannot be asked for yet', true, 'lost', ['BeginAgain']],
 ] as const)(

@@ -47,13 +47,6 @@ const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs st
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
 
-interface Remains {
-  /** This much of the room's values. */
-  readonly left: State;
-  /** The stored map also lacks some of what this page began with. */
-  readonly isOlder: boolean;
-}
-
 export class SharingSession implements Others {
   /** Signs what this page changes: the person, a space, and a word for the page. */
   readonly page: string;
@@ -75,8 +68,8 @@ export class SharingSession implements Others {
   #isChanged = false;
   /** How much of the values the stored map holds. */
   #saved = NOTHING;
-  /** What the service still had when the room was gone. */
-  #remains: Remains = { left: NOTHING, isOlder: false };
+  /** What the service still had of the values when the room was gone, and whether somebody had put an older map back. */
+  #remains = { kept: NOTHING, isOlder: false };
 
   constructor(
     readonly map: PMapDocument,
@@ -194,8 +187,8 @@ export class SharingSession implements Others {
   }
 
   /**
-   * The room is gone, and the service lets it begin again with what this page knows. Answers nothing when the page has to open
-   * the map that is there: others have gone on with it.
+   * The room is gone: asks the service to let it begin again with what this page knows. Answers nothing when the page has to
+   * open the map that is there, since others have gone on with it.
    */
   async beginAgain(): Promise<Reply | undefined> {
     // Who only reads has nothing to bring.
@@ -205,18 +198,18 @@ export class SharingSession implements Others {
     const said = `${JSON.stringify({ ...this.held, opened })}\n${await record.text()}`;
     const reply = await service.call('beginAgain', { mapKey: identity.mapKey }, said);
     if (reply.kind !== 'done') return reply;
-    const { again, saved, left, isOlder } = reply.record;
-    this.#remains = { left: readState(String(left)), isOlder: isOlder === true };
+    const { again, saved, kept, isOlder } = reply.record;
+    this.#remains = { kept: readState(String(kept)), isOlder: isOlder === true };
     if (again) return undefined;
     this.#noteLost(new Map());
     this.#knowSaved(readState(String(saved)));
     return reply;
   }
 
-  /** What the service has lost although it had confirmed it, and is not there again, counts as never sent. */
+  /** What the service had confirmed and has lost counts as never sent, unless it is there again. */
   #noteLost(there: ReadonlyMap<string, unknown>): void {
-    const { left, isOlder } = this.#remains;
-    const lost = [...valuesSince(this.#document.doc, left)].filter(
+    const { kept, isOlder } = this.#remains;
+    const lost = [...valuesSince(this.#document.doc, kept)].filter(
       ([key, text]) => !this.unsent.has(key) && timeOf(there.get(key)) < timeOf(text),
     );
     this.#leftBehind?.note(new Map(lost));
