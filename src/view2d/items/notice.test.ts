@@ -7,6 +7,7 @@ import { select } from '../../model/live/testing/commands.ts';
 import { fakePorts, openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { PUserWantedTopicType } from '../../model/properties/viewEnums.ts';
+import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 import { drawNotice } from './notice.ts';
 
@@ -56,4 +57,15 @@ test('the sign of who has changed a topic covers no text, on either side of the 
     return signs.length === 0 || signs.some((sign) => texts.some((text) => text.isIntersecting(sign)));
   });
   expect(covered.map(({ text }) => text.getValue())).toEqual([]);
+});
+
+test('the sign of who has changed a topic can be read on a dark map', () => {
+  vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
+  const { map, topic } = openTestMap(mapOf('C'));
+  map.bgColor.setValue('0x0f3a43ff');
+  const changed = topic('C');
+  Object.assign(changed, { lastUser: 'Falcon', lastUserColor: '0x1b7a3d', lastUserAction: 'text' });
+  const fillText = vi.fn();
+  drawNotice({ fade() {}, strokeLine() {}, alignText() {}, fillText } as Partial<Pen> as Pen, changed);
+  expect(fillText.mock.calls[0]?.[3]).toBe(inkOf('0xffffff').web);
 });

@@ -1,9 +1,11 @@
+import { readableOn, rgbOf } from '../../foundation/contrast.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
 
 const FONT = '10px Arial';
+const BLACK = '0x000000';
 
 /** Set by the page while the map is shared with others. */
 export const isShared = () =>
@@ -23,6 +25,12 @@ export function drawNotice(pen: Pen, topic: PTopic): void {
   pen.strokeLine(x, y, x, y + 10, 'gray', 1);
   // Away from the parent, whose lines run on the other side.
   pen.alignText(pinInLeft ? 'start' : 'end', 'top');
-  const color = topic.lastUserColor ? inkOf(topic.lastUserColor).web : 'black';
-  pen.fillText(`${topic.lastUser}: ${topic.lastUserAction}`, pinInLeft ? x + 2 : x - 2, y, color, FONT);
+  const color = readableOn(topic.lastUserColor || BLACK, rgbOf(topic.map.bgColor.getValue()));
+  pen.fillText(
+    `${topic.lastUser}: ${topic.lastUserAction}`,
+    pinInLeft ? x + 2 : x - 2,
+    y,
+    inkOf(color).web,
+    FONT,
+  );
 }
