@@ -32,6 +32,11 @@ const CREATION_PAUSE = 100;
 const selectedWithText = ({ lastSelected, lastSelectedTopic }: PMapDocument) =>
   isRelationship(lastSelected) ? lastSelected : lastSelectedTopic;
 
+/** Who writes means the topic that was just pressed, also when a second press has let go of it. */
+function takeUpAgain(map: PMapDocument): void {
+  if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
+}
+
 /** What the commands of the table of keys do on the map that is shown; some use the letters that the keys write. */
 export type KeyCommands = Readonly<Record<KeyCommand, (map: PMapDocument, letters?: string) => void>>;
 
@@ -89,7 +94,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
     addBoundary: (map) => selectOnly(map, createBoundary(map, map.selectedTopics)),
     write(map, letters) {
       lastCreation = TimeStuff.initAmortizer();
-      if (map.letGo && isAlive(map.letGo)) selectOnly(map, map.letGo);
+      takeUpAgain(map);
       const before = map.lastSelected;
       const topic = createAtMark(map) ?? createForText(map);
       if (topic) selectOnly(map, topic);
@@ -98,6 +103,7 @@ export function createKeyCommands(machina: Machina): KeyCommands {
       if (item) machina.go('UserInputMenuState', item, 'all', letters, made);
     },
     editText(map) {
+      takeUpAgain(map);
       const item = selectedWithText(map);
       if (item) machina.go('UserInputMenuState', item, 'atEnd');
     },

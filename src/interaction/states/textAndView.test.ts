@@ -128,14 +128,17 @@ describe('keys', () => {
     expect([topic('A').text.getValue(), log.includes('text box: A')]).toEqual(['A', false]);
   });
 
-  it('write on a topic that was pressed once more, which has let go of it', () => {
-    const { click, type, selected, log } = openIdle('C\n  A');
-    click('A');
-    click('A');
-    expect(selected()).toEqual([]);
-    type('Character');
-    expect([selected(), log.includes('text box: A')]).toEqual([['A'], true]);
-  });
+  it.each(['Character', 'F2'] as const)(
+    'write on a topic that was pressed once more, which has let go of it: %s',
+    (key) => {
+      const { click, type, selected, log } = openIdle('C\n  A');
+      click('A');
+      click('A');
+      expect(selected()).toEqual([]);
+      type(key);
+      expect([selected(), log.includes('text box: A')]).toEqual([['A'], true]);
+    },
+  );
 
   it('begin a new central topic in an emptied map', () => {
     const { click, type, map, comeToRest } = openIdle('C\n  A');
