@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { make } from '../dom.ts';
+import '../styles/notes.css';
 import { toStored } from './noteText.ts';
 import { RichText } from './richText.ts';
 
@@ -65,6 +66,8 @@ test('undo leaves an older note as it was, with pictures that the service would 
 });
 
 const BACK = '{Shift>}{Tab}{/Shift}';
+const TOP = '{Control>}{Home}{/Control}';
+const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
 
 test.each([
   ['a paragraph', '<p>One</p>', '{Tab}x', '<p style="margin-left: 40px;">Onex</p>'],
@@ -76,6 +79,19 @@ test.each([
     '<p>One</p>',
     '{Control>}{Shift>}*{/Shift}{/Control}x',
     '<ul><li>Onex</li></ul>',
+  ],
+  ['a line that joins a heading', '<h1>One</h1><p>two</p>', `${TOP}{End}{Delete}x`, '<h1>Onextwo</h1>'],
+  [
+    'a text over the end of a heading',
+    '<h1>One</h1><p>two</p>',
+    '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}x',
+    '<h1>Onxo</h1>',
+  ],
+  [
+    'redo, which goes on where it was',
+    '<p>One two</p>',
+    '{ArrowLeft}{Shift>}{ArrowLeft}{/Shift}{Delete}{Control>}zy{/Control}x',
+    '<p>One txo</p>',
   ],
 ])('keys of a text processor work: %s', async (_, html, keys, after) => {
   write(html);
@@ -92,8 +108,6 @@ test.each([
   await press(tool);
   expect(text()).toBe(after);
 });
-
-const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
 
 test.each([
   ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>be</p>'],

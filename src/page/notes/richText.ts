@@ -7,6 +7,7 @@ import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
+import { joinLines } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
 import { mendLists } from './writing/lines.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
@@ -44,12 +45,13 @@ export class RichText {
     if (strip) this.sizes.observe(strip);
     finishWords(this.editor);
     separateSteps(this.editor);
+    joinLines(this.editor);
     mendLists(this.editor);
     writeInMarkedCells(this.editor);
+    bindForms(this.editor, settings.popups, this.life.signal);
     bindKeys(this.editor);
     this.pictures = new Pictures(this.editor, settings.keepPicture);
     bindExchange(this.editor, this.pictures);
-    bindForms(this.editor, settings.popups, this.life.signal);
   }
 
   get html(): string {
