@@ -68,6 +68,7 @@ test('undo leaves an older note as it was, with pictures that the service would 
 const BACK = '{Shift>}{Tab}{/Shift}';
 const TOP = '{Control>}{Home}{/Control}';
 const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
+const LINES = '<table><tbody><tr><td>1</td></tr><tr><td width="60">Long words</td></tr></tbody></table>';
 
 test.each([
   ['a paragraph', '<p>One</p>', '{Tab}x', '<p style="margin-left: 40px;">Onex</p>'],
@@ -87,6 +88,9 @@ test.each([
     '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}x',
     '<h1>Onxo</h1>',
   ],
+  ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
+  ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
+  ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
   [
     'redo, which goes on where it was',
     '<p>One two</p>',
@@ -120,6 +124,43 @@ test.each([
   clipboardData.setData('text/html', pasted);
   document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
   expect(text()).toBe(after);
+});
+
+test.each([
+  ['bold', '$1', '<strong>$1</strong>'],
+  ['eraser', '<em>$1</em>', '$1'],
+  ['ul', '$1', '<ul><li>$1</li></ul>'],
+  ['paragraph h1', '$1', '<h1>$1</h1>'],
+])('%s reaches all marked cells, in one step', async (tools, before, after) => {
+  const rowOf = (cell: string) => `<p>One</p>${ROW.replace(/(\d)/g, cell)}`;
+  write(rowOf(before));
+  const [first, second] = document.querySelectorAll('td');
+  await userEvent.dragAndDrop(first as Element, second as Element);
+  for (const tool of tools.split(' ')) await press(tool);
+  expect(text()).toBe(rowOf(after));
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text()).toBe(rowOf(before));
+});
+
+test('cells stay marked when the mouse lets go in the middle of its movement', async () => {
+  write(`<p>One</p>${ROW}`);
+  const [first, second] = document.querySelectorAll('td');
+  const send = (cell: Element | undefined, ...types: string[]) => {
+    const { x, y } = (cell as Element).getBoundingClientRect();
+    for (const type of types) {
+      const Kind = type.startsWith('pointer') ? PointerEvent : MouseEvent;
+      cell?.dispatchEvent(
+        new Kind(type, { clientX: x + 5, clientY: y + 5, bubbles: true, cancelable: true }),
+      );
+    }
+  };
+  // A hand is faster than a test that sends real ones.
+  send(first, 'pointerdown', 'mousedown');
+  send(second, 'pointermove', 'mousemove', 'pointerup', 'mouseup');
+  send(first?.closest('tr') ?? undefined, 'click');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await userEvent.keyboard('{Control>}b{/Control}');
+  expect(text()).toBe(`<p>One</p>${ROW.replace(/(\d)/g, '<strong>$1</strong>')}`);
 });
 
 test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {

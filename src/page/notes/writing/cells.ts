@@ -3,11 +3,25 @@ import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
 
 /** Cells that were marked one by one, or by drawing over them. */
-const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+export const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+
+export function markCells(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+  const table = editor.getInstance('Table', editor.o);
+  for (const cell of cells) if (cell.isConnected) table.addSelection(cell);
+}
+
+/** The borrowed editor leaves it for a moment in a cell over which the pointer moves. */
+const HELPER = 'div[style^="color:rgba(0,0,0,0.01)"]';
 
 /** Marked cells leave the text without a cursor. What is typed or pasted then goes into the first of them. */
 export function writeInMarkedCells(editor: Editor): void {
-  editor.editor.addEventListener('click', () => {
+  const { editor: text } = editor;
+  // Its end would count as a change, with which the marks go, and undo would bring it back.
+  const dropHelpers = () => {
+    for (const helper of text.querySelectorAll(HELPER)) helper.remove();
+  };
+  text.addEventListener('pointerup', dropHelpers, true);
+  text.addEventListener('click', () => {
     const [first, ...others] = markedCells(editor);
     if (first && others.length > 0) editor.s.setCursorIn(first);
   });
