@@ -187,6 +187,23 @@ test('letters that are typed on a boundary become a callout, which Escape or one
   expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
 
+test.each(['Control+Shift+B', 'Escape'])(
+  'what was made for the word of an input method goes when that is cancelled: after %s',
+  async (keys) => {
+    const { page } = product;
+    const map = await MapOnPage.open(page, 'C\nF');
+    const { compose } = await writerOn(page);
+    const { x, y } = await map.placeOf('F');
+    await page.mouse.click(x, y);
+    await page.keyboard.press(keys);
+    await compose('に');
+    expect(await topicTexts(page)).toHaveLength(3);
+    await compose('');
+    await page.mouse.click(...BESIDE);
+    expect(await topicTexts(page)).toEqual(['C', 'F']);
+  },
+);
+
 test('what a held key goes on writing after a text has ended joins no other text', async () => {
   const { page } = product;
   const { keyboard } = page;
