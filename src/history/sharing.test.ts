@@ -228,6 +228,52 @@ test('a topic that came back for its words hangs on its parent again when the de
 });
 
 test.each([true, false])(
+  'a line comes back for its label with the topic at its end that others delete before they hear of the line: %s',
+  (isUnheard) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [ada, ben] = [party.join(), party.join()];
+    if (isUnheard) ada.breakLine();
+    const { map, topic } = ada.opened;
+    const line = createRelation(map, topic('A1'), topic('B'));
+    const write = () =>
+      edit(map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+    if (isUnheard) write();
+    else party.settle();
+    if (line) ada.inHand = line;
+    select(ben.opened.map, 'A');
+    deleteSelected(ben.opened.map);
+    party.settle();
+    if (!isUnheard) write();
+    ada.inHand = undefined;
+    party.settle();
+    for (const { opened } of party.guests) {
+      const lines = opened.map.relationships.map((each) => [
+        each.textNode.text.getValue(),
+        each.ref1,
+        each.ref2,
+      ]);
+      expect(lines).toEqual([['by Ada', opened.topic('A1'), opened.topic('B')]]);
+    }
+  },
+);
+
+test('a label that a page has left behind comes back on a new topic when others have deleted its line', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const line = createRelation(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  party.settle();
+  ada.breakLine();
+  ada.unsent.clear();
+  edit(ada.opened.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+  select(ben.opened.map, 'A');
+  deleteSelected(ben.opened.map);
+  ben.comeBack();
+  const next = party.join();
+  next.shared.takeUp(ada.unsent);
+  expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
+});
+
+test.each([true, false])(
   'a line comes back to ends that somebody has collapsed meanwhile: %s',
   (isCollapsed) => {
     const { mine, theirs } = openShared(OUTLINE);

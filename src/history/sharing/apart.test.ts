@@ -281,6 +281,60 @@ test.each([false, true])(
   },
 );
 
+test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic }>([
+  {
+    name: 'what hung on a subtopic that has made room elsewhere',
+    below: 2,
+    apart(hall, ben) {
+      const [stage, menu] = hall.children as [PTopic, PTopic];
+      select(hall.map, stage);
+      deleteSelected(hall.map);
+      const theirs = itemOf(ben.opened.map, hall.guID) as PTopic;
+      const made = createSubtopic(itemOf(ben.opened.map, menu.guID) as PTopic);
+      take(ben, theirs, new Point(-2 * hall.box.center.x, 0));
+      return made;
+    },
+  },
+  {
+    name: 'what was hung on it later, but without knowing of that',
+    below: 0,
+    apart(hall, ben) {
+      // Onto a topic there, so that the others close the gap.
+      const there = hall.pTarent?.children.find(({ box }) => box.center.x < 0) as PTopic;
+      drop(hall, there.box.center.minus(new Point(0, 10)));
+      const made = createSubtopic(itemOf(ben.opened.map, hall.guID) as PTopic);
+      changeText(made, 'Tables');
+      return made;
+    },
+  },
+])('a branch that was taken to the other side comes back with $name', ({ below, apart }) => {
+  const torn: string[] = [];
+  for (const first of [0, 1]) {
+    for (const others of [3, 4]) {
+      const party = new Party(mapOf('C'));
+      const [ada, ben] = [party.join(), party.join()];
+      // They decide whose places hold.
+      for (const [at, { document }] of party.guests.entries())
+        document.doc.clientID = 1 + Math.abs(at - first);
+      const hall = add(ada, 'Hall');
+      for (let i = 0; i < below; i++) createSubtopic(hall);
+      for (let i = 0; i < others; i++) {
+        const other = add(ada, `Other ${i}`);
+        if (i === 0) changeText(createSubtopic(other), 'Below');
+      }
+      party.settle();
+      for (const guest of party.guests) guest.breakLine();
+      const { guID } = apart(hall, ben);
+      for (const guest of [ben, ada]) guest.comeBack();
+      party.settle();
+      const made = itemOf(ada.opened.map, guID) as PTopic;
+      const way = made.box.center.minus(made.pTarent?.box.center ?? Point.empty);
+      if (hall.box.center.x > 0 || way.x > 0 || way.length > 200) torn.push(`${first} ${others}: ${way}`);
+    }
+  }
+  expect(torn).toEqual([]);
+});
+
 test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];

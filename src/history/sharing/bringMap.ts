@@ -23,6 +23,7 @@ import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
+import { neededFor } from './needed.ts';
 import { SiblingsByAge } from './order.ts';
 import { cornerOf, placeTopic, staysRight } from './places.ts';
 import { Presence } from './presence.ts';
@@ -211,7 +212,8 @@ export class MapBringer {
     const items = news.of(ASPECT.is);
     const arrived: GuidD[] = [];
     const isOver = ({ id, value }: Told) => value.text === undefined || this.values.madeAnew.has(id);
-    for (const told of items) if (isOver(told)) this.#remove(told);
+    const needed = neededFor(map.relationships.filter(this.isInHand));
+    for (const told of items) if (isOver(told)) this.#remove(told, needed);
     const topics: PTopic[] = [];
     const byAge = items.toSorted((a, b) => (a.value.made ?? 0) - (b.value.made ?? 0));
     for (const { id, value } of this.#hostsFirst(byAge)) {
@@ -258,10 +260,11 @@ export class MapBringer {
     return ordered;
   }
 
-  #remove(told: Told): void {
+  /** `needed` are lines in somebody's hand, and their ends. */
+  #remove(told: Told, needed: ReadonlySet<unknown>): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
-    if (item && this.isInHand(item)) {
+    if (item && (this.isInHand(item) || needed.has(item))) {
       this.#late.add(told);
       return;
     }

@@ -8,10 +8,14 @@ import { branchWithCallouts } from '../../model/live/walks.ts';
 /** Topics that a hand has taken elsewhere, with their former middles. */
 export type Taken = ReadonlyMap<PTopic, MapPoint>;
 
-/** Brings what was left behind to where it stood beside its parent. Gives all that have moved. */
+/**
+ * Brings what was left behind to where it stood beside its parent, with its branch, of which some may be there already. Gives
+ * all that have moved.
+ */
 export function bringRest(
   taken: Taken,
   isLeftBehind: (topic: PTopic, host: PTopic) => boolean,
+  isThere: (topic: PTopic, host: PTopic) => boolean = () => false,
 ): ReadonlySet<PTopic> {
   const moved = new Set<PTopic>();
   for (const [host, start] of taken) {
@@ -25,8 +29,9 @@ export function bringRest(
       const isTurned =
         topic.isNormalTopic && host.pTarent && topic.box.center.x < start.x !== growsLeft(host);
       const beside = (topic.isNormalTopic && nearest(topic, siblings, taken)) || host;
-      for (const each of follow(topic, beside, taken.get(beside) ?? start, Boolean(isTurned)))
-        moved.add(each);
+      const branch = branchWithCallouts(topic).filter((each) => !isThere(each, host));
+      follow(branch, beside, taken.get(beside) ?? start, Boolean(isTurned));
+      for (const each of branch) moved.add(each);
     }
   }
   const [topic] = moved;
@@ -46,11 +51,9 @@ function nearest(topic: PTopic, siblings: readonly PTopic[], taken: Taken): PTop
   return siblings.toSorted((a, b) => wayTo(a) - wayTo(b))[0];
 }
 
-function follow(topic: PTopic, beside: PTopic, start: MapPoint, isTurned: boolean): PTopic[] {
-  const branch = branchWithCallouts(topic);
+function follow(branch: readonly PTopic[], beside: PTopic, start: MapPoint, isTurned: boolean): void {
   for (const { box } of branch) {
     const { x, y } = box.center.minus(start);
     box.setCenter(beside.box.center.plus(new Point(isTurned ? -x : x, y)));
   }
-  return branch;
 }

@@ -4,7 +4,6 @@
  */
 import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
-import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapBringer } from './bringMap.ts';
 import type { Draft } from './readStep.ts';
 import { type Replaced, readPresent, type Written } from './replaced.ts';
@@ -34,16 +33,6 @@ interface LeftWork {
   readonly notes: Draft[];
   /** Texts in the place of which others have written theirs. */
   readonly givenWay: string[];
-}
-
-/** What one has deleted in an earlier copy of the map, others may have brought back there since: then it stays. */
-export function withoutUndone(written: ReadonlyMap<string, Written>, earlier: PMapDocument) {
-  const isThere = (id: GuidD) => Boolean(earlier.getMapItemByUID(id) ?? earlier.getOtherItemByUID(id));
-  const isUndone = ([key, { text }]: readonly [string, Written]) => {
-    const thing = readKey(key);
-    return thing?.aspect === ASPECT.is && readValue(text)?.text === undefined && isThere(thing.id);
-  };
-  return new Map([...written].filter((each) => !isUndone(each)));
 }
 
 /** Signs what is to be said again as if it were changed now. */

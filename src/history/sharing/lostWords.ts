@@ -1,6 +1,6 @@
 /**
- * Words that a page has left behind when it closed, on topics that others have deleted meanwhile. Nobody has more of these
- * topics any more, so the words come back on new ones.
+ * Words that a page has left behind when it closed, on topics or lines that others have deleted meanwhile. Nobody has more
+ * of these any more, so the words come back on new topics.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
@@ -10,7 +10,7 @@ import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { Written } from './replaced.ts';
 import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
-import { NOTE, TEXT } from './words.ts';
+import { LABEL, NOTE, TEXT } from './words.ts';
 
 interface Words {
   readonly text: string;
@@ -27,14 +27,14 @@ export function takeLostWords(
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
     const leftOf = (aspect: string) => id && readValue(written.get(keyOf({ id, aspect }))?.text);
-    const [text, note] = [leftOf(TEXT), leftOf(NOTE)];
+    const [text, note] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE)];
     // A topic that was made then comes with its words.
     if (!id || !(text?.text || note?.text) || leftOf(ASPECT.is)) continue;
     const { known = 0 } = values.get({ id, aspect: ASPECT.is }) ?? {};
     if (isThere(id) || Math.max(text?.time ?? 0, note?.time ?? 0) <= known) continue;
     const earlier = values.get({ id, aspect: TEXT });
     lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
-    for (const aspect of [TEXT, NOTE]) written.delete(keyOf({ id, aspect }));
+    for (const aspect of [TEXT, LABEL, NOTE]) written.delete(keyOf({ id, aspect }));
   }
   return lost;
 }

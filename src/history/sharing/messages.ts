@@ -46,8 +46,16 @@ function message(kind: number, write: (encoder: Encoder) => void): Uint8Array {
 }
 
 export const question = (doc: Doc) => message(VALUES, (encoder) => writeSyncStep1(encoder, doc));
-export const answer = (doc: Doc, state: Uint8Array) =>
-  message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
+
+/** Without what waits in the document for something that has not come: a room would take nothing of such an answer. */
+export function answer(doc: Doc, state: Uint8Array): Uint8Array {
+  const { pendingStructs, pendingDs } = doc.store;
+  Object.assign(doc.store, { pendingStructs: null, pendingDs: null });
+  const told = message(VALUES, (encoder) => writeSyncStep2(encoder, doc, state));
+  Object.assign(doc.store, { pendingStructs, pendingDs });
+  return told;
+}
+
 export const update = (values: Uint8Array) => message(VALUES, (encoder) => writeUpdate(encoder, values));
 export const people = (states: Uint8Array) =>
   message(PEOPLE, (encoder) => writeVarUint8Array(encoder, states));

@@ -105,7 +105,8 @@ test.each(seeds)(
             for (const pair of putByTwo(party)) put.add(pair);
             party = party.reopen(guest);
           }
-          if (happening === 6) guest.inHand = guest.inHand ? undefined : draw.oneOf(guest.opened.map.topics);
+          if (happening === 6)
+            guest.inHand = guest.inHand ? undefined : draw.oneOf(guest.opened.map.allMapItems);
           if (happening > 24 && !(guest.isOnline && !guest.isUnheard))
             party.handOn([guest.comeBack()], guest);
         }

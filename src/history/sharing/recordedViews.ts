@@ -69,6 +69,10 @@ export class RecordedViews {
     });
   }
 
+  get all(): Draft[] {
+    return this.#present.map(({ id, text }) => ({ id, aspect: ASPECT.view, content: { text } }));
+  }
+
   /** What one's own steps have recorded, removed or brought back. */
   read(records: readonly TRMain[]): Draft[] {
     const drafts: Draft[] = [];

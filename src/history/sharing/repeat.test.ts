@@ -1,12 +1,16 @@
 import { expect, test } from 'vitest';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeNotes } from '../../model/live/commands/formats.ts';
+import { edit } from '../../model/live/edit.ts';
+import { recMatrix, recordedMatrices } from '../../model/live/items/presentations.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from './replaced.ts';
@@ -40,6 +44,9 @@ function open(record: DMapDocument, page: string, now: number) {
   return { ...opened, shared, sent, texts, givenWay };
 }
 
+const told = (sent: ReadonlyMap<string, Written>) =>
+  Array.from(sent, ([key, { text }]) => [key, text] as const);
+
 test('what is repeated days later takes the place of nothing newer', () => {
   const outline = 'C\n  A\n  B\n  D\n  E';
   const ada = open(asStored(mapOf(outline)), 'ada 1', HOUR);
@@ -61,7 +68,7 @@ test('what is repeated days later takes the place of nothing newer', () => {
 
   // All of it has arrived in the room, and Ben has changed some of it there.
   const next = open(asStored(stored), 'ada 3', 90 * HOUR);
-  next.shared.receive(Array.from(later.sent, ([key, { text }]) => [key, text] as const));
+  next.shared.receive(told(later.sent));
   changeText(next.topic('B'), 'B by Ben');
   next.sent.clear();
   for (const written of [later.sent, ada.sent]) next.shared.repeat(written);
@@ -72,9 +79,19 @@ test('a topic that one has worked on comes back when others have deleted it', ()
   const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
   changeText(ada.topic('A'), 'by Ada');
   const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
-  later.shared.repeatFrom(ada.map, ada.sent);
+  later.shared.repeatFrom(ada.shared, ada.sent);
   expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   expect(later.topic('A').parent).toBe(later.topic('C'));
+});
+
+test('a label that has not reached the others comes back although its line is gone, and the topic at its end', () => {
+  const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
+  const line = createRelation(ada.map, ada.topic('A'), ada.topic('B'));
+  ada.sent.clear();
+  edit(ada.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+  const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
+  later.shared.repeatFrom(ada.shared, ada.sent);
+  expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
 test('what one has deleted and brought back is not told again as it was then', () => {
@@ -95,10 +112,10 @@ test('what one has deleted is not deleted again in a later copy of the map when 
     deleteSelected(map);
   }
   ben.stack.undo();
-  ada.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+  ada.shared.receive(told(ben.sent));
   expect(ada.texts()).toEqual(['C', 'A']);
   const later = open(stored, 'ada 2', 3 * HOUR);
-  later.shared.repeatFrom(ada.map, ada.sent);
+  later.shared.repeatFrom(ada.shared, ada.sent);
   expect([...later.sent.keys()]).not.toContain(keyOf({ id: later.topic('A').guID, aspect: ASPECT.is }));
 });
 
@@ -121,7 +138,7 @@ test.each([
   changeText(ben.topic('B'), 'B by Ben');
 
   const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
-  if (how === 'shared') later.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+  if (how === 'shared') later.shared.receive(told(ben.sent));
   later.shared.repeat(ada.sent);
   expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'by Ben', 'finished by Ben', 'by Ada'));
   expect(later.texts()).toContain('B by Ben');
@@ -140,8 +157,7 @@ test.each(['shared', 'stored'])(
     deleteSelected(ben.map);
 
     const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 3 * HOUR);
-    if (how === 'shared')
-      later.shared.receive(Array.from(ben.sent, ([key, { text }]) => [key, text] as const));
+    if (how === 'shared') later.shared.receive(told(ben.sent));
     later.shared.takeUp(ada.sent);
     const found = later.map.topics.find(({ text }) => text.getValue() === 'by Ada');
     expect(found?.note.html.getValue()).toBe(noteOf('Plan'));
@@ -151,3 +167,43 @@ test.each(['shared', 'stored'])(
     expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   },
 );
+
+test('an older stored map gets back all that it lacks, and keeps what others have written there since', () => {
+  const old = 'C\n  A\n  B\n  D\n  E\n  X';
+  const first = open(asStored(mapOf(`${old}\n  F\n    H\n  G`)), 'first', HOUR);
+  changeNotes(first.map, noteOf('Plan'), first.topic('B'));
+  createRelation(first.map, first.topic('A'), first.topic('H'));
+  recMatrix(first.map);
+  const [ada, ben] = ['ada 1', 'ben 1'].map((page) => open(getDB(first.map), page, 2 * HOUR));
+  if (!ada || !ben) throw new Error('Nobody is there');
+  for (const text of ['A early', 'A by Ada']) changeText(ada.topic('A'), text);
+  changeText(ada.topic('D'), 'D by Ada');
+  selectOnly(ada.map, ada.topic('E'));
+  deleteSelected(ada.map);
+  ben.shared.receive(told(ada.sent));
+  changeText(ben.topic('A'), 'A by Ben');
+
+  // Meanwhile somebody has put an older map back, and others have gone on with that.
+  const cara = open(asStored(mapOf(old)), 'cara', 3 * HOUR);
+  changeText(cara.topic('A'), 'A early');
+  changeText(cara.topic('D'), 'D by Cara');
+  changeNotes(cara.map, noteOf('by Cara'), cara.topic('B'));
+  changeText(createSubtopic(cara.topic('C')), 'new');
+  const [one, two] = ['ada 2', 'ben 2'].map((page) => open(getDB(cara.map), page, 4 * HOUR));
+  if (!one || !two) throw new Error('Nobody is there');
+  selectOnly(one.map, one.topic('X'));
+  deleteSelected(one.map);
+  one.shared.repeatFrom(ada.shared, ada.sent, true);
+  two.shared.receive(told(one.sent));
+  two.shared.repeatFrom(ben.shared, new Map([...ada.sent, ...ben.sent]), true);
+  one.shared.receive(told(two.sent));
+
+  for (const { map, texts, topic } of [one, two]) {
+    expect(texts().sort()).toEqual(['A by Ben', 'B', 'C', 'D by Cara', 'F', 'G', 'H', 'new']);
+    expect(topic('H').parent).toBe(topic('F'));
+    expect(topic('B').note.html.getValue()).toBe(noteOf('by Cara', 'Plan'));
+    expect(map.relationships).toHaveLength(1);
+    expect(recordedMatrices(map)).toHaveLength(1);
+  }
+  expect([one.givenWay, two.givenWay]).toEqual([['D by Ada'], ['D by Ada']]);
+});

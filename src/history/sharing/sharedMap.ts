@@ -9,7 +9,7 @@ import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { branchWithCallouts } from '../../model/live/walks.ts';
+import { branchWithCallouts, isMapItem } from '../../model/live/walks.ts';
 import {
   isAboutPlaces,
   lastUserAction,
@@ -21,23 +21,17 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { sortLeftWork, withoutUndone } from './leftWork.ts';
+import { type Copy, isWork, workFrom } from './earlierCopy.ts';
+import { FormerWords } from './formerWords.ts';
+import { sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
+import { linesCutOff, neededFor } from './needed.ts';
 import { isSame, Outgoing, type Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readPlaces, readStepsPiecemeal } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { placesByHand, TakenAlong, takenByOthers } from './takenAlong.ts';
-import {
-  ASPECT,
-  GONE_ASIDE,
-  keyOf,
-  readKey,
-  type SharedValue,
-  SharedValues,
-  type Thing,
-  textOfValue,
-} from './values.ts';
+import { ASPECT, GONE_ASIDE, type SharedValue, SharedValues, type Thing } from './values.ts';
 import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
@@ -74,6 +68,7 @@ export class SharedMap implements SharingChannel {
   readonly #untold = new Untold();
   /** The topics that have gone aside at the word of this page. */
   readonly #aside = new Set<GuidD>();
+  readonly #former = new FormerWords();
   /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
   readonly #touched = new Set<GuidD>();
 
@@ -89,6 +84,7 @@ export class SharedMap implements SharingChannel {
   }
 
   *#follow(changes: NotedChanges): Piecemeal {
+    this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#changes.push(changes);
     yield;
@@ -185,7 +181,7 @@ export class SharedMap implements SharingChannel {
     const drafts = (yield* readStepsPiecemeal(map, { changes, records }, hasStayed)).filter(isNews);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
-    const returning = [...back, ...this.#revivedBy(drafts)];
+    const returning = this.#revivedBy(drafts, back);
     // Others may have closed the gap.
     this.#untold.note(new Set(returning));
     return [...drafts, ...readItems(map, returning).filter(isNews)];
@@ -236,9 +232,14 @@ export class SharedMap implements SharingChannel {
   #tellPlaces(moved: ReadonlySet<PTopic>): void {
     if (moved.size === 0) return;
     const places = readPlaces(this.map, moved);
-    this.#untold.note(idsOf(moved));
-    for (const { guID } of moved) this.#aside.add(guID);
-    this.#outgoing.write(places, GONE_ASIDE);
+    // Others are about to tell where the rest of them goes. Until then it stays.
+    const told = idsOf([...moved].filter((topic) => !this.#along.isComing(topic)));
+    this.#untold.note(told);
+    for (const id of told) this.#aside.add(id);
+    this.#outgoing.write(
+      places.filter(({ id }) => told.has(id)),
+      GONE_ASIDE,
+    );
     this.#bring(places, GONE_ASIDE);
   }
 
@@ -271,14 +272,13 @@ export class SharedMap implements SharingChannel {
       if (!movedSince.some(({ id }) => draft.content.text?.includes(id))) yield draft;
   }
 
-  /** Somebody has deleted an item while one worked on it here: that brings it back. */
-  #revivedBy(drafts: readonly Draft[]): GuidD[] {
+  /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
+  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
     const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
     // What comes back by the step itself has just been read.
     for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
-    const isGone = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is })?.text === undefined;
-    const isDeleted = (id: GuidD) => this.#values.get({ id, aspect: ASPECT.is }) !== undefined && isGone(id);
-    return [...worked].filter((id) => isDeleted(id) && this.#bringer.find(id) !== null);
+    const items = [...worked, ...back].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.#values.isDeleted(id));
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
@@ -332,14 +332,15 @@ export class SharedMap implements SharingChannel {
     const missed = arrived
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
       .map(({ id }) => id);
+    missed.push(...linesCutOff(this.map, this.#values, this.others.page).map(({ guID }) => guID));
     if (missed.length > 0) this.tell(missed);
     const kinds = arrived.map((thing) => this.#values.get(thing)?.kind ?? 0);
     const taken = takenByOthers(this.map, this.#values, arrived);
     const theirs = this.#bring(arrived, kinds[0] ?? 0);
     this.#stamp(arrived);
     this.#untold.note(this.#leftToMe(theirs));
-    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     const { coming, forsaken } = this.#along.hungBy(arrived);
+    this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     this.#bringAlong(() => this.#along.followMe(forsaken));
     this.#outgoing.see(arrived);
     const { ids } = this.#untold;
@@ -460,21 +461,13 @@ export class SharedMap implements SharingChannel {
     bringWords(this.map, lost);
   }
 
-  /** Says again what one has written in an earlier copy of the map. What others have deleted meanwhile comes back for it. */
-  repeatFrom(earlier: PMapDocument, written: ReadonlyMap<string, Written>): void {
-    this.repeat(withoutUndone(written, earlier));
-    const worked = new Set(
-      [...written.keys()]
-        .map(readKey)
-        .filter(isWork)
-        .map(({ id }) => id),
-    );
-    const missing = [...worked].filter((id) => !this.#bringer.find(id));
-    const signed = { time: this.others.now(), page: this.others.page, kind: 0 };
-    const items = readItems(earlier, missing).map(
-      (draft) => [keyOf(draft), { text: textOfValue({ ...signed, ...draft.content }) }] as const,
-    );
-    if (items.length > 0) this.repeat(new Map(items));
+  get #copy(): Copy {
+    return { map: this.map, values: this.#values, bringer: this.#bringer, former: this.#former };
+  }
+
+  /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
+  repeatFrom(earlier: SharedMap, written: ReadonlyMap<string, Written>, isOlder = false): void {
+    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.others));
   }
 
   #bring(things: readonly Thing[], kind: number): ReadonlySet<GuidD> {
@@ -517,10 +510,6 @@ export class SharedMap implements SharingChannel {
     }
   }
 }
-
-/** Who only moves an item, or has deleted it, does not need it to be there. */
-const isWork = (thing: Thing | undefined): thing is Thing =>
-  thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
 
 /** Most properties are as everybody will have them; of handles others only know the rounded place. */
 const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));

@@ -1,7 +1,7 @@
 /** Whoever takes a branch elsewhere means all of it, also what others are hanging on it in the same moment. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MapPoint } from '../../foundation/point.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -67,7 +67,7 @@ export class TakenAlong {
   followOthers(taken: Taken, arrived: readonly Thing[], untold: ReadonlySet<GuidD>): ReadonlySet<PTopic> {
     const { page } = this.company;
     const placed = placedIn(arrived.filter((thing) => this.values.get(thing)?.page !== page));
-    return bringRest(taken, ({ guID: id }, { guID: host }) => {
+    const isLeftBehind = ({ guID: id }: PTopic, { guID: host }: PTopic) => {
       const [made, at, hostAt] = [this.#made(id), this.#at(id), this.#at(host)];
       const isUnseen = (made?.time ?? 0) > (hostAt?.known ?? Number.POSITIVE_INFINITY) || untold.has(id);
       // Here, too, the hand did not know of the other one.
@@ -76,7 +76,11 @@ export class TakenAlong {
       const isAside = at?.page === page && at.time > (hostAt?.known ?? Number.POSITIVE_INFINITY);
       const isTaken = hostAt?.page !== page && !placed.has(id);
       return isTaken && ((made?.page === page && isUnseen) || isDragged || isAside);
-    });
+    };
+    // Whoever has taken the branch elsewhere has hung it there.
+    const isThere = ({ guID: id }: PTopic, { guID: host }: PTopic) =>
+      placed.has(id) && this.#at(id)?.page === this.#at(host)?.page;
+    return bringRest(taken, isLeftBehind, isThere);
   }
 
   /** What others have made where they may still have seen its parent: they bring it along, unless they have left. */
@@ -88,18 +92,29 @@ export class TakenAlong {
       .filter(({ guID }) => made.has(guID));
     for (const { guID } of hung) this.#hung.add(guID);
     const isHere = ({ guID }: PTopic) => this.company.whoIs(this.#made(guID)?.page ?? '') !== undefined;
-    // Whoever made it later, or has moved the parent since, may have known the new place.
-    const isSooner = ({ guID, parent }: PTopic) => {
+    const isBehind = ({ guID, box, parent }: PTopic) => {
+      const start = isTopic(parent) && this.#taken.get(parent);
       const hostAt = parent && this.#at(parent.guID);
-      return hostAt?.page === this.company.page && (this.#made(guID)?.time ?? 0) < hostAt.time;
+      // Whoever has moved the parent since knows the new place.
+      if (!start || hostAt?.page !== this.company.page) return false;
+      // Whoever made it later may know that place, too, but then it stands there.
+      const isSooner = (this.#made(guID)?.time ?? 0) < hostAt.time;
+      return isSooner || box.center.distanceTo(start) < box.center.distanceTo(parent.box.center);
     };
-    const coming = hung.filter((topic) => isHere(topic) && isSooner(topic));
+    const coming = hung.filter((topic) => isHere(topic) && isBehind(topic));
     for (const id of [...this.#coming, ...idsOf(coming)]) {
       const hasCome = this.#at(id)?.kind === GONE_ASIDE;
       if (hasCome) this.#coming.delete(id);
       else this.#coming.add(id);
     }
     return { coming, forsaken: hung.filter((topic) => !isHere(topic)) };
+  }
+
+  /** Somebody is about to bring it elsewhere. */
+  isComing(topic: PTopic): boolean {
+    let each: IMapItem | null = topic;
+    while (isTopic(each) && !this.#coming.has(each.guID)) each = each.parent;
+    return isTopic(each);
   }
 
   followMe(topics: readonly PTopic[]): ReadonlySet<PTopic> {

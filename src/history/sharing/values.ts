@@ -126,6 +126,11 @@ export class SharedValues {
     return this.#items.get(id)?.get(aspect);
   }
 
+  isDeleted(id: GuidD): boolean {
+    const value = this.get({ id, aspect: ASPECT.is });
+    return value !== undefined && value.text === undefined;
+  }
+
   /** Everything that is known of an item. */
   aspectsOf(id: GuidD): Thing[] {
     return Array.from(this.#items.get(id)?.keys() ?? [], (aspect) => ({ id, aspect }));

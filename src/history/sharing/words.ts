@@ -7,10 +7,8 @@ import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } fr
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
-export const TEXTS: ReadonlySet<string> = new Set([
-  TEXT,
-  String(TRPropertyNameEnum.property_Change_Relation_Text),
-]);
+export const LABEL = String(TRPropertyNameEnum.property_Change_Relation_Text);
+export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 
 export const isWords = ({ aspect }: Thing): boolean => aspect === NOTE || TEXTS.has(aspect);
 

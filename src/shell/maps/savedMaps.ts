@@ -64,19 +64,17 @@ export class SavedMaps {
   }
 
   #inTurn(save: () => Promise<void>): Promise<void> {
-    const run = () => this.#try(save);
+    const run = async () => {
+      try {
+        await save();
+      } catch (error) {
+        // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
+        this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
+        throw error;
+      }
+    };
     this.#saving = this.#saving.then(run, run);
     return this.#saving;
-  }
-
-  async #try(save: () => Promise<void>): Promise<void> {
-    try {
-      await save();
-    } catch (error) {
-      // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
-      this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
-      throw error;
-    }
   }
 
   async #save(close: boolean): Promise<void> {
@@ -135,11 +133,11 @@ export class SavedMaps {
     for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
       if (session && !(await session.prepareSave())) {
         const { saving } = session.life.asks;
-        // The map may have to be opened anew, or be kept as another one, and is saved then.
-        if (saving === 'wait' && (await sharing.returned(session))) return this.#save(close);
+        // The map may have to be opened anew, and is saved then.
+        if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) return this.#save(close);
         if (saving !== 'offer') break;
         frontEnd.onProgressFinishing('saving', false);
-        sharing.ending.onRefused();
+        void sharing.returning?.onRefused();
         return;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
@@ -176,15 +174,15 @@ export class SavedMaps {
     const session = sharing.sessionOf(controller.activeMap);
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
-    session?.life.meet('close');
+    session?.life.meet('leave');
     const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft });
     if (reply.kind === 'failed') {
-      session?.life.meet('enter');
+      session?.life.meet('stay');
       answers.refuse('discard', 'closing', reply);
       return;
     }
     sharing.leave();
-    if (room) session?.life.meet('giveUp');
+    if (room) session?.giveUp();
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
 

@@ -222,7 +222,11 @@ test.each([
     const life = new Life(() => {});
     life.meet('enter');
     life.meet('gone');
-    void shell.sharing.ending.onGone({ life, unsent, comeback: async () => '' } as unknown as SharingSession);
+    void shell.sharing.returning?.onGone({
+      life,
+      unsent,
+      comeback: async () => '',
+    } as unknown as SharingSession);
     await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls));
     await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []));
     life.meet('leave');
@@ -233,6 +237,6 @@ test.each([
 test('work that the service refuses can be kept in a new map', async () => {
   const shell = openShell(EDIT, { Load: stored('Plan'), FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
   await shell.web.beginFromQuery();
-  shell.sharing.ending.onRefused();
+  void shell.sharing.returning?.onRefused();
   await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'));
 });

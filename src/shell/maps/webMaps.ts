@@ -27,7 +27,7 @@ const PAUSE = 50;
 
 const BROUGHT_BACK = 'Somebody has deleted this map while you worked on it. It is back now, with your work.';
 
-interface WebMapsParts {
+export interface WebMapsParts {
   readonly controller: MainController;
   readonly importing: Importing;
   readonly ports: MapPorts;
@@ -52,13 +52,7 @@ interface WebMapsParts {
 
 export class WebMaps {
   constructor(private readonly parts: WebMapsParts) {
-    parts.sharing.ending = new Returning({
-      ...parts,
-      load: (hasWork) => this.#ask(hasWork),
-      show: (reply, before) => this.#share(reply, before),
-      takeUpWork: () => this.#takeUpWork(),
-      giveUp: (reply) => this.#turnAway(reply),
-    });
+    parts.sharing.returning = new Returning(parts, this);
   }
 
   /** Opens what the page's address names. The service's answers come later. */
@@ -140,20 +134,20 @@ export class WebMaps {
   async #load(): Promise<void> {
     const { controller, frontEnd, page, settings } = this.parts;
     frontEnd.onProgressStarting('loading', true);
-    const reply = await this.#ask(false);
-    if (reply.kind !== 'done') return this.#turnAway(reply);
+    const reply = await this.ask(false);
+    if (reply.kind !== 'done') return this.turnAway(reply);
     takeMeta(controller.identity, frontEnd, String(reply.record._metadata_ ?? ''));
     const { _import_: foreign } = reply.record;
     if (isForeign(foreign)) return this.#import(foreign, reply.record);
-    if (!(await this.#share(reply))) return;
-    await this.#takeUpWork();
+    if (!(await this.share(reply))) return;
+    await this.takeUpWork();
     page.name = controller.identity.mapInstanceId;
     frontEnd.onProgressFinishing('loading', true);
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
   }
 
   /** Asks for the stored map. One that somebody has deleted comes back when there is work for it here. */
-  async #ask(hasWork: boolean): Promise<Reply> {
+  async ask(hasWork: boolean): Promise<Reply> {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = () => service.call('load', { mapKey, mapInstanceId, share: true });
@@ -167,20 +161,19 @@ export class WebMaps {
   }
 
   /** Opens a stored map with all that others have changed since, before anything shows. */
-  async #share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
+  async share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
     const { controller, sharing } = this.parts;
-    const earlier = controller.activeMap;
     if (!this.#show('loading', record) || !controller.activeMap) return false;
     const session = await sharing.begin(controller.activeMap);
     sharing.enter(session, record._room_, text);
-    if (earlier && before) session.repeatFrom(earlier, before.unsent);
+    if (before) session.repeatFrom(before);
     // Most of the map may have come only now.
     this.parts.showWhole();
     return true;
   }
 
   /** Brings along what earlier pages of this browser could not send, or save. */
-  async #takeUpWork(): Promise<void> {
+  async takeUpWork(): Promise<void> {
     const { controller, sharing } = this.parts;
     const session = sharing.sessionOf(controller.activeMap);
     await session?.takeUpWork();
@@ -188,7 +181,7 @@ export class WebMaps {
   }
 
   /** The map does not open: the page leaves, or the user is told why. */
-  async #turnAway(reply: Exclude<Reply, Done>): Promise<void> {
+  async turnAway(reply: Exclude<Reply, Done>): Promise<void> {
     const { answers, controller, navigator } = this.parts;
     if (reply.kind === 'error' && HELD_ELSEWHERE.has(reply.error)) return this.#forceOpen();
     // The list can bring a deleted map back.

@@ -224,7 +224,7 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = new Party(storedRecord(saving.opened.map));
-    for (const { opened, unsent } of this.guests) next.join().shared.repeatFrom(opened.map, unsent);
+    for (const { shared, unsent } of this.guests) next.join().shared.repeatFrom(shared, unsent);
     return next;
   }
 

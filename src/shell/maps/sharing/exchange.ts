@@ -1,4 +1,5 @@
 /** Exchanges the shared values of a map with its room, and knows which of one's own have arrived there. */
+import { fromBase64, toBase64 } from 'lib0/buffer';
 import {
   answer,
   type Message,
@@ -7,10 +8,10 @@ import {
   readMessage,
   update,
 } from '../../../history/sharing/messages.ts';
-import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
+import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import type { Unsent } from './leftBehind.ts';
+import type { LeftBehind } from './leftBehind.ts';
 import type { Life } from './life.ts';
 import { Line } from './line.ts';
 
@@ -20,27 +21,24 @@ const PATIENCE = 8000;
 /** What is written is asked about a moment later, with all that follows at once. */
 const PAUSE = 300;
 
-/** What the room has said: it has everything, on its disk or not yet. Nothing when it was not reached. */
-type Answer = 'kept' | 'unkept' | undefined;
+/** By its answer to a call. */
+const REFUSED = 2;
 
 interface Question {
   readonly patience: ReturnType<typeof setTimeout>;
-  close(answer: Answer): void;
+  close(isAnswered: boolean): void;
 }
 
 interface ExchangeParts {
   readonly life: Life;
   readonly browser: Browser;
-  readonly address: string;
+  readonly service: ServiceClient;
+  readonly room: { readonly mapKey: string; readonly room: string; readonly page: string };
   readonly document: SharedDocument;
-  /** Nothing of this page is told. */
-  readonly readOnly: boolean;
-  /** Says something without the line, and answers what the room says then; nothing when it cannot be reached. */
-  call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | 'gone' | 'refuse' | undefined>;
+  /** Nothing when this page only follows the others. */
+  readonly leftBehind: LeftBehind | undefined;
   /** Much is being changed or written. To ask now would hold up the page until that is done. */
   isBusy(): boolean;
-  /** Something else would be lost now if the page went. */
-  onUnsent(): void;
   /** Everything is about to be exchanged with the room; the result is called when that is done. */
   onAsk(): () => void;
   onPeople(states: Uint8Array): void;
@@ -52,8 +50,8 @@ type Say = (message: Uint8Array) => void;
 
 export class Exchange {
   readonly #line: Line;
-  /** Written here, and perhaps unknown in the room. */
-  readonly #unsent = new Map<string, Written>();
+  /** The room's disk has all that the room has. */
+  #isKept = true;
   /** How often the room was told what it lacked. */
   #answers = 0;
   /** Answers come in the order of the questions. */
@@ -61,14 +59,17 @@ export class Exchange {
   #next: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly parts: ExchangeParts) {
-    const { life, document } = parts;
+    const { browser, document, leftBehind, life, room } = parts;
+    const query = new URLSearchParams({ page: room.page, ...(!leftBehind && { read: 'true' }) });
+    const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
+    address.protocol = address.protocol.replace('http', 'ws');
     const say: Say = (message) => this.#line.send(message);
     this.#line = new Line({
-      ...parts,
-      onTurn: (happening) => life.meet(happening),
+      browser,
+      address: address.href,
+      life,
       onMessage: (message) => {
-        if (this.#hear(message, say)?.kind === 'answer')
-          this.#closeQuestion(life.state === 'unkept' ? 'unkept' : 'kept');
+        if (this.#hear(message, say)?.kind === 'answer') this.#closeQuestion(true);
       },
     });
     document.onWritten((written) => {
@@ -80,7 +81,7 @@ export class Exchange {
   /** Does what the state asks for. */
   turn(): void {
     const { life, document } = this.parts;
-    if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(undefined);
+    if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
     if (life.asks.typing === 'later') {
       document.finish();
       this.#line.close();
@@ -92,91 +93,78 @@ export class Exchange {
     else this.#askIn(PULSE);
   }
 
-  get unsent(): Unsent {
-    return this.#unsent;
-  }
-
-  /** Something has been written into the document, in the place of what stood there. */
-  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
-    for (const [key, text] of values) {
-      const earlier = this.#unsent.get(key);
-      this.#unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
-    }
-    this.parts.onUnsent();
-  }
-
   tellOfMe(states: Uint8Array): void {
     this.#line.send(people(states));
   }
 
   /** Takes what the room says, and answers its questions. */
   #hear(bytes: Uint8Array, say: Say): Message | undefined {
-    const { document, life, readOnly, onClock, onPeople } = this.parts;
+    const { document, leftBehind, life, onClock, onPeople } = this.parts;
     const message = readMessage(bytes);
     if (message?.kind === 'people') onPeople(message.update);
-    else if (message?.kind === 'keeping') life.meet(message.isKept ? 'keep' : 'lack');
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
-    else if (message?.kind === 'question' && !readOnly) {
+    else if (message?.kind === 'keeping') {
+      this.#isKept = message.isKept;
+      life.meet(message.isKept ? 'keep' : 'lack');
+    } else if (message?.kind === 'question' && leftBehind) {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
     return message;
   }
 
-  #closeQuestion(answer: Answer): void {
+  #closeQuestion(isAnswered: boolean): void {
     const question = this.#questions.shift();
     clearTimeout(question?.patience);
-    question?.close(answer);
+    question?.close(isAnswered);
   }
 
   /** Gets what this page lacks. When that is done, everything written before has arrived in the room as well. */
   async catchUp(): Promise<boolean> {
-    if (this.parts.life.asks.typing === 'later') return false;
+    const { leftBehind, life, onAsk } = this.parts;
+    if (life.asks.typing === 'later') return false;
     this.#askIn(PULSE);
-    const written = new Map(this.#unsent);
-    const onAnswer = this.parts.onAsk();
-    const said = (await this.#ask()) ?? (await this.#askByCalls());
-    if (!said) return false;
+    const written = new Map(leftBehind?.unsent);
+    const onAnswer = onAsk();
+    if (!(await this.#ask()) && !(await this.#askByCalls())) return false;
     onAnswer();
-    if (said === 'unkept') return true;
-    for (const [key, value] of written) if (this.#unsent.get(key) === value) this.#unsent.delete(key);
-    if (written.size > 0) this.parts.onUnsent();
+    if (this.#isKept) leftBehind?.confirm(written);
     return true;
   }
 
-  async #ask(): Promise<Answer> {
-    if (this.parts.life.asks.typing !== 'byLine') return undefined;
+  async #ask(): Promise<boolean> {
+    if (this.parts.life.asks.typing !== 'byLine') return false;
     const answers = this.#answers;
-    const answered = new Promise<Answer>((close) => {
+    const answered = new Promise<boolean>((close) => {
       this.#questions.push({ close, patience: setTimeout(() => this.#line.giveUp(), PATIENCE) });
     });
     this.#line.send(question(this.parts.document.doc));
-    const said = await answered;
-    // The room has asked meanwhile. What it was told then is sure to be there after another question.
-    return said && answers !== this.#answers ? this.#ask() : said;
+    // When the room has asked meanwhile, what it was told then is sure to be there after another question.
+    return (await answered) && (answers === this.#answers || this.#ask());
   }
 
   /** While the line is broken, or when some network on the way does not let it through. */
-  async #askByCalls(): Promise<Answer> {
-    const { document, life, call } = this.parts;
+  async #askByCalls(): Promise<boolean> {
     const replies: Uint8Array[] = [];
-    let said: Answer = 'kept';
     // The room answers, and asks for what it lacks itself.
-    for (const messages of [[question(document.doc)], replies]) {
+    for (const messages of [[question(this.parts.document.doc)], replies]) {
       if (messages.length === 0) break;
-      const heard = await call(messages);
-      if (life.asks.typing === 'later' || !heard) return undefined;
-      if (!Array.isArray(heard)) {
-        life.meet(heard);
-        return undefined;
-      }
-      for (const bytes of heard) {
-        const message = this.#hear(bytes, (reply) => replies.push(reply));
-        if (message?.kind === 'keeping') said = message.isKept ? 'kept' : 'unkept';
-      }
+      const heard = await this.#call(messages);
+      if (!heard) return false;
+      for (const bytes of heard) this.#hear(bytes, (reply) => replies.push(reply));
     }
-    return said;
+    return true;
+  }
+
+  /** Answers what the room says then; nothing when it cannot be reached, or is not wanted any more. */
+  async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
+    const { life, room, service } = this.parts;
+    const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
+    if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
+    if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
+    const { messages: heard } = reply.record;
+    return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
   }
 
   #askIn(milliseconds: number): void {

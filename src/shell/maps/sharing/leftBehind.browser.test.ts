@@ -4,14 +4,18 @@ import { thisBrowser } from './browser.ts';
 import { LeftBehind } from './leftBehind.ts';
 
 it('gives the next page what one has left, and still knows what stood there before', async () => {
-  const unsent = new Map<string, Written>([
-    ['text', { text: 'new', replaced: 'old' }],
-    ['found by the map', { text: 'chosen', replaced: null }],
-    ['map style', { text: 'another' }],
-  ]);
-  new LeftBehind(thisBrowser(), 'map', 'one', unsent).close();
+  const written = ['text', 'found by the map', 'map style'].map((key) => [key, 'new'] as const);
+  const first = new LeftBehind(thisBrowser(), 'map', 'one');
+  first.note(
+    new Map(written),
+    new Map([
+      ['text', 'old'],
+      ['found by the map', null],
+    ]),
+  );
+  first.close();
   let taken: Written[] = [];
-  const next = new LeftBehind(thisBrowser(), 'map', 'two', new Map());
+  const next = new LeftBehind(thisBrowser(), 'map', 'two');
   // The browser frees the lock of the first page a moment later.
   await expect
     .poll(async () => {
@@ -20,7 +24,7 @@ it('gives the next page what one has left, and still knows what stood there befo
       });
       return taken.length;
     })
-    .toBe(unsent.size);
+    .toBe(written.length);
   next.close();
   expect(taken.map(({ replaced }) => replaced)).toEqual(['old', null, undefined]);
 });

@@ -2,7 +2,7 @@
  * What a page has written is kept in the browser until the room has it, since the page may go at any moment. Whoever
  * opens the map there next brings it along.
  */
-import type { Written } from '../../../history/sharing/replaced.ts';
+import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import type { Browser } from './browser.ts';
 
@@ -24,22 +24,6 @@ const startOf = (mapKey: string) => `unsent ${mapKey} `;
 
 type Entries = readonly (readonly [string, Written])[];
 
-function store(storage: Storage, name: string, entries: Entries): boolean {
-  try {
-    if (entries.length === 0) storage.removeItem(name);
-    else {
-      // As a member that is not there: in a list it would come back as the value that a map finds by itself.
-      const texts = entries.map(([key, { text, replaced }]) =>
-        replaced === undefined ? [key, text] : [key, text, replaced],
-      );
-      storage.setItem(name, JSON.stringify(texts));
-    }
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 function read(text: string | null): Entries {
   const entries: unknown = JSON.parse(text ?? '[]');
   if (!Array.isArray(entries)) return [];
@@ -52,6 +36,7 @@ export const isWorkLeft = ({ storage }: Pick<Browser, 'storage'>, mapKey: string
 
 /** One page's own. */
 export class LeftBehind {
+  readonly #unsent = new Map<string, Written>();
   readonly #start: string;
   readonly #name: string;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -61,7 +46,6 @@ export class LeftBehind {
     private readonly browser: Pick<Browser, 'storage' | 'locks' | 'events'>,
     mapKey: string,
     page: string,
-    private readonly unsent: Unsent,
   ) {
     this.#start = startOf(mapKey);
     this.#name = this.#start + page;
@@ -73,9 +57,29 @@ export class LeftBehind {
     for (const event of GOING) browser.events.addEventListener(event, this.#writeNow);
   }
 
-  /** Something was written, or has been confirmed: a few times a second at most, and never in the frame that shows it. */
-  change(): void {
-    const pause = Math.min(PAUSE + this.unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
+  /** Written here, and perhaps unknown in the room. */
+  get unsent(): Unsent {
+    return this.#unsent;
+  }
+
+  /** Something was written in the place of what stood there. */
+  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced> = new Map()): void {
+    for (const [key, text] of values) {
+      const earlier = this.#unsent.get(key);
+      this.#unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
+    }
+    this.#change();
+  }
+
+  /** The room has these now. */
+  confirm(written: Unsent): void {
+    for (const [key, value] of written) if (this.#unsent.get(key) === value) this.#unsent.delete(key);
+    if (written.size > 0) this.#change();
+  }
+
+  /** The browser is told a few times a second at most, and never in the frame that shows what was written. */
+  #change(): void {
+    const pause = Math.min(PAUSE + this.#unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
     this.#timer ??= setTimeout(() => this.write(), pause);
   }
 
@@ -86,16 +90,27 @@ export class LeftBehind {
   write(): void {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    this.#store([...this.unsent]);
-  }
-
-  #store(entries: Entries): void {
-    const { storage } = this.browser;
-    // Without a store, the page itself still has everything, and asks before it is left.
-    if (!storage || store(storage, this.#name, entries)) return;
+    const entries = [...this.#unsent];
+    if (this.#store(entries)) return;
     const short = entries.filter(([, { text }]) => text.length < LONG);
     // Thousands of short ones would only fail once more.
-    if (short.length < entries.length) store(storage, this.#name, short);
+    if (short.length < entries.length) this.#store(short);
+  }
+
+  /** False when the store is full. Without one, the page itself still has everything, and asks before it is left. */
+  #store(entries: Entries): boolean {
+    const { storage } = this.browser;
+    // As a member that is not there: in a list it would come back as the value that a map finds by itself.
+    const texts = entries.map(([key, { text, replaced }]) =>
+      replaced === undefined ? [key, text] : [key, text, replaced],
+    );
+    try {
+      if (texts.length === 0) storage?.removeItem(this.#name);
+      else storage?.setItem(this.#name, JSON.stringify(texts));
+      return true;
+    } catch {
+      return false;
+    }
   }
 
   /** The page leaves the map. */
@@ -106,8 +121,8 @@ export class LeftBehind {
   }
 
   forget(): void {
-    clearTimeout(this.#timer);
-    this.#store([]);
+    this.#unsent.clear();
+    this.write();
   }
 
   /** Gives what pages that are gone have left to the work, only once. */

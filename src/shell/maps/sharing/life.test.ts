@@ -17,10 +17,10 @@ const PLAN = toJson(mapSchema, mapOf('C', { name: 'Plan' }));
 
 type Page = ReturnType<BrowserOfPages['open']>;
 
-const textsOn = ({ controller }: Page) =>
-  controller.activeMap?.topics
+const textsOn = ({ controller: { activeMap: map } }: Page) =>
+  map?.topics
+    .filter((topic) => topic !== map.central)
     .map(({ text }) => text.getValue())
-    .filter((text) => text !== 'C')
     .sort();
 
 const stateOf = ({ controller, sharing }: Page) => sharing.sessionOf(controller.activeMap)?.life.state;
@@ -115,6 +115,18 @@ class Scene {
     const text = `${name} ${this.written.length}`;
     if (central) changeText(createSubtopic(central), text);
     this.written.push(text);
+  }
+
+  /** Gives the map another name in its middle. */
+  rename(name: string): void {
+    const central = this.pages.get(name)?.controller.activeMap?.central;
+    if (central) changeText(central, `by ${name}`);
+  }
+
+  get names(): (string | undefined)[] {
+    return Array.from(this.pages.values(), ({ controller }) =>
+      controller.activeMap?.central?.text.getValue(),
+    );
   }
 
   /** Everybody sees everything. */
@@ -224,6 +236,8 @@ test.concurrent('a map that is lost while people work on it is there again, and 
 
 /** Somebody else opens the map meanwhile, saves it and leaves. */
 async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<unknown>): Promise<void> {
+  scene.rename('ada');
+  await scene.settle();
   scene.setLines('broken');
   scene.write();
   await scene.stop();
@@ -231,6 +245,7 @@ async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<u
   await scene.run();
   await scene.open('cara');
   scene.writeBy('cara');
+  scene.rename('cara');
   await scene.save('cara');
   await scene.leave('cara');
   scene.setLines('open');
@@ -247,32 +262,35 @@ test.concurrent('without WebSockets, a page that could not be closed hears of th
   await scene.end();
 });
 
-test('others have saved more since the room was lost: everybody gets both', async () => {
+test.each([
+  ['saved more since the room was lost', loseRoom],
+  ['gone on with an older copy', putOldestBack],
+])('others have %s: everybody gets both', async (_what, mishap) => {
   const scene = await Scene.begin();
-  await goOnWithoutThem(scene, loseRoom);
+  await goOnWithoutThem(scene, mishap);
   await scene.settle();
   await scene.save('ada');
+  scene.write();
+  await scene.settle();
+  await scene.save('ben');
+  await scene.stop();
+  await scene.run();
+  await scene.open('reader');
+  await scene.settle();
+  expect(scene.names).toEqual(['by cara', 'by cara', 'by cara']);
   await scene.end();
 });
 
-test.each([
-  ['an older copy, with which others have gone on', (scene: Scene) => goOnWithoutThem(scene, putOldestBack)],
-  [
-    'no use for what was written',
-    async (scene: Scene) => {
-      vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
-      scene.write();
-      await vi.waitFor(() => expect(stateOf(scene.pages.get('ada') as Page)).toBe('refused'));
-    },
-  ],
-])('the service has %s: the work goes on in a new map', async (_what, befall) => {
+test('the service has no use for what was written: the work goes on in a new map', async () => {
   const scene = await Scene.begin();
   await scene.settle();
   scene.close('ben');
-  await befall(scene);
-  scene.written.splice(0, Infinity, ...scene.written.filter((text) => !text.startsWith('cara')));
+  vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
+  scene.write();
+  const ada = scene.pages.get('ada') as Page;
+  await vi.waitFor(() => expect(stateOf(ada)).toBe('refused'));
   await scene.save('ada');
-  const { identity } = scene.pages.get('ada') as Page;
+  const { identity } = ada;
   await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey));
   await scene.settle();
   await scene.stop();

@@ -8,57 +8,49 @@ interface Meaning {
   readonly typing: 'byLine' | 'byCalls' | 'later';
   /** What a save does first: it gets what others have done, waits for another state, or offers to keep a new map. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
-  /** When the page leaves now, what has not arrived is kept for whoever opens the map here next, or is given up. */
-  readonly leaving: 'keep' | 'giveUp';
   /** What people are told beside the map. */
   readonly told: boolean | 'refused' | 'unkept';
 }
 
 const STATES = {
   /** Nobody else knows the map yet. */
-  new: { typing: 'later', saving: 'catchUp', leaving: 'keep', told: false },
+  new: { typing: 'later', saving: 'catchUp', told: false },
   /** The service could not be given the map yet. */
-  unstored: { typing: 'later', saving: 'catchUp', leaving: 'keep', told: true },
+  unstored: { typing: 'later', saving: 'catchUp', told: true },
   /** The line is being laid. */
-  opening: { typing: 'byCalls', saving: 'catchUp', leaving: 'keep', told: false },
-  together: { typing: 'byLine', saving: 'catchUp', leaving: 'keep', told: false },
+  opening: { typing: 'byCalls', saving: 'catchUp', told: false },
+  together: { typing: 'byLine', saving: 'catchUp', told: false },
   /** Everybody is there, but the room's disk takes nothing at the moment, so its answers confirm nothing. */
-  unkept: { typing: 'byLine', saving: 'catchUp', leaving: 'keep', told: 'unkept' },
+  unkept: { typing: 'byLine', saving: 'catchUp', told: 'unkept' },
   /** The line is broken, or some network on the way lets none through. */
-  alone: { typing: 'byCalls', saving: 'catchUp', leaving: 'keep', told: true },
+  alone: { typing: 'byCalls', saving: 'catchUp', told: true },
   /** The room is no more: the page finds out what has become of the map. */
-  gone: { typing: 'later', saving: 'wait', leaving: 'keep', told: true },
+  gone: { typing: 'later', saving: 'wait', told: true },
   /** The room cannot take what was written here, nor anything after it. */
-  refused: { typing: 'later', saving: 'offer', leaving: 'keep', told: 'refused' },
-  /** The user closes the map, and the service is asked to forget what nobody has saved. */
-  closing: { typing: 'later', saving: 'catchUp', leaving: 'keep', told: false },
-  left: { typing: 'later', saving: 'catchUp', leaving: 'keep', told: false },
-  /** Left, and what has not arrived was given up, or has found another place. */
-  givenUp: { typing: 'later', saving: 'catchUp', leaving: 'giveUp', told: false },
+  refused: { typing: 'later', saving: 'offer', told: 'refused' },
+  /** Another map has taken the place of this one, or the user closes it. Whoever opens it next brings along what is kept. */
+  left: { typing: 'later', saving: 'catchUp', told: false },
 } as const satisfies Record<string, Meaning>;
 
 type State = keyof typeof STATES;
 
-const ENDS = { close: 'closing', leave: 'left', giveUp: 'givenUp' } as const;
 /** While the page tries to reach the room. */
-const TRYING = { open: 'together', gone: 'gone', refuse: 'refused', ...ENDS } as const;
+const TRYING = { open: 'together', gone: 'gone', refuse: 'refused', leave: 'left' } as const;
 
 /** What leads from one state to another. Everything else that may happen there changes nothing. */
 const NEXT = {
-  new: { enter: 'opening', break: 'unstored', ...ENDS },
-  unstored: { enter: 'opening', ...ENDS },
+  new: { enter: 'opening', break: 'unstored', leave: 'left' },
+  unstored: { enter: 'opening', leave: 'left' },
   opening: { ...TRYING, break: 'alone' },
   together: { ...TRYING, break: 'alone', lack: 'unkept' },
   unkept: { ...TRYING, break: 'alone', keep: 'together' },
   alone: TRYING,
-  gone: { enter: 'opening', ...ENDS },
-  refused: ENDS,
-  closing: { ...ENDS, enter: 'opening' },
-  left: { giveUp: 'givenUp' },
-  givenUp: {},
+  gone: { enter: 'opening', leave: 'left' },
+  refused: { leave: 'left' },
+  left: { stay: 'opening' },
 } as const satisfies Record<State, Partial<Record<string, State>>>;
 
-export type Happening = 'enter' | 'open' | 'break' | 'lack' | 'keep' | 'gone' | 'refuse' | keyof typeof ENDS;
+export type Happening = 'enter' | 'open' | 'break' | 'lack' | 'keep' | 'gone' | 'refuse' | 'leave' | 'stay';
 
 export class Life {
   #state: State = 'new';

@@ -1,6 +1,6 @@
 /** The line to a room at the service. When it breaks it is laid again, as long as it takes. */
 import type { Browser } from './browser.ts';
-import type { Happening } from './life.ts';
+import type { Happening, Life } from './life.ts';
 
 /** What the end of a line tells, by its code. 1009 is the browser's own, for a message that is too long. */
 const ENDS: { readonly [code: number]: Happening } = { 4410: 'gone', 4400: 'refuse', 1009: 'refuse' };
@@ -15,9 +15,9 @@ const LONGEST_PAUSE = 8000;
 interface LineParts {
   readonly address: string;
   readonly browser: Browser;
+  /** Meets the opening of the line, and its end. */
+  readonly life: Life;
   onMessage(message: Uint8Array): void;
-  /** The line is open, or has ended, and why. */
-  onTurn(happening: Happening): void;
 }
 
 export class Line {
@@ -44,13 +44,13 @@ export class Line {
 
   #lay(): void {
     clearTimeout(this.#timer);
-    const { address, browser, onMessage, onTurn } = this.parts;
+    const { address, browser, life, onMessage } = this.parts;
     const socket = new browser.WebSocket(address);
     socket.binaryType = 'arraybuffer';
     this.#socket = socket;
     socket.onopen = () => {
       this.#pause = FIRST_PAUSE;
-      onTurn('open');
+      life.meet('open');
     };
     socket.onmessage = ({ data }) => onMessage(new Uint8Array(data));
     socket.onclose = ({ code }) => {
@@ -62,7 +62,7 @@ export class Line {
     this.#socket = undefined;
     this.#timer = setTimeout(this.#tryNow, this.#pause);
     this.#pause = Math.min(2 * this.#pause, LONGEST_PAUSE);
-    this.parts.onTurn(ENDS[code] ?? 'break');
+    this.parts.life.meet(ENDS[code] ?? 'break');
   }
 
   /** Whatever is not sent is asked for again when the line is back. */

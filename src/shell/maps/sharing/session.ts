@@ -8,53 +8,41 @@ import { TimeStuff } from '../../../foundation/timers.ts';
 import { type LateChannel, notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
-import { type Hand, SharedMap } from '../../../history/sharing/sharedMap.ts';
+import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
-import type { ServiceClient } from '../service/client.ts';
-import type { Browser } from './browser.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
 import { readNews } from './roomNews.ts';
-import { type WayBack, wayBack } from './wayBack.ts';
+import type { SharingParts } from './sharing.ts';
+import { isOlder, type WayBack, wayBack } from './wayBack.ts';
 
 export { isWorkLeft } from './leftBehind.ts';
 
-interface SessionParts {
-  readonly browser: Browser;
-  readonly map: PMapDocument;
+interface SessionParts extends SharingParts {
   readonly channel: LateChannel;
-  readonly hand: Hand;
-  readonly service: ServiceClient;
-  /** Signs what this page changes: the person, a space, and a word for the page. */
-  readonly page: string;
-  /** Whom the page belongs to. */
-  name(): string;
-  /** Follows the others, and tells them nothing. */
-  readonly readOnly: boolean;
   /** Who is there, or whether others have changed the map, may be different now. */
   onCompany(): void;
-  /** People are told something else of the sharing. */
-  onTold(told: Life['asks']['told']): void;
   /** The room is no more. */
   onGone(): void;
-  /** These texts were written here, and those of others stay. */
-  onGivenWay(texts: readonly string[]): void;
 }
 
-/** By its answer to a call. */
-const REFUSED = 2;
+const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
 
-export class SharingSession {
-  readonly #document = new SharedDocument(() => this.parts.map.longEdit.finish());
+export class SharingSession implements Others {
+  /** Signs what this page changes: the person, a space, and a word for the page. */
+  readonly page: string;
+  /** Follows the others, and tells them nothing. */
+  readonly readOnly: boolean;
+  readonly #document = new SharedDocument(() => this.map.longEdit.finish());
   readonly #company: Company;
   readonly #sharedMap: SharedMap;
   #exchange: Exchange | undefined;
@@ -63,40 +51,34 @@ export class SharingSession {
   #room = '';
   /** With what the room began, and whose work that held. */
   #beginning: { readonly record: Blob; readonly rooms: readonly SavedRoom[] } | undefined;
-  /** What the service's clock showed, and when, by one that nobody sets. Before there is a room, time begins with the page. */
-  #clock = { showed: 0, at: 0 };
+  /** The service's time when the page began. Before there is a room, time begins with the page. */
+  #began = 0;
   #glance: ReturnType<typeof setTimeout> | undefined;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
   #saved = NOTHING;
+  /** It also lacks some of what this page began with. */
+  #isStoredOlder = false;
+  /** The service has lost something that it had confirmed. */
+  isWorkLost = false;
 
-  constructor(private readonly parts: SessionParts) {
-    const { map, hand, channel, page } = parts;
+  constructor(
+    readonly map: PMapDocument,
+    private readonly parts: SessionParts,
+  ) {
+    this.page = `${parts.person} ${Math.random().toString(36).slice(2, 10)}`;
+    this.readOnly = parts.isReading();
     this.#company = new Company(
       this.#document.doc,
-      { page, name: '' },
+      { page: this.page, name: '' },
       {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => this.#meetOthers(),
       },
     );
-    const session = this;
-    const others = {
-      page,
-      readOnly: parts.readOnly,
-      now: () => Math.round(this.#clock.showed + performance.now() - this.#clock.at),
-      /** Whoever is alone knows who changes what. */
-      get isOngoing() {
-        return session.#others.length > 0;
-      },
-      send: (values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>) =>
-        this.#write(values, replaced),
-      whoIs: (other: string) => this.#userOn(other),
-      onGivenWay: parts.onGivenWay,
-    };
-    this.#sharedMap = new SharedMap(map, others, hand);
-    channel.lead(this.#sharedMap);
+    this.#sharedMap = new SharedMap(map, this, parts.hand);
+    parts.channel.lead(this.#sharedMap);
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
@@ -107,29 +89,44 @@ export class SharingSession {
 
   /** What is still being changed here belongs to it before others are heard or told. */
   get #shared(): SharedMap {
-    this.parts.map.longEdit.finish();
+    this.map.longEdit.finish();
     return this.#sharedMap;
   }
 
-  /** Others are in the map, or have changed it since it was saved. */
-  get isOngoing(): boolean {
-    return this.#isChanged || this.#others.length > 0;
+  /** By the service's clock, but one that nobody sets tells how it goes on. */
+  now(): number {
+    return Math.round(this.#began + performance.now());
   }
 
   get #others() {
     return this.life.asks.typing === 'byLine' ? this.#company.others : [];
   }
 
+  /** Whoever is alone knows who changes what. */
+  get isOngoing(): boolean {
+    return this.#others.length > 0;
+  }
+
+  /** Others are in the map, or have changed it since it was saved. */
+  get isSharedWork(): boolean {
+    return this.#isChanged || this.isOngoing;
+  }
+
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
-    const names = [this.parts.name(), ...this.#others.map(({ name }) => name)];
+    const names = [this.parts.identity.user.name, ...this.#others.map(({ name }) => name)];
     return names.length > 1 ? [...new Set(names)].sort() : null;
   }
 
-  #userOn(page: string) {
+  whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
     const person = this.#others.find((other) => other.page === page);
     const color = person && personColors(this.names ?? []).get(person.name);
     return person && { name: person.name, color: color ?? 'gray' };
+  }
+
+  onGivenWay(texts: readonly string[]): void {
+    const quoted = texts.map((text) => `“${text}”`).join(', ');
+    this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
   }
 
   /**
@@ -140,84 +137,67 @@ export class SharingSession {
     const news = readNews(named);
     if (!news) return false;
     const { id, values, saved, now, rooms } = news;
-    const { browser, map, page, readOnly, service } = this.parts;
     this.#room = id;
     // Others may have saved the map since, but the room goes on with the record from before that.
     this.#beginning = { record, rooms: rooms.filter(({ room }) => room !== id) };
     this.#hearClock(now);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
-    const query = new URLSearchParams({ page, ...(readOnly && { read: 'true' }) });
-    const address = new URL(`/Editor/Share/${mapKey}/${id}?${query}`, browser.address);
-    address.protocol = address.protocol.replace('http', 'ws');
+    if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
     this.#exchange = new Exchange({
+      ...this.parts,
+      room: { mapKey, room: id, page: this.page },
       life: this.life,
-      browser,
-      address: address.href,
       document: this.#document,
-      readOnly,
-      async call(messages) {
-        const body = messages.map(toBase64).join(' ');
-        const reply = await service.call('exchange', { mapKey, room: id, page }, body);
-        if (reply.kind === 'error') return reply.error === REFUSED ? 'refuse' : 'gone';
-        const heard = reply.kind === 'done' ? reply.record.messages : undefined;
-        return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;
-      },
-      isBusy: () => map.longEdit.isUnderWay || this.#document.isWriting,
+      leftBehind: this.#leftBehind,
+      isBusy: () => this.map.longEdit.isUnderWay || this.#document.isWriting,
       onAsk: () => this.#shared.ask(),
-      onUnsent: () => this.#leftBehind?.change(),
       onPeople: (states) => this.#company.hear(states),
       onClock: (now) => this.#hearClock(now),
     });
-    if (!readOnly) this.#leftBehind = new LeftBehind(browser, mapKey, page, this.#exchange.unsent);
     this.life.meet('enter');
     return true;
   }
 
   #hearClock(showed: number): void {
-    this.#clock = { showed, at: performance.now() };
+    this.#began = showed - performance.now();
   }
 
   /** Does what the state asks for. */
   #turn(now: Life['asks'], before: Life['asks']): void {
-    const { browser, onCompany, onGone, onTold } = this.parts;
+    const { browser, frontEnd, onCompany, onGone } = this.parts;
     this.#exchange?.turn();
     if (now.typing !== 'byLine') this.#company.forgetOthers();
     else if (before.typing !== 'byLine') {
-      this.#company.introduce({ name: this.parts.name() });
+      this.#company.introduce({ name: this.parts.identity.user.name });
       // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
       if (browser.locks) void this.#takeUpMore();
     }
-    if (now.leaving === 'giveUp') this.#leftBehind?.forget();
-    if (now.told !== before.told) onTold(now.told);
+    if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     onCompany();
-    if (this.life.state === 'gone') onGone();
+    if (this.life.state !== 'gone') return;
+    this.isWorkLost = false;
+    onGone();
   }
 
   /** What the page is to do without its room, when it is known what is there now. Lost work is to be sent again. */
-  prepareWayBack(named: unknown): WayBack {
+  findWayBack(named: unknown): WayBack {
     const stored = readNews(named);
-    if (!stored) return 'openAnew';
+    if (!stored || this.readOnly) return stored?.id === this.#room ? 'stay' : 'openAnew';
     const there = new SharedDocument();
     there.take(fromBase64(stored.values));
     const present = new Map(there.values);
-    const saved = stored.rooms.find(({ room }) => room === this.#room);
-    const unsent = this.#exchange?.unsent;
+    const saved = readState(stored.rooms.find(({ room }) => room === this.#room)?.state ?? '');
     // What was confirmed there is told again, as if it had never arrived.
-    const lost = [...valuesSince(this.#document.doc, readState(saved?.state ?? ''))].filter(
-      ([key, text]) => !unsent?.has(key) && timeOf(present.get(key)) < timeOf(text),
+    const lost = [...valuesSince(this.#document.doc, saved)].filter(
+      ([key, text]) => !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
     );
-    this.#exchange?.note(new Map(lost), new Map());
-    this.#knowSaved(readState(saved?.state ?? ''));
-    return wayBack(
-      {
-        readOnly: this.parts.readOnly,
-        here: this.held,
-        opened: this.#beginning?.rooms ?? [],
-        isWorkLost: lost.length > 0,
-      },
-      stored,
-    );
+    this.#leftBehind?.note(new Map(lost));
+    this.#knowSaved(saved);
+    const { rooms = [] } = this.#beginning ?? {};
+    this.#isStoredOlder = stored.id !== this.#room && isOlder(stored, rooms);
+    this.isWorkLost ||= this.#isStoredOlder || lost.length > 0;
+    return wayBack(stored, [...rooms, this.held], this.isWorkLost);
   }
 
   /** What the service needs to let the room begin again. */
@@ -243,15 +223,23 @@ export class SharingSession {
     this.#shared.takeOver(fromJsonText(mapSchema, stored));
   }
 
-  /** Brings along what has not reached another room, from the map as it was there. */
-  repeatFrom(earlier: PMapDocument, unsent: Unsent): void {
-    this.#shared.repeatFrom(earlier, unsent);
+  /** Brings along what the stored map lacks of an earlier room. */
+  repeatFrom(earlier: SharingSession): void {
+    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#isStoredOlder);
+    // Or it would also come as if that page had closed.
+    earlier.giveUp();
   }
 
-  #write(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
-    if (this.parts.readOnly) return;
+  /** What has not arrived has found another place, or nobody wants it. */
+  giveUp(): void {
+    this.#leftBehind?.forget();
+  }
+
+  /** What has changed here goes out. */
+  send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
+    if (this.readOnly) return;
     this.#document.write(values);
-    this.#exchange?.note(values, replaced);
+    this.#leftBehind?.note(values, replaced);
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
@@ -278,13 +266,12 @@ export class SharingSession {
 
   /** On this page or another one of the same person. */
   #isOwn(writer: string): boolean {
-    const [person = ''] = this.parts.page.split(' ');
-    return writer.startsWith(person);
+    return writer.startsWith(this.parts.person);
   }
 
   /** Whoever opens the map here has changed it earlier, and nobody has saved that. */
   get hasOwnWork(): boolean {
-    return !this.parts.readOnly && this.#unsavedWriters.some((writer) => this.#isOwn(writer));
+    return !this.readOnly && this.#unsavedWriters.some((writer) => this.#isOwn(writer));
   }
 
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
@@ -310,7 +297,7 @@ export class SharingSession {
 
   /** What was written here, and may not have arrived in the room. */
   get unsent(): Unsent {
-    return this.#exchange?.unsent ?? new Map();
+    return this.#leftBehind?.unsent ?? new Map();
   }
 
   /** Another map takes the place of this one, or the page goes. */

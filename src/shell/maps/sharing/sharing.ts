@@ -1,24 +1,16 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
 import { personColors } from '../../../foundation/personColor.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
+import type { Returning } from '../returning.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import type { SharingSession } from './session.ts';
 
-/** What has become of the sharing, when it cannot go on. */
-export interface Ending {
-  /** The room is no more. */
-  onGone(session: SharingSession): Promise<void>;
-  /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
-  onRefused(): void;
-}
-
-interface SharingParts {
+export interface SharingParts {
   readonly browser: Browser;
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
@@ -31,12 +23,6 @@ interface SharingParts {
   isReading(): boolean;
 }
 
-/** How long a save waits for a map that comes back to its room, in milliseconds; and how often it looks. */
-const PATIENCE = 10_000;
-const GLANCE = 60;
-
-const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
-
 /** The person whom the service has given to this browser. */
 export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
@@ -46,11 +32,8 @@ export class Sharing {
   readonly #channels = new WeakMap<PMapDocument, LateChannel>();
   #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
-  #map: PMapDocument | undefined;
   /** What follows when the sharing of the open map cannot go on. */
-  ending: Ending = { onGone: async () => {}, onRefused: () => {} };
-  /** For a map that comes back to its room. */
-  isSaveWaiting = false;
+  returning: Returning | undefined;
 
   constructor(private readonly parts: SharingParts) {}
 
@@ -80,7 +63,7 @@ export class Sharing {
 
   /** The one in which a map is shared, if it is. */
   sessionOf(map: PMapDocument | null): SharingSession | undefined {
-    return map === this.#map ? this.#session : undefined;
+    return map === this.#session?.map ? this.#session : undefined;
   }
 
   get names(): string[] | null {
@@ -91,34 +74,14 @@ export class Sharing {
   async begin(map: PMapDocument): Promise<SharingSession> {
     const { SharingSession } = await this.ready();
     this.leave();
-    const { browser, identity, service, hand, frontEnd, person, isReading } = this.parts;
-    const session: SharingSession = new SharingSession({
-      browser,
-      map,
-      service,
-      hand,
+    const session: SharingSession = new SharingSession(map, {
+      ...this.parts,
       channel: this.channelFor(map),
-      page: `${person} ${Math.random().toString(36).slice(2, 10)}`,
-      name: () => identity.user.name,
-      readOnly: isReading(),
       onCompany: () => this.#tell(session),
-      onTold: (told) => frontEnd.onBackendEvent('onWorkingAlone', told),
-      onGone: () => void this.ending.onGone(session),
-      onGivenWay: (texts) =>
-        frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${texts.map((text) => `“${text}”`).join(', ')}`),
+      onGone: () => void this.returning?.onGone(session),
     });
     this.#session = session;
-    this.#map = map;
     return session;
-  }
-
-  /** Waits for a map that comes back to its room; false when it takes too long. */
-  async returned({ life }: SharingSession): Promise<boolean> {
-    const end = performance.now() + PATIENCE;
-    this.isSaveWaiting = true;
-    while (life.asks.saving === 'wait' && performance.now() < end) await TimeStuff.delay(GLANCE);
-    this.isSaveWaiting = false;
-    return life.asks.saving !== 'wait';
   }
 
   /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
@@ -129,7 +92,7 @@ export class Sharing {
   #tell(session: SharingSession): void {
     if (session !== this.#session) return;
     const { flags, identity, frontEnd } = this.parts;
-    flags.global_CollaborationOngoing = session.isOngoing;
+    flags.global_CollaborationOngoing = session.isSharedWork;
     const { user } = identity;
     identity.user = {
       ...user,
@@ -143,7 +106,6 @@ export class Sharing {
     const session = this.#session;
     if (!session) return;
     this.#session = undefined;
-    this.#map = undefined;
     session.leave();
     this.parts.flags.global_CollaborationOngoing = false;
     this.parts.frontEnd.onCollaborators(null);

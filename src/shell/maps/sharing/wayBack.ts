@@ -7,36 +7,26 @@ export type WayBack =
   | 'stay'
   /** The page knows all that is stored: the room begins again, and nothing changes on the page. */
   | 'beginAgain'
-  /** So it does, or has already, and what the service had lost comes back with this page. */
-  | 'bringBack'
   /** Others have saved more: the stored map takes the place of the open one, and gets what it lacks. */
-  | 'openAnew'
-  /** The service has got an older map back, and others have gone on with that. */
-  | 'keepAsNew';
-
-interface Visit {
-  readonly readOnly: boolean;
-  /** The page's room, and all that the page knows of it. */
-  readonly here: SavedRoom;
-  /** The rooms whose work the stored map held when the page opened it. */
-  readonly opened: readonly SavedRoom[];
-  /** The room there lacks something that had been confirmed. */
-  readonly isWorkLost: boolean;
-}
+  | 'openAnew';
 
 const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
   !wanted ||
   rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
 
-export function wayBack({ readOnly, here, opened, isWorkLost }: Visit, stored: RoomNews): WayBack {
-  const { id, rooms, isEmpty } = stored;
-  if (id === here.room) return isWorkLost && !readOnly ? 'bringBack' : 'stay';
-  // A stored map that remembers no more rooms tells nothing.
-  const isOlder = rooms.length < MOST_ROOMS && !holds(rooms, opened.at(-1));
-  if (readOnly) return 'openAnew';
-  if (holds([...opened, here], rooms.at(-1))) {
-    if (isWorkLost || isOlder) return 'bringBack';
-    if (isEmpty) return 'beginAgain';
-  }
-  return isOlder ? 'keepAsNew' : 'openAnew';
+/**
+ * Whether somebody has put an old copy back. `opened` are the rooms whose work the stored map held when the page opened it;
+ * a map that remembers no more rooms tells nothing.
+ */
+export const isOlder = ({ rooms }: RoomNews, opened: readonly SavedRoom[]): boolean =>
+  rooms.length < MOST_ROOMS && !holds(rooms, opened.at(-1));
+
+/** `known` are those rooms and the page's own, with all that the page knows of it. */
+export function wayBack(
+  { id, rooms, isEmpty }: RoomNews,
+  known: readonly SavedRoom[],
+  isWorkLost: boolean,
+): WayBack {
+  if (id === known.at(-1)?.room) return 'stay';
+  return holds(known, rooms.at(-1)) && (isWorkLost || isEmpty) ? 'beginAgain' : 'openAnew';
 }
