@@ -1,56 +1,46 @@
-/** Arrows in tables. */
+/** Arrows in tables. The browser goes where they lead, and shows that place. */
 import { isComposing } from '../../../foundation/composing.ts';
 import { type Editor, elementAt } from './borrowedEditor.ts';
 
-type Way = 'backward' | 'forward';
-
-const WAYS: Readonly<Record<string, Way>> = { ArrowUp: 'backward', ArrowDown: 'forward' };
-
 const CELL = 'td, th';
 
-const goLine = (way: Way) => getSelection()?.modify('move', way, 'line');
-
-/** To the next line of the cell that the cursor is in. Answers whether there is one. */
-function goInCell(editor: Editor, way: Way): boolean {
-  const cell = elementAt(editor, CELL);
-  if (!cell) return false;
-  const { s } = editor;
-  const place = s.range.cloneRange();
-  goLine(way);
-  if (elementAt(editor, CELL) === cell) return true;
-  s.selectRange(place);
-  return false;
+/** Whether the cell has another line above or below that of the cursor, be it only for want of width. */
+function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
+  const [cursor] = s.range.getClientRects();
+  if (!cursor) return false;
+  const content = document.createRange();
+  content.selectNodeContents(cell);
+  return [...content.getClientRects()].some(({ top, height }) => {
+    const middle = top + height / 2;
+    return isDown ? middle > cursor.bottom : middle < cursor.top;
+  });
 }
 
-/** From the first row or the last one. Answers whether the cursor was in a table. */
-function leaveTable(editor: Editor, way: Way): boolean {
+/** From there the arrow leads out of the table. */
+function goToEdge(editor: Editor, isDown: boolean): void {
   const cells = elementAt(editor, 'table')?.querySelectorAll<HTMLElement>(CELL);
-  const edge = cells?.[way === 'forward' ? cells.length - 1 : 0];
-  if (!edge) return false;
-  editor.s.setCursorIn(edge, way === 'backward');
-  goLine(way);
-  return true;
+  const edge = cells?.[isDown ? cells.length - 1 : 0];
+  if (edge) editor.s.setCursorIn(edge, !isDown);
 }
 
 export function bindArrows(editor: Editor): void {
   const { editor: text } = editor;
-  const wayOf = (event: KeyboardEvent) => {
-    const { key, altKey, ctrlKey, metaKey, shiftKey } = event;
-    return altKey || ctrlKey || metaKey || shiftKey || isComposing(event) ? undefined : WAYS[key];
+  const isUpOrDown = (event: KeyboardEvent) => {
+    const { key, altKey, ctrlKey, metaKey } = event;
+    return /^Arrow(Up|Down)$/.test(key) && !altKey && !ctrlKey && !metaKey && !isComposing(event);
   };
   // The borrowed editor would go to another row from any line of a cell, and with Shift as well, selecting nothing.
   const goFirst = (event: KeyboardEvent) => {
-    const way = wayOf(event);
-    const isDone = way !== undefined && goInCell(editor, way);
-    if (isDone) event.preventDefault();
-    const isSelecting = event.shiftKey && event.key.startsWith('Arrow') && elementAt(editor, CELL);
-    if (isDone || isSelecting) event.stopImmediatePropagation();
+    const { key, shiftKey } = event;
+    const cell = elementAt(editor, CELL);
+    if (!cell || !key.startsWith('Arrow')) return;
+    const isInCell = isUpOrDown(event) && hasLine(editor, cell, key === 'ArrowDown');
+    if (shiftKey || isInCell) event.stopImmediatePropagation();
   };
   text.addEventListener('keydown', goFirst, true);
   // Added after the borrowed editor's own, this listener gets the key where there is no other row. Browsers would go through the
   // other cells of this one.
   text.addEventListener('keydown', (event) => {
-    const way = wayOf(event);
-    if (way && leaveTable(editor, way)) event.preventDefault();
+    if (isUpOrDown(event)) goToEdge(editor, event.key === 'ArrowDown');
   });
 }
