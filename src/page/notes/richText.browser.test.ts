@@ -142,22 +142,26 @@ test.each([
   expect(text()).toBe(rowOf(before));
 });
 
-test('cells stay marked when the mouse lets go in the middle of its movement', async () => {
+test.each([
+  ['in the middle of its movement', 'td:last-child', 'tr'],
+  ['beside the table', 'p', '.jodit-wysiwyg'],
+])('cells stay marked when the mouse lets go %s', async (_, end, common) => {
   write(`<p>One</p>${ROW}`);
   const [first, second] = document.querySelectorAll('td');
-  const send = (cell: Element | undefined, ...types: string[]) => {
-    const { x, y } = (cell as Element).getBoundingClientRect();
+  const send = (target: Element | null | undefined, ...types: string[]) => {
+    const { x, y } = (target as Element).getBoundingClientRect();
     for (const type of types) {
       const Kind = type.startsWith('pointer') ? PointerEvent : MouseEvent;
-      cell?.dispatchEvent(
+      target?.dispatchEvent(
         new Kind(type, { clientX: x + 5, clientY: y + 5, bubbles: true, cancelable: true }),
       );
     }
   };
   // A hand is faster than a test that sends real ones.
   send(first, 'pointerdown', 'mousedown');
-  send(second, 'pointermove', 'mousemove', 'pointerup', 'mouseup');
-  send(first?.closest('tr') ?? undefined, 'click');
+  send(second, 'pointermove', 'mousemove');
+  send(document.querySelector(end), 'pointerup', 'mouseup');
+  send(document.querySelector(common), 'click');
   await new Promise((resolve) => setTimeout(resolve, 50));
   await userEvent.keyboard('{Control>}b{/Control}');
   expect(text()).toBe(`<p>One</p>${ROW.replace(/(\d)/g, '<strong>$1</strong>')}`);
