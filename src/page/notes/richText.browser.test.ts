@@ -127,18 +127,18 @@ test.each([
 });
 
 test.each([
-  ['bold', '$1', '<strong>$1</strong>'],
-  ['eraser', '<em>$1</em>', '$1'],
-  ['ul', '$1', '<ul><li>$1</li></ul>'],
-  ['paragraph h1', '$1', '<h1>$1</h1>'],
-])('%s reaches all marked cells, in one step', async (tools, before, after) => {
+  ['bold', 1, '$1', '<strong>$1</strong>'],
+  ['eraser', 1, '<em>$1</em>', '$1'],
+  ['ul', 1, '$1', '<ul><li>$1</li></ul>'],
+  ['paragraph h1 italic', 2, '$1', '<h1><em>$1</em></h1>'],
+])('%s: all marked cells change, in %d steps of undo', async (tools, steps, before, after) => {
   const rowOf = (cell: string) => `<p>One</p>${ROW.replace(/(\d)/g, cell)}`;
   write(rowOf(before));
   const [first, second] = document.querySelectorAll('td');
   await userEvent.dragAndDrop(first as Element, second as Element);
   for (const tool of tools.split(' ')) await press(tool);
   expect(text()).toBe(rowOf(after));
-  await userEvent.keyboard('{Control>}z{/Control}');
+  for (let step = 0; step < steps; step++) await userEvent.keyboard('{Control>}z{/Control}');
   expect(text()).toBe(rowOf(before));
 });
 
@@ -164,7 +164,9 @@ test.each([
   send(document.querySelector(common), 'click');
   await new Promise((resolve) => setTimeout(resolve, 50));
   await userEvent.keyboard('{Control>}b{/Control}');
-  expect(text()).toBe(`<p>One</p>${ROW.replace(/(\d)/g, '<strong>$1</strong>')}`);
+  await userEvent.click(document.querySelector('p') as Element);
+  await userEvent.keyboard('{End}!');
+  expect(text()).toBe(`<p>One!</p>${ROW.replace(/(\d)/g, '<strong>$1</strong>')}`);
 });
 
 test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {

@@ -40,7 +40,10 @@ export function writeInMarkedCells(editor: Editor): void {
     for (const helper of text.querySelectorAll(HELPER)) helper.remove();
     endMarking(editor, event);
   };
-  text.addEventListener('mousedown', () => addEventListener('mouseup', letGo, { capture: true, once: true }));
+  text.addEventListener('mousedown', ({ target }) => {
+    const isInCell = target instanceof Element && target.closest('td, th');
+    if (isInCell) addEventListener('mouseup', letGo, { capture: true, once: true });
+  });
   text.addEventListener('click', () => goOnIn(editor, markedCells(editor)));
 }
 

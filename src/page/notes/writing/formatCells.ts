@@ -56,7 +56,7 @@ export function formatCells(editor: Editor): void {
     const [first] = cells;
     if (first) s.setCursorIn(first);
     // The next tool means the same cells. With a change the borrowed editor forgets them.
-    editor.synchronizeValues();
+    e.fire('synchro');
     markCells(editor, cells);
   });
 }
