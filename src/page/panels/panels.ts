@@ -130,6 +130,7 @@ export class Panels {
     const list = this.list;
     this.list = null;
     if (!list) return;
+    oneClickIsEnough();
     const hadKeyboard = byId(list.id).contains(document.activeElement);
     this.conceal(list);
     if (hadKeyboard) list.opener?.focus();
