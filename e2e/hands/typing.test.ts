@@ -170,6 +170,16 @@ test('undo ends at the text with which the box was opened, and redo brings back 
   }
 });
 
+test('a tool and a row of its panel that are clicked twice do their work once, and letters go to the new topic', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.getByRole('button', { name: 'Insert' }).dblclick();
+  await page.getByRole('button', { name: 'Sub Topic' }).dblclick({ delay: 20 });
+  await page.keyboard.type('Shoes');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'Shoes']);
+});
+
 test('letters that are typed on a boundary become a callout, which Escape or one undo takes back', async () => {
   const { page } = product;
   const { keyboard } = page;
