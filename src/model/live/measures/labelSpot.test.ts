@@ -116,6 +116,21 @@ test.each([
   }
 });
 
+test('a label goes along its line where something large hides the middle of it', () => {
+  const { map, topic } = openTestMap('M\nA\nB');
+  changeText(topic('M'), 'Summer party');
+  topic('M').font.size.setValue(150);
+  topic('M').box.setCenter(new Point(0, 10));
+  // Lines as long as this one are not led around texts.
+  topic('A').box.setCenter(new Point(-800, 0));
+  topic('B').box.setCenter(new Point(800, 20));
+  const line = createRelation(map, topic('A'), topic('B'));
+  if (!line) throw new Error('No relationship');
+  line.relationshipShape.setValue(normalAngledLineShape);
+  write(line, 'see also');
+  expect(covered(line)).toEqual([]);
+});
+
 test('a label looks for room again when the picture of a topic has come', async () => {
   const { map, topic, pictures } = openTestMap('M\n  A\n    a\n    b\n    c\n  B');
   pictures.onDemand = true;

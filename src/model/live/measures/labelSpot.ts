@@ -1,7 +1,7 @@
 /** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { closestPoint, isThrough } from '../../../foundation/polyline.ts';
+import { closestPoint, isThrough, lengthOf } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { TextRect } from '../../../foundation/textRect.ts';
 import { tiePath } from '../../../foundation/ties.ts';
@@ -193,10 +193,14 @@ function* placesBeside(
   }
 }
 
-/** Curves have many corners, so that the share of these is near enough to that of the length. */
+/** After that part of the line's length. */
 function pointAlong(line: readonly MapPoint[], part: number): MapPoint {
-  const place = part * (line.length - 1);
-  const [from, to] = [line[Math.floor(place)], line[Math.ceil(place)]];
-  if (!from || !to) return new Point();
-  return from.plus(to.minus(from).times(place % 1));
+  let left = part * lengthOf(line);
+  for (const [i, to] of line.entries()) {
+    const from = line[i - 1] ?? to;
+    const piece = from.distanceTo(to);
+    if (left <= piece && piece > 0) return from.plus(to.minus(from).times(left / piece));
+    left -= piece;
+  }
+  return line.at(-1) ?? new Point();
 }
