@@ -114,15 +114,18 @@ test.each([
 });
 
 test.each([
-  ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>be</p>'],
-  ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>be</li></ul>'],
-  ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1</td><td>2</td></tr></tbody></table>'],
-])('what is pasted becomes a part of %s', async (_, html, pasted, after) => {
+  ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>b!e</p>'],
+  ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
+  ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],
+  ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
+  ['an empty note, as a table', '<p><br></p>', ROW, `${ROW}<p>!</p>`],
+])('what is pasted becomes a part of %s, and one writes on behind it', async (_, html, pasted, after) => {
   write(html);
   await userEvent.keyboard('{ArrowLeft}');
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/html', pasted);
   document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  await userEvent.keyboard('!');
   expect(text()).toBe(after);
 });
 

@@ -84,10 +84,16 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
   const [first = line] = inserted;
   const last = inserted.at(-1) ?? line;
   const cursor = make('span');
-  addCursor(last, cursor);
   line.after(...inserted, behind);
   const joined = join(line, first);
-  join(last === first ? joined : last, behind);
+  if (last instanceof HTMLTableElement) {
+    // Beside its cells no text has a place.
+    if (isEmpty(behind)) behind.replaceChildren(make('br'));
+    behind.prepend(cursor);
+  } else {
+    addCursor(last, cursor);
+    join(last === first ? joined : last, behind);
+  }
   goTo(editor, cursor);
   editor.synchronizeValues();
 }
