@@ -90,7 +90,8 @@ export class Exchange {
     }
     this.#line.open();
     if (life.asks.typing === 'byLine') void this.catchUp();
-    else this.#askIn(PULSE);
+    // Where no line opens, what has waited must not wait for the next pulse.
+    else this.#askIn(PAUSE);
   }
 
   tellOfMe(states: Uint8Array): void {
