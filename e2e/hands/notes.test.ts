@@ -34,8 +34,9 @@ test('a pasted picture is kept by the service, and the note names it by its iden
   await picture.waitFor();
   const sizes = ({ naturalWidth, width }: HTMLImageElement) => [naturalWidth, width];
   await expect.poll(() => picture.evaluate(sizes)).toEqual([40, 40]);
-  // Saving takes the note in while it is still being written.
-  expect((await map.topic('A')).note?.html).toMatch(/Look:.*<img src="[\da-f-]{36}"/);
+  // Saving takes the note in while it is still being written, and maybe before the service has the picture.
+  const note = async () => (await map.topic('A')).note?.html;
+  await expect.poll(note).toMatch(/Look:.*<img src="[\da-f-]{36}"/);
 });
 
 test('a note belongs to the topic that it was opened for, whatever is selected by then', async () => {

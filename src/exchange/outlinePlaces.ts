@@ -4,13 +4,11 @@ import { RectF } from '../foundation/rect.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
-import { heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
+import { FROM_PARENT, heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
 import { growsLeft, isLeftOf } from '../model/live/room/growsLeft.ts';
 import { lineBetween } from '../model/live/room/lineBetween.ts';
 import { branchOf } from '../model/live/walks.ts';
 
-/** From the edge of a topic to the column beside it, as far as typed topics come to stand. */
-const GAP = 36;
 /** The least distance between topics that stand over each other. */
 export const MARGIN = 10;
 /** The left top corner of a tree, from the middle of its room, and what a topic takes of that room. */
@@ -62,7 +60,7 @@ function placeColumn(
   column: readonly PTopic[],
   { host, rect, toLeft, above, middle = 0 }: Beside,
 ): void {
-  const edge = toLeft ? (above?.right ?? rect.left - GAP) : (above?.left ?? rect.right + GAP);
+  const edge = toLeft ? (above?.right ?? rect.left - FROM_PARENT) : (above?.left ?? rect.right + FROM_PARENT);
   let last = above;
   const boxes = column.map(({ box }) => {
     const { width, height } = box.rect;

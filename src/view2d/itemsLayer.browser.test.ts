@@ -265,6 +265,29 @@ test('a zoomed view shows the scaled picture at once, and the sharp one after so
   expectSound(map);
 });
 
+test('a glide outwards shows what comes into sight before it ends', async () => {
+  const { view, expectSound } = await openView(1);
+  const outline = ['C', ...Array.from({ length: 60 }, (_, i) => `T${i}`)].join('\n  ');
+  const { map, topic, frames, loop } = openTestMap(outline, { draw: () => view.draw() });
+  slowDown(map);
+  const { box, fillColor } = topic('T59');
+  fillColor.setValue('0xff0000ff');
+  view.activate(map);
+  const viewport = view.viewportOf(map);
+  viewport.zoomMap(9, topic('C').box.center);
+  do frames.run(16);
+  while (loop.isUnfinished);
+  viewport.fitTo();
+  frames.run(960, 16);
+  const { x, y } = viewport.transform(box.center);
+  const { data = [] } = view.canvas.getContext('2d')?.getImageData(x - 5, y - 5, 10, 10) ?? {};
+  const isRed = (_: unknown, i: number) => i % 4 === 0 && Number(data[i]) > 200 && Number(data[i + 1]) < 80;
+  expect([...data].some(isRed)).toBe(true);
+  frames.run(200, 16);
+  while (loop.isUnfinished) frames.run(1);
+  expectSound(map);
+});
+
 test('a large map keeps its last frame until all of its new look is there', async () => {
   const { view, expectSound } = await openView(1);
   const outline = ['C', ...Array.from({ length: 120 }, (_, i) => `T${i}`)].join('\n  ');

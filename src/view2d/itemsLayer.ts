@@ -60,6 +60,8 @@ export class ItemsLayer {
   #view: PenView | undefined;
   /** What lies behind the items, for as long as they keep their look. */
   background: Background | undefined;
+  /** Where a gliding view comes to rest. */
+  goal: PenView | undefined;
   #clock = pageClock;
   #frameStart = 0;
 
@@ -134,7 +136,8 @@ export class ItemsLayer {
   /**
    * Draws on at the sharp picture of a view that is not just moved. Until that is ready, it answers how what there is has
    * to be scaled. The picture of a view that has changed again meanwhile is finished too, as the next one to be scaled: else
-   * a long zoom would show nothing new before its end.
+   * a long zoom would show nothing new before its end. A glide outwards that gets too fast for that is drawn as it will end:
+   * any other picture would have cut edges.
    */
   #sharpen(view: PenView, pane: Pane): MatrixF | undefined {
     const isResting = this.wereSeenFrom(view);
@@ -142,15 +145,26 @@ export class ItemsLayer {
       const { picture, view: before } = this.#shown;
       const scaled = scaleBetween(before, view, pane);
       if (!scaled) return undefined;
+      const goal = this.#goalOutwards(view, pane);
+      if (goal?.matrix.equals(before.matrix)) return scaled;
       this.#draft ??= newDraft(picture, view);
       const draft = this.#draft;
-      const slow = isResting ? SLICE.resting : SLICE.moving;
+      const slow = goal ? SLICE.awaited : isResting ? SLICE.resting : SLICE.moving;
       const slice = Math.min(...this.#costs) < ORDINARY_COST ? SLICE.ordinary : slow;
-      if (!this.#drawOn(slice)) return scaled;
+      if (!this.#drawOn(slice)) {
+        if (goal && !goal.matrix.equals(draft.view.matrix)) this.#draft = newDraft(picture, goal);
+        return scaled;
+      }
       this.#costs = [this.#costs[1], draft.spent];
       if (draft.view === view) break;
     }
     return undefined;
+  }
+
+  #goalOutwards({ matrix }: PenView, pane: Pane): PenView | undefined {
+    const { goal } = this;
+    const isWider = goal && visibleArea(goal.matrix, pane).width > visibleArea(matrix, pane).width;
+    return isWider ? goal : undefined;
   }
 
   /** Draws for so many milliseconds on the spare surface. Shows that, and says so, when all is there. */

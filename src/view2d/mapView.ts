@@ -138,8 +138,10 @@ export class MindMapView {
     const { pen } = this.#surface;
     const { frames, surroundings } = map.ports;
     this.#items.startFrame(surroundings.clock);
-    const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), this.#pane.ratio);
-    const view = { matrix, pane: this.#pane };
+    const { ratio } = this.#pane;
+    const { goal } = this.viewportOf(map);
+    const matrix = atWholePixels(this.viewportOf(map).getCurrentMatrix(), ratio);
+    const view = { matrix, pane: this.#pane, goal: goal && atWholePixels(goal, ratio) };
     const scale = this.viewportOf(map).scaleXY;
     const display = this.displayOf(map);
     const known = frames.onlyViewMoved && !display.isPassing ? this.#picture.asItIs(map, scale) : undefined;

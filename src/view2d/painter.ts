@@ -32,6 +32,8 @@ export interface View {
   /** From map units to page pixels. */
   readonly matrix: MatrixF;
   readonly pane: Pane;
+  /** The matrix to which a gliding view comes. */
+  readonly goal?: MatrixF | undefined;
   /** Leaves out pictures that would make the surface unreadable. */
   readonly isForPng?: boolean;
 }
@@ -67,6 +69,7 @@ export function drawFrame(
   const ready = mayWait ? items.whenReady(renewed, penView, view.pane) : renewed;
   if (!ready && items.wereSeenFrom(penView)) return false;
   if (ready) items.background = backgroundOf(map);
+  items.goal = view.goal && penViewOf(map, { ...view, matrix: view.goal });
   pen.begin(penView);
   if (items.background) drawBackground(pen, items.background, view.matrix, view.pane);
   items.draw(pen, ready, penView, view.pane);

@@ -85,6 +85,10 @@ export class Viewport implements MapScreen {
     return this.#matrix;
   }
 
+  get goal(): MatrixF | undefined {
+    return this.#target;
+  }
+
   getCurrentMatrix(): MatrixF {
     return this.#matrix.getCopy();
   }

@@ -4,8 +4,10 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { isMapItem } from '../../model/live/walks.ts';
 import type { MapBringer } from './bringMap.ts';
 import { type FormerWords, wordsOn } from './formerWords.ts';
+import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
 import { ASPECT, keyOf, readKey, readValue, type SharedValues, type Thing, textOfValue } from './values.ts';
@@ -38,10 +40,13 @@ export function workFrom(
 ): Work {
   const { map, values } = earlier;
   const things = Array.from(written.keys(), readKey);
-  const worked = new Set(things.filter(isWork).map(({ id }) => id));
+  const items = things.filter(isWork).map(({ id }) => map.getMapItemByUID(id));
+  const worked: ReadonlySet<unknown> = neededFor(items.filter(isMapItem));
   const isDeleted = (id: GuidD) => here.values.get({ id, aspect: ASPECT.is }) !== undefined;
-  const missing = map.allMapItems.map(({ guID }) => guID).filter((id) => !here.bringer.find(id));
-  const wanted = missing.filter((id) => worked.has(id) || (isOlder && !isDeleted(id)));
+  const missing = map.allMapItems.filter(({ guID }) => !here.bringer.find(guID));
+  const wanted = missing
+    .filter((item) => worked.has(item) || (isOlder && !isDeleted(item.guID)))
+    .map(({ guID }) => guID);
   const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(keyOf(draft))) : [];
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));

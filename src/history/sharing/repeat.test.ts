@@ -4,11 +4,13 @@ import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeNotes } from '../../model/live/commands/formats.ts';
+import { edit } from '../../model/live/edit.ts';
 import { recMatrix, recordedMatrices } from '../../model/live/items/presentations.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
+import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
 import type { Written } from './replaced.ts';
@@ -80,6 +82,16 @@ test('a topic that one has worked on comes back when others have deleted it', ()
   later.shared.repeatFrom(ada.shared, ada.sent);
   expect(later.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   expect(later.topic('A').parent).toBe(later.topic('C'));
+});
+
+test('a label that has not reached the others comes back although its line is gone, and the topic at its end', () => {
+  const ada = open(asStored(mapOf('C\n  A\n  B')), 'ada 1', HOUR);
+  const line = createRelation(ada.map, ada.topic('A'), ada.topic('B'));
+  ada.sent.clear();
+  edit(ada.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
+  const later = open(asStored(mapOf('C\n  B')), 'ada 2', 2 * HOUR);
+  later.shared.repeatFrom(ada.shared, ada.sent);
+  expect(later.map.relationships.map(({ textNode }) => textNode.text.getValue())).toEqual(['by Ada']);
 });
 
 test('what one has deleted and brought back is not told again as it was then', () => {

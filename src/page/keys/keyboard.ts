@@ -9,6 +9,7 @@ import { PAGE_KEYS, rowOf, shortcutOf } from '../../interaction/keyTable.ts';
 import { find } from '../dom.ts';
 import { openedLayer } from '../overlays/layer.ts';
 import { isArrow } from './arrows.ts';
+import { keepUndoInField } from './fieldUndo.ts';
 import { enter, followArrow, isSeen, stayInPanel, TEXT } from './focus.ts';
 import { handKeyboardOn } from './handOn.ts';
 
@@ -58,6 +59,7 @@ export function shareKeyboard({
     target instanceof Element && controls.contains(target) && !target.matches(MAP_INPUTS);
 
   answerPageKeys({ save });
+  keepUndoInField();
 
   controls.addEventListener('keydown', (event) => {
     if (!isHere(event) || !isOwn(event)) return;

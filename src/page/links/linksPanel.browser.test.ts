@@ -28,6 +28,11 @@ test('a link is added by typing it, for all topics that the panel was opened for
   expect(document.activeElement).toBe(fields()[3]);
 });
 
+test('undo and redo in a field leave the links as they are that were written before', async () => {
+  await userEvent.keyboard('https://c.example{Enter}d.example{Control>}zzzyyy{/Control}');
+  expect(shown()).toEqual(['a.example', 'b.example', 'c.example', 'd.example']);
+});
+
 test('a press on a button counts together with what was just typed in a field', async () => {
   await userEvent.fill(fields()[0] as Element, 'z.example');
   await press(1, 'Remove');

@@ -1,6 +1,7 @@
 import { isComposing } from '../../foundation/composing.ts';
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
+import { limitUndo } from '../keys/fieldUndo.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { type IconName, icon } from '../pictures/icons.ts';
@@ -25,6 +26,7 @@ interface RowElements {
   readonly up: HTMLButtonElement;
   readonly open: HTMLAnchorElement;
   readonly remove: HTMLButtonElement;
+  readonly undoEndsAt: (text: string) => void;
   /** What the field holds unless somebody has typed. */
   shown: string;
 }
@@ -103,7 +105,10 @@ export class LinksPanel {
       const link = links[place];
       const { field, up, open, remove, shown } = elements;
       elements.shown = link?.text ?? '';
-      if (field.value === shown) field.value = elements.shown;
+      if (field.value === shown) {
+        field.value = elements.shown;
+        elements.undoEndsAt(elements.shown);
+      }
       field.ariaLabel = link ? `Link ${place + 1}` : 'New link';
       field.placeholder = link ? '' : 'Add a link';
       const address = link && openingOf(link);
@@ -123,7 +128,7 @@ export class LinksPanel {
     const open = tool('a', 'external', 'Open');
     Object.assign(open, { target: '_blank', rel: 'noopener noreferrer', tabIndex: 0 });
     const row = make('div', 'link_row', up, field, open, remove);
-    const elements = { row, field, up, open, remove, shown: '' };
+    const elements = { row, field, up, open, remove, undoEndsAt: limitUndo(field), shown: '' };
     const place = () => this.elements.indexOf(elements);
 
     up.addEventListener('click', () => {

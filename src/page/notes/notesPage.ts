@@ -1,6 +1,7 @@
 /** The editor of notes on a page of its own, for native hosts, which drive it by these functions. */
 import { byId } from '../dom.ts';
 import { setLook } from '../dress.ts';
+import { keepUndoInField } from '../keys/fieldUndo.ts';
 import { toStored } from './noteText.ts';
 import type { RichText } from './richText.ts';
 
@@ -9,6 +10,7 @@ let editor: RichText | undefined;
 let wish: symbol | undefined;
 
 setLook(document.documentElement);
+keepUndoInField();
 
 Object.assign(globalThis, {
   /** Puts the editor in the place of the text area, and tells when it is there. */

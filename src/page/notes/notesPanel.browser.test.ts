@@ -74,6 +74,13 @@ test('reading a note writes nothing, also when the panel closes before the edito
   ]);
 });
 
+test('undo in the field of a search takes back nothing in the note', async () => {
+  await openNote();
+  await userEvent.keyboard(' two{Control>}f{/Control}One{Control>}zzzz{/Control}');
+  expect(document.activeElement?.ariaLabel).toBe('Find');
+  expect(toStored(text()?.innerHTML ?? '')).toBe('<html><body><p>One two</p></body></html>');
+});
+
 test('a press beside the form of a link closes the form, and only the next one the note', async () => {
   await openNote();
   await userEvent.click(document.querySelector('.jodit-toolbar-button_link button') as Element);

@@ -1,4 +1,3 @@
-import { letterOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
@@ -36,14 +35,17 @@ function fillList(
   return list;
 }
 
+/** By these a closed list is used. */
+const CHOOSING = /^(Arrow.+|Page.+|Home|End|Tab|Enter|Escape| )$/;
+
 /**
- * After a choice by mouse the keys mean the map again: Ctrl+Z takes the choice back, and letters choose nothing else. No browser
- * tells that the list was closed without a choice, but an open one keeps its keys to itself.
+ * Once a list was opened by mouse, the keys mean the map again: Ctrl+Z takes a choice back, and letters make no other one. No
+ * browser tells that a list was closed without a choice, but an open one keeps its keys to itself.
  */
 function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
   let isByMouse = false;
   const giveBack = () => {
-    if (!isByMouse) return;
+    isByMouse = false;
     list.blur();
     mapGetsKeys();
   };
@@ -51,10 +53,15 @@ function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
     isByMouse = true;
   });
   list.addEventListener('keydown', (event) => {
-    if (letterOf(event)?.trim()) giveBack();
-    isByMouse = false;
+    if (CHOOSING.test(event.key)) isByMouse = false;
+    if (!isByMouse) return;
+    giveBack();
+    // The map may open its text box now, in which the browser then writes the letter.
+    document.activeElement?.dispatchEvent(new KeyboardEvent(event.type, event));
   });
-  list.addEventListener('change', giveBack);
+  list.addEventListener('change', () => {
+    if (isByMouse) giveBack();
+  });
 }
 
 export function buildFontPanel(panels: Panels, colours: ColourPickers, mapGetsKeys: () => void): Prepare {

@@ -134,9 +134,12 @@ test('after a list of sizes was opened by mouse, letters mean the map and choose
   await userEvent.click(sizes);
   await userEvent.selectOptions(sizes, '24');
   expect(document.activeElement?.id).toBe('hidden-input');
+  const onMap = new Promise<string>((tell) => {
+    window.addEventListener('keydown', ({ key }) => tell(key), { once: true });
+  });
   await userEvent.click(sizes);
   await userEvent.keyboard('{Escape}1');
-  expect(document.activeElement?.id).toBe('hidden-input');
+  expect(await onMap).toBe('1');
   expect(sizes.value).toBe('24');
 });
 

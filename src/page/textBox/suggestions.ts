@@ -1,6 +1,6 @@
 import { make } from '../dom.ts';
+import { typeText } from '../keys/fieldUndo.ts';
 import { speak } from '../spoken.ts';
-import { typeText } from './undo.ts';
 
 const PAUSE = 200;
 const SHORTEST = 2;

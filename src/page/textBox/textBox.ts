@@ -2,12 +2,12 @@ import { isComposing } from '../../foundation/composing.ts';
 import { keyOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
+import { limitUndo, typeText } from '../keys/fieldUndo.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
 import { selectedBox } from '../panels/place.ts';
 import { growWithText, type Place, placeOver } from './place.ts';
 import { Suggestions } from './suggestions.ts';
-import { limitUndo, typeText } from './undo.ts';
 
 /** Keys that end a text, and what they do on the map then. */
 const ENDINGS: Readonly<Record<string, () => void>> = {

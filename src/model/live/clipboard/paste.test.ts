@@ -6,6 +6,7 @@ import { fullMap, idOf } from '../../records/testing/fullMap.ts';
 import { changeCollapseTopic } from '../commands/collapse.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
+import { changeMapStyle } from '../commands/mapStyle.ts';
 import type { IMapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
@@ -69,6 +70,21 @@ test('a pasted branch keeps its shape, and several ones stand below each other',
   const shape = (root?: PTopic, below?: PTopic) =>
     root && below && String(below.box.center.minus(root.box.center));
   expect(shape(A, A1)).toBe(shape(topic('A'), topic('A1')));
+});
+
+test('a pasted topic stands as far from its topic as a typed one', () => {
+  const { map, topic } = openTestMap('C\n  A\n  B');
+  changeMapStyle(map, 27);
+  select(map, 'A');
+  const typed = createTopicByUser(map, PUserWantedTopicType.child);
+  copySelected(map);
+  select(map, 'B');
+  const [pasted] = added(map, () => pasteSelected(map)).topics;
+  const gaps = [typed, pasted].map(
+    (each) => (each?.box.rect.left ?? 0) - (each?.pTarent?.box.rect.right ?? 0),
+  );
+  expect(pasted?.parent).toBe(topic('B'));
+  expect(Math.abs((gaps[0] ?? 0) - (gaps[1] ?? 0)), String(gaps)).toBeLessThan(5);
 });
 
 test('lines between copied topics join the copies, lines to others keep their other end', () => {

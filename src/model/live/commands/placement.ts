@@ -6,7 +6,7 @@ import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
-import { heightBelow, isRoot, STEP } from '../room/column.ts';
+import { FROM_PARENT, heightBelow, isRoot, STEP } from '../room/column.ts';
 import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
 import { Change, spaceOfBranch } from '../room/space.ts';
 import { isOnOthers } from '../room/wayOffOthers.ts';
@@ -19,8 +19,6 @@ const SUBTOPIC = { gap: 70, step: STEP.sub };
 const CALLOUT = { aside: 5, step: 60, besideLine: 40 };
 const PASTED = { aside: 100, step: 80 };
 
-/** From the edge of the parent to a branch that comes to it. */
-const FROM_PARENT = 50;
 /** Between the edges of topics that stand beside or below each other. */
 const BETWEEN = 12;
 /** How often a floating topic looks for a free place on the screen. */

@@ -93,7 +93,7 @@ test('a topic goes to the next place of its new parent, and brings its branch al
   const places = ['B', 'A', 'A1'].map((name) => topic(name).box.center);
   const [F, B] = [topic('F'), topic('B')];
   expect(full_Switch_Topic_Parent(B, F)).toBe(true);
-  expect(Math.abs(B.box.rect.left - F.box.rect.right - 50)).toBeLessThan(1);
+  expect(Math.abs(B.box.rect.left - F.box.rect.right - 36)).toBeLessThan(1);
   expect(Math.abs(B.box.center.y - F.box.center.y + 60)).toBeLessThan(1);
   const values = [idOf('C'), '2', String(places[0]), expect.any(String), '2', idOf('F')];
   expect(lastStep(stack).slice(0, 2)).toEqual([191, [191, ...values]]);

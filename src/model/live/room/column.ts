@@ -6,6 +6,9 @@ import { MARGIN } from './space.ts';
 /** From the middle of a topic to that of the next one: of main topics, and of those below them. */
 export const STEP = { main: 60, sub: 40 };
 
+/** From the edge of a topic to the branches that come to it, as far as typed ones come to stand. */
+export const FROM_PARENT = 36;
+
 export const isRoot = (topic: PTopic): boolean => topic.isCentral || topic.isFloat;
 
 /** Where the middle of a topic comes to stand that goes on below another one of its parent. */
