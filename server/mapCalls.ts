@@ -17,12 +17,12 @@ import { DEFAULT_NAME, readPageAddress } from './titles.ts';
 export const LIST = '/UserSpace/Index';
 
 /** The page goes back to the list of maps. */
-const NOT_THERE = { error: 2 };
+export const NOT_THERE = { error: 2 };
 /** The map is open in another window, or was opened by force. */
-const HELD_ELSEWHERE = { error: 3 };
+export const HELD_ELSEWHERE = { error: 3 };
 export const DONE = { error: 0 };
 
-/** The page lacks something that the stored map has: it saves again when it has got that. */
+/** The page lacks something that the stored map has: it goes on when it has got that. */
 export const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
@@ -59,7 +59,6 @@ async function openShared({ maps, rooms, windows }: Service, key: string) {
     saved: textOfState(saved),
     now: Date.now(),
     rooms: savedRooms(await maps.head(key)),
-    isEmpty: room.pages.length === 0,
   };
 }
 

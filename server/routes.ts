@@ -48,7 +48,8 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/Editor/MapCreated', maps.mapCreated],
   ['POST', '/Editor/Save', maps.save, MOST_MAP_BYTES],
   ['POST', '/Editor/Exchange', exchange, inBase64(MOST_MESSAGE_BYTES)],
-  ['POST', '/Editor/BeginAgain', beginAgain, MOST_MAP_BYTES],
+  // The map comes back as it was sent, with what people had written in its room.
+  ['POST', '/Editor/BeginAgain', beginAgain, 2 * MOST_MAP_BYTES],
   ['POST', '/Editor/Discard', maps.discard],
   ['POST', '/Editor/Restore', maps.restore],
   ['POST', '/UserSpace/ForceOpen', maps.forceOpen],

@@ -1,54 +1,50 @@
 // A room can be lost: somebody has put an old copy of the data folder back, or removed its file. Its pages still hold
 // everything that was written there, so it begins again with them.
-import { SharedDocument, valuesSince } from '../../src/history/sharing/sharedDocument.ts';
 import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
-import { DONE, NOT_YET } from '../mapCalls.ts';
+import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
 import { linesOf } from '../store/mapLines.ts';
 import { parseObject, readMapText, savedRooms } from '../store/mapText.ts';
-import type { Room } from './room.ts';
-import { isSameRoom, readRooms, readState, type SavedRoom } from './states.ts';
+import { knows, MOST_ROOMS, readRooms, readState, type SavedRoom, textOfState } from './states.ts';
 
 /**
- * For a page that knows all that the stored map holds. It brings the record from which everybody in its room had started,
- * `opened` with the rooms whose work was in that, and in `last` the last one in the map that it has just found here. When
- * there is no map, that record takes its place, and the page looks again.
+ * For a page whose room is gone. It tells how much it knows of that, brings the record from which everybody there had
+ * started, and `opened`, the rooms whose work was in that. The room is there again when the page knows all that is stored,
+ * and nobody works on it; or else the page is to open the map that is there. `kept` is what the service still has of
+ * the room's values, and `isOlder` tells that somebody has put an older map back.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
-  const { maps, rooms, turns } = call.service;
+  const { maps, rooms, turns, windows } = call.service;
   const key = readId(call.query('mapKey'));
   const end = call.text.indexOf('\n');
   const said = parseObject(call.text.slice(0, end));
   const id = readId(String(said.room));
   if (!key || !id) throw new Refusal(400, 'The request names no room of a map.');
-  const opened = readRooms(said.opened);
+  const opened = readRooms(said.opened).filter(({ room }) => room !== id);
   return turns.take(key, async () => {
     const before = await maps.head(key);
-    if (!before) {
-      const map = readMapText(call.text.slice(end));
-      await maps.bringBack(key, linesOf({ ...map, shared: opened }));
-      return NOT_YET;
-    }
-    const room = await rooms.find(key);
-    if (room?.id === id) return DONE;
-    const last = savedRooms(before).at(-1);
-    if (!isSameRoom(last, readRooms(said.last).at(-1))) return NOT_YET;
-    const map = readMapText(call.text.slice(end), () => before.name);
-    const isSavedSince = last?.room === id;
-    const isOlder = !isSavedSince && !isSameRoom(last, opened.at(-1));
+    const map = readMapText(call.text.slice(end), (name) => before?.name ?? name);
     const begun = { ...before, ...map, shared: opened };
+    if (!before) await maps.bringBack(key, linesOf(begun));
+    if (!maps.isThere(key)) return { ...NOT_THERE, isDeleted: true };
+    const stored = savedRooms(before ?? begun);
+    const saved = stored.find(({ room }) => room === id)?.state ?? '';
+    const room = await rooms.find(key);
+    if (room?.id === id) return { ...DONE, saved, kept: textOfState(room.state), isOlder: false };
+    if (!room && (await windows.isHeld(key))) return HELD_ELSEWHERE;
+    // Pages from before an update name the last saved room instead, which they know.
+    const knowsAll = holds(readRooms([...opened, said, said.last]), stored.at(-1));
+    // Once the map has forgotten its first rooms, one that is missing there tells nothing.
+    const isOlder = !holds(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
+    const isFree = isOlder || !room?.pages.length;
+    if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };
     if (isOlder) await maps.replace(key, begun);
-    const updates = room ? [newsIn(room, opened)] : [];
-    await rooms.beginAgain(key, { id, updates }, isSavedSince ? linesOf(begun) : undefined);
-    return DONE;
+    await rooms.beginAgain(key, id, begun);
+    return { ...DONE, saved, kept: saved, isOlder };
   });
 }
 
-/** What people have written in the room that is there meanwhile, unless the map holds it. */
-function newsIn(room: Room, saved: readonly SavedRoom[]): Uint8Array {
-  const [all, news] = [new SharedDocument(), new SharedDocument()];
-  all.take(room.values);
-  news.write(valuesSince(all.doc, readState(saved.find(({ room: id }) => id === room.id)?.state ?? '')));
-  return news.since();
-}
+const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
+  !wanted ||
+  rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));

@@ -2,9 +2,9 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, type Turns } from '../store/files.ts';
-import { recordIn } from '../store/mapLines.ts';
+import { linesOf, recordIn } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import { savedRooms } from '../store/mapText.ts';
+import { type MapText, savedRooms } from '../store/mapText.ts';
 import { type Member, Room } from './room.ts';
 import { RoomFile, type StoredRoom } from './roomFile.ts';
 import { salvage } from './salvage.ts';
@@ -86,8 +86,7 @@ export class Rooms {
       // After a restart everybody comes back.
       return this.#add(key, { room, file, isAwaited: performance.now() - this.#started < PATIENCE });
     }
-    const known = saved.flatMap(({ state }) => [...readState(state)]);
-    return this.#begin(key, salvage(updates, new Map(known)));
+    return this.#begin(key, salvage(updates, saved));
   }
 
   /** A new room, with these values on top of the stored map. */
@@ -96,13 +95,15 @@ export class Rooms {
   }
 
   /**
-   * A room that was lost takes the place of the one that is there, with these values. `map` is the text of a map's file, with
-   * which everybody in it has started, unless that is the stored one.
+   * A room that was lost takes the place of the one that is there, with all that was written in that meanwhile. `map` is the
+   * one with which everybody in the lost room had started.
    */
-  async beginAgain(key: string, begun: StoredRoom, map?: string): Promise<void> {
+  async beginAgain(key: string, id: string, map: MapText): Promise<void> {
+    const there = await this.find(key);
+    const updates = there ? [salvage([there.values], savedRooms(map))] : [];
     // Its file stays until another one takes its place.
     await this.#close(key);
-    const open = await this.#fill(key, begun, map);
+    const open = await this.#fill(key, { id, updates }, linesOf(map));
     open.isAwaited = true;
   }
 

@@ -2,7 +2,7 @@
 import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, Item } from 'yjs';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
 import { readValue } from '../../src/history/sharing/values.ts';
-import type { State } from './states.ts';
+import { readState, type SavedRoom } from './states.ts';
 
 function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['structs'] {
   try {
@@ -12,19 +12,22 @@ function readUpdate(update: Uint8Array): ReturnType<typeof decodeUpdate>['struct
   }
 }
 
-/** The last values in these updates that the state does not know, as one update that builds on nothing. */
-export function salvage(updates: readonly Uint8Array[], known: State): Uint8Array {
+/** The last values in these updates that a stored map does not have, as one update that builds on nothing. */
+export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoom[]): Uint8Array {
+  const known = new Map(saved.flatMap(({ state }) => [...readState(state)]));
   /** A value that replaces another one doesn't name its key. */
   const keys = new Map<string, string>();
   const last = new Map<string, { time: number; written: unknown }>();
   for (const struct of updates.flatMap(readUpdate)) {
-    if (!(struct instanceof Item) || !(struct.content instanceof ContentAny)) continue;
-    const { id, origin, parentSub } = struct;
+    if (!(struct instanceof Item)) continue;
+    const { id, length, origin, parentSub, content } = struct;
     const key = parentSub ?? (origin && keys.get(`${origin.client} ${origin.clock}`));
-    const [written] = struct.content.arr;
+    if (!key) continue;
+    // Also those that were replaced: of these only the place is left, many in one.
+    for (let clock = id.clock; clock < id.clock + length; clock++) keys.set(`${id.client} ${clock}`, key);
+    const [written] = content instanceof ContentAny ? content.arr : [];
     const time = readValue(written)?.time;
-    if (!key || time === undefined) continue;
-    keys.set(`${id.client} ${id.clock}`, key);
+    if (time === undefined) continue;
     const isKnown = id.clock < (known.get(id.client) ?? 0);
     if (!isKnown && time >= (last.get(key)?.time ?? 0)) last.set(key, { time, written });
   }

@@ -41,6 +41,3 @@ const isSavedRoom = (written: unknown): written is SavedRoom =>
 /** Earlier versions have kept the last one alone. */
 export const readRooms = (written: unknown): readonly SavedRoom[] =>
   (Array.isArray(written) ? written : [written]).filter(isSavedRoom).slice(-MOST_ROOMS);
-
-export const isSameRoom = (a: SavedRoom | undefined, b: SavedRoom | undefined): boolean =>
-  a?.room === b?.room && a?.state === b?.state;

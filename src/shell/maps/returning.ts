@@ -2,10 +2,9 @@
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
  * map, or the service refuses what was written here. Whatever it is, the work goes on.
  */
-import { isForReading } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { CREATION_ID } from './route.ts';
-import type { Done, Reply } from './service/client.ts';
+import type { Done } from './service/client.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
@@ -18,7 +17,6 @@ const LONGEST_PAUSE = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
 const PATIENCE = 10_000;
 
-const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
 
@@ -35,50 +33,29 @@ export class Returning {
     const { controller, handover } = this.parts;
     for (let pause = FIRST_PAUSE; session.life.state === 'gone'; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
       const hasWork = controller.hasChanges || session.unsent.size > 0 || handover.isTyping;
-      const reply = await this.maps.ask(hasWork);
+      const reply = await this.maps.ask(hasWork, session);
       if (session.life.state !== 'gone') return;
-      if (reply.kind === 'done') await this.#comeBack(session, reply);
-      else if (reply.kind !== 'failed') {
-        if (!this.#isOnlyCopy(reply, hasWork)) return this.maps.turnAway(reply);
-        await this.#beginAgain(session);
-      }
+      const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
+      if (reply.kind === 'done') await this.#goOn(session, reply);
+      else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.turnAway(reply);
       await TimeStuff.delay(pause);
     }
   }
 
-  /** Then this page brings the map back. One that somebody has deleted goes, unless there is work on it here. */
-  #isOnlyCopy(reply: Exclude<Reply, Done>, hasWork: boolean): boolean {
-    if (isForReading(this.parts.settings) || reply.kind !== 'error' || reply.error !== NOT_THERE)
-      return false;
-    return hasWork || reply.record.isDeleted !== true;
-  }
-
-  async #comeBack(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, frontEnd, handover } = this.parts;
-    const way = session.findWayBack(reply.record._room_);
-    if (way === 'beginAgain' && !(await this.#beginAgain(session, reply.record._room_))) return;
-    while (way === 'openAnew' && !handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
+  /** In the room, if it is there again. */
+  async #goOn(session: SharingSession, reply: Done): Promise<void> {
+    const { controller, handover } = this.parts;
+    if (!reply.record._room_) {
+      session.life.meet('enter');
+      if (session.hasOwnWork) controller.noteUnsavedWork();
+      return;
+    }
+    while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
     if (session.life.state !== 'gone') return;
-    // Texts that give way to those of others are told after it.
-    if (session.isWorkLost) frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
-    if (way === 'openAnew') return this.#openAnew(session, reply);
-    session.life.meet('enter');
-    if (session.hasOwnWork) controller.noteUnsavedWork();
-  }
-
-  /** Not when somebody was faster, or the service cannot do it yet. */
-  async #beginAgain(session: SharingSession, found?: unknown): Promise<boolean> {
-    const { controller, service } = this.parts;
-    const { mapKey } = controller.identity;
-    const reply = await service.call('beginAgain', { mapKey }, await session.comeback(found));
-    return reply.kind === 'done' && !reply.record.again;
-  }
-
-  async #openAnew(session: SharingSession, reply: Done): Promise<void> {
     // All in one turn: no letter can fall between the two maps.
-    const goOn = this.parts.handover.putDown();
+    const takeUp = handover.putDown();
     await this.maps.share(reply, session);
-    goOn();
+    takeUp();
     await this.maps.takeUpWork();
   }
 

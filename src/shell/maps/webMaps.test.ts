@@ -4,8 +4,6 @@ import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
-import { Life } from './sharing/life.ts';
-import type { SharingSession } from './sharing/session.ts';
 
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
 const CREATE = '/Editor/Create/UGxhbg__';
@@ -193,44 +191,36 @@ test('an error while the map is written is told, and the next save goes on', asy
   expect(shell.requests.at(-1)?.call).toBe('Save');
 });
 
-const UNSENT = new Map([['a key', { text: 'a value' }]]);
+const DELETED = { error: 2, isDeleted: true };
+const ROOM = { id: 'r1', values: 'AAA=', saved: 'AA==', now: 0, rooms: [] };
 
 test.each([
   [
     'was deleted, and does not even come back for the work on it',
-    { error: 2, isDeleted: true },
-    UNSENT,
-    ['Load', 'Restore', 'Load', 'BeginAgain'],
+    true,
+    DELETED,
+    ['BeginAgain', 'Restore', 'BeginAgain'],
   ],
-  [
-    'was deleted, and nobody lacks it',
-    { error: 2, isDeleted: true },
-    new Map(),
-    ['Load'],
-    `${LIST}?deleted=k1`,
-  ],
-  ['is lost, so the page brings its own', { error: 2 }, new Map(), ['Load', 'BeginAgain']],
-  ['cannot be asked for yet', 'lost', UNSENT, ['Load']],
+  ['was deleted, and nobody lacks it', false, DELETED, ['BeginAgain'], `${LIST}?deleted=k1`],
+  ['is there again with what the page knows', false, { kept: 'AA==', saved: 'AA==' }, ['BeginAgain']],
+  ['has been changed by others', false, { again: true }, ['BeginAgain', 'Load']],
+  ['cannot be asked for yet', true, 'lost', ['BeginAgain']],
 ] as const)(
   'the room of an open map has ended, and the map %s',
-  async (_, Load, unsent, calls, place?: string) => {
-    const replies: Parameters<typeof openShell>[1] = { Load: stored('Plan') };
-    const shell = openShell(EDIT, replies);
+  async (_, hasWork, BeginAgain, calls, place?: string) => {
+    const Load = { ...stored('Plan'), _room_: ROOM };
+    const shell = openShell(EDIT, { Load, BeginAgain });
     await shell.web.beginFromQuery();
+    const { activeMap } = shell.controller;
+    const life = shell.sharing.sessionOf(activeMap)?.life;
+    if (hasWork) shell.controller.noteUnsavedWork();
     shell.requests.length = 0;
-    replies.Load = Load;
-    const life = new Life(() => {});
-    life.meet('enter');
-    life.meet('gone');
-    void shell.sharing.returning?.onGone({
-      life,
-      unsent,
-      comeback: async () => '',
-    } as unknown as SharingSession);
+    life?.meet('gone');
     await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls));
     await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []));
-    life.meet('leave');
-    expect(shell.controller.activeMap).not.toBeNull();
+    const isOther = calls.some((call) => call === 'Load');
+    await vi.waitFor(() => expect(shell.controller.activeMap === activeMap).toBe(!isOther));
+    shell.sharing.leave();
   },
 );
 

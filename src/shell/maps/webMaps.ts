@@ -146,11 +146,15 @@ export class WebMaps {
     if (settings.glassen === 1 && controller.activeMap) maybePositionReaderMenu(controller.activeMap);
   }
 
-  /** Asks for the stored map. One that somebody has deleted comes back when there is work for it here. */
-  async ask(hasWork: boolean): Promise<Reply> {
+  /**
+   * Asks for the stored map, or first for the room in which the page had it open. A map that somebody has deleted comes back
+   * when there is work for it here.
+   */
+  async ask(hasWork: boolean, before?: SharingSession): Promise<Reply> {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
-    const load = () => service.call('load', { mapKey, mapInstanceId, share: true });
+    const load = async () =>
+      (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true });
     const [reply, isWorkLeft] = await Promise.all([load(), sharing.isWorkLeft(mapKey)]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (!isDeleted || isForReading(settings) || !(hasWork || isWorkLeft)) return reply;

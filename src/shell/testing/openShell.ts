@@ -19,10 +19,16 @@ import { WebMaps } from '../maps/webMaps.ts';
 /** A record is the body of a good answer; a number is the status of a refusal; "lost" is no answer at all. */
 type FakeReply = object | number | 'lost' | 'loggedOut';
 
-/** No room is entered there. */
-const NO_BROWSER = { address: '', events: new EventTarget() } as unknown as Browser;
-
 const ORIGIN = 'https://maps.test';
+
+/** No line is ever laid there. */
+const NO_BROWSER = {
+  address: ORIGIN,
+  events: new EventTarget(),
+  WebSocket: class {
+    close() {}
+  },
+} as unknown as Browser;
 
 /** A real service in place of the replies, and the real history. */
 interface Surroundings {
@@ -41,7 +47,9 @@ export function openShell(
   const fetch = async (address: unknown, options?: RequestInit): Promise<Response> => {
     const url = new URL(String(address), ORIGIN);
     const call = url.pathname.split('/').at(-1) ?? '';
-    const body = options?.body ? JSON.parse(String(options.body)) : undefined;
+    // A map may follow what the page says of it.
+    const [said] = String(options?.body ?? '').split('\n');
+    const body = said && JSON.parse(said);
     requests.push({ call, query: Object.fromEntries(url.searchParams), ...(body && { body }) });
     const reply = replies[call] ?? {};
     if (reply === 'lost') throw new TypeError('Failed to fetch');

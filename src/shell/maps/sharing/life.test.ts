@@ -356,9 +356,9 @@ test('what somebody who came after a save brings back into an older copy still c
   await scene.stop();
   await putOldestBack(scene);
   await scene.run();
-  // A line opens before it is known that the room is gone.
-  const bringBack = () => cara.sharing.sessionOf(cara.controller.activeMap)?.prepareSave();
-  await vi.waitFor(async () => expect(await bringBack()).toBe(true), 10_000);
+  // The page may not have noticed yet that its room was gone.
+  const isBack = () => cara.sharing.sessionOf(cara.controller.activeMap)?.prepareSave();
+  await vi.waitFor(async () => expect(await isBack()).toBe(true), 20_000);
   scene.close('cara');
   await scene.stop();
   await scene.run();

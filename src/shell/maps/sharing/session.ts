@@ -14,25 +14,35 @@ import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
+import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
-import { readNews } from './roomNews.ts';
 import type { SharingParts } from './sharing.ts';
-import { isOlder, type WayBack, wayBack } from './wayBack.ts';
 
 export { isWorkLeft } from './leftBehind.ts';
 
 interface SessionParts extends SharingParts {
   readonly channel: LateChannel;
-  /** Who is there, or whether others have changed the map, may be different now. */
-  onCompany(): void;
   /** The room is no more. */
   onGone(): void;
 }
 
+/** What the service tells of a room when it opens a map. */
+export interface RoomNews {
+  readonly id: string;
+  /** All values, and what of them the stored map holds; both in Base64. */
+  readonly values: string;
+  readonly saved: string;
+  /** The service's clock, in milliseconds since 1970. */
+  readonly now: number;
+  /** Whose work the stored map holds. Only the service reads that. */
+  readonly rooms: unknown;
+}
+
+const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
@@ -50,8 +60,8 @@ export class SharingSession implements Others {
   #leftBehind: LeftBehind | undefined;
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
-  /** With what the room began, and whose work that held. */
-  #beginning: { readonly record: Blob; readonly rooms: readonly SavedRoom[] } | undefined;
+  /** With what the page began, and whose work that held. */
+  #beginning: { readonly record: Blob; readonly opened: unknown } | undefined;
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
   #glance: ReturnType<typeof setTimeout> | undefined;
@@ -59,10 +69,8 @@ export class SharingSession implements Others {
   #isChanged = false;
   /** How much of the values the stored map holds. */
   #saved = NOTHING;
-  /** It also lacks some of what this page began with. */
-  #isStoredOlder = false;
-  /** The service has lost something that it had confirmed. */
-  isWorkLost = false;
+  /** What the service still had of the values when the room was gone, and whether somebody had put an older map back. */
+  #remains = { kept: NOTHING, isOlder: false };
 
   constructor(
     readonly map: PMapDocument,
@@ -84,7 +92,7 @@ export class SharingSession implements Others {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
       this.#showWaiting();
-      parts.onCompany();
+      this.#tell();
     });
   }
 
@@ -108,15 +116,22 @@ export class SharingSession implements Others {
     return this.#others.length > 0;
   }
 
-  /** Others are in the map, or have changed it since it was saved. */
-  get isSharedWork(): boolean {
-    return this.#isChanged || this.isOngoing;
-  }
-
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
     const names = [this.parts.identity.user.name, ...this.#others.map(({ name }) => name)];
     return names.length > 1 ? [...new Set(names)].sort() : null;
+  }
+
+  /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
+  #tell(): void {
+    // Another map may be open by now.
+    if (this.life.state === 'left') return;
+    const { flags, frontEnd, identity } = this.parts;
+    const { names } = this;
+    const { user } = identity;
+    flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
+    identity.user = { ...user, color: personColors(names ?? [user.name]).get(user.name) ?? user.color };
+    frontEnd.onCollaborators(names);
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
@@ -130,17 +145,11 @@ export class SharingSession implements Others {
     this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
   }
 
-  /**
-   * Enters the room that the service has named, which has begun with this record, and takes over all that has been changed
-   * there. False when it has named none.
-   */
-  enter(mapKey: string, named: unknown, record: Blob): boolean {
-    const news = readNews(named);
-    if (!news) return false;
-    const { id, values, saved, now, rooms } = news;
+  /** Enters a room that has begun with this record, and takes over all that has been changed there. */
+  enter({ id, values, saved, now, rooms: opened }: RoomNews, record: string): void {
+    const { mapKey } = this.parts.identity;
     this.#room = id;
-    // Others may have saved the map since, but the room goes on with the record from before that.
-    this.#beginning = { record, rooms: rooms.filter(({ room }) => room !== id) };
+    this.#beginning = { record: new Blob([record]), opened };
     this.#hearClock(now);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
@@ -157,7 +166,6 @@ export class SharingSession implements Others {
       onClock: (now) => this.#hearClock(now),
     });
     this.life.meet('enter');
-    return true;
   }
 
   #hearClock(showed: number): void {
@@ -166,7 +174,7 @@ export class SharingSession implements Others {
 
   /** Does what the state asks for. */
   #turn(now: Life['asks'], before: Life['asks']): void {
-    const { browser, frontEnd, onCompany, onGone } = this.parts;
+    const { browser, frontEnd, onGone } = this.parts;
     this.#exchange?.turn();
     if (now.typing !== 'byLine') this.#company.forgetOthers();
     else if (before.typing !== 'byLine') {
@@ -176,37 +184,38 @@ export class SharingSession implements Others {
       if (browser.locks) void this.#takeUpMore();
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
-    onCompany();
-    if (this.life.state !== 'gone') return;
-    this.isWorkLost = false;
-    onGone();
+    this.#tell();
+    if (this.life.state === 'gone') onGone();
   }
 
-  /** What the page is to do without its room, when it is known what is there now. Lost work is to be sent again. */
-  findWayBack(named: unknown): WayBack {
-    const stored = readNews(named);
-    if (!stored || this.readOnly) return stored?.id === this.#room ? 'stay' : 'openAnew';
-    const there = new SharedDocument();
-    there.take(fromBase64(stored.values));
-    const present = new Map(there.values);
-    const saved = readState(stored.rooms.find(({ room }) => room === this.#room)?.state ?? '');
-    // What was confirmed there is told again, as if it had never arrived.
-    const lost = [...valuesSince(this.#document.doc, saved)].filter(
-      ([key, text]) => !this.unsent.has(key) && timeOf(present.get(key)) < timeOf(text),
+  /**
+   * The room is gone: asks the service to let it begin again with what this page knows. Answers nothing when the page has to
+   * open the map that is there, since others have gone on with it.
+   */
+  async beginAgain(): Promise<Reply | undefined> {
+    // Who only reads has nothing to bring.
+    if (this.readOnly || !this.#beginning) return undefined;
+    const { identity, service } = this.parts;
+    const { record, opened } = this.#beginning;
+    const said = `${JSON.stringify({ ...this.held, opened })}\n${await record.text()}`;
+    const reply = await service.call('beginAgain', { mapKey: identity.mapKey }, said);
+    if (reply.kind !== 'done') return reply;
+    const { again, saved, kept, isOlder } = reply.record;
+    this.#remains = { kept: readState(String(kept)), isOlder: isOlder === true };
+    if (again) return undefined;
+    this.#noteLost(new Map());
+    this.#knowSaved(readState(String(saved)));
+    return reply;
+  }
+
+  /** What the service had confirmed and has lost counts as never sent, unless it is there again. */
+  #noteLost(there: ReadonlyMap<string, unknown>): void {
+    const { kept, isOlder } = this.#remains;
+    const lost = [...valuesSince(this.#document.doc, kept)].filter(
+      ([key, text]) => !this.unsent.has(key) && timeOf(there.get(key)) < timeOf(text),
     );
     this.#leftBehind?.note(new Map(lost));
-    this.#knowSaved(saved);
-    const { rooms = [] } = this.#beginning ?? {};
-    this.#isStoredOlder = stored.id !== this.#room && isOlder(stored, rooms);
-    this.isWorkLost ||= this.#isStoredOlder || lost.length > 0;
-    return wayBack(stored, [...rooms, this.held], this.isWorkLost);
-  }
-
-  /** What the service needs to let the room begin again. */
-  async comeback(named: unknown): Promise<string> {
-    const { record, rooms: opened } = this.#beginning ?? {};
-    const last = readNews(named)?.rooms.at(-1);
-    return `${JSON.stringify({ room: this.#room, opened, last })}\n${await record?.text()}`;
+    if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
   }
 
   /** What was written there may be on topics that this page does not know yet. */
@@ -227,7 +236,8 @@ export class SharingSession implements Others {
 
   /** Brings along what the stored map lacks of an earlier room. */
   repeatFrom(earlier: SharingSession): void {
-    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#isStoredOlder);
+    if (!this.readOnly) earlier.#noteLost(new Map(this.#document.values));
+    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#remains.isOlder);
     // Or it would also come as if that page had closed.
     earlier.giveUp();
   }
@@ -253,7 +263,7 @@ export class SharingSession implements Others {
 
   #meetOthers(): void {
     for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
-    this.parts.onCompany();
+    this.#tell();
   }
 
   /** The stored map holds this much of the values. */
@@ -294,7 +304,7 @@ export class SharingSession implements Others {
   isSaved(state: string): void {
     this.#company.introduce({ saved: state });
     this.#knowSaved(readState(state));
-    this.parts.onCompany();
+    this.#tell();
   }
 
   /** What was written here, and may not have arrived in the room. */
@@ -304,10 +314,13 @@ export class SharingSession implements Others {
 
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
+    const { channel, flags, frontEnd } = this.parts;
     clearTimeout(this.#glance);
     this.#shared.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
-    this.parts.channel.lead(notShared);
+    channel.lead(notShared);
+    flags.global_CollaborationOngoing = false;
+    frontEnd.onCollaborators(null);
   }
 }

@@ -1,5 +1,4 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
-import { personColors } from '../../../foundation/personColor.ts';
 import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -8,7 +7,7 @@ import type { MapIdentity } from '../identity.ts';
 import type { Returning } from '../returning.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import type { SharingSession } from './session.ts';
+import type { RoomNews, SharingSession } from './session.ts';
 
 export interface SharingParts {
   readonly browser: Browser;
@@ -77,7 +76,6 @@ export class Sharing {
     const session: SharingSession = new SharingSession(map, {
       ...this.parts,
       channel: this.channelFor(map),
-      onCompany: () => this.#tell(session),
       onGone: () => void this.returning?.onGone(session),
     });
     this.#session = session;
@@ -86,28 +84,13 @@ export class Sharing {
 
   /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
   enter(session: SharingSession, news: unknown, record: string): void {
-    if (!session.enter(this.parts.identity.mapKey, news, new Blob([record]))) this.leave();
-  }
-
-  #tell(session: SharingSession): void {
-    if (session !== this.#session) return;
-    const { flags, identity, frontEnd } = this.parts;
-    flags.global_CollaborationOngoing = session.isSharedWork;
-    const { user } = identity;
-    identity.user = {
-      ...user,
-      color: personColors(session.names ?? [user.name]).get(user.name) ?? user.color,
-    };
-    frontEnd.onCollaborators(session.names);
+    if (news) session.enter(news as RoomNews, record);
+    else this.leave();
   }
 
   /** Another map takes the place of the shared one, or the page goes. */
   leave(): void {
-    const session = this.#session;
-    if (!session) return;
+    this.#session?.leave();
     this.#session = undefined;
-    session.leave();
-    this.parts.flags.global_CollaborationOngoing = false;
-    this.parts.frontEnd.onCollaborators(null);
   }
 }

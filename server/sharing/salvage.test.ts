@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest';
+import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { textOfValue } from '../../src/history/sharing/values.ts';
+import { salvage } from './salvage.ts';
+
+test('of a room that was written anew, also values are saved that had replaced others', () => {
+  const [room, left] = [new SharedDocument(), new SharedDocument()];
+  for (const time of [1, 2, 3]) {
+    const text = textOfValue({ time, page: 'a 1', kind: 1001, text: `version ${time}` });
+    room.write(new Map([['a key', text]]));
+  }
+  left.take(salvage([room.since()], []));
+  expect([...left.values]).toEqual([...room.values]);
+});
