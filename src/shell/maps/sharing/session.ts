@@ -179,7 +179,7 @@ export class SharingSession implements Others {
     if (now.typing !== 'byLine') this.#company.forgetOthers();
     else if (before.typing !== 'byLine') {
       this.#company.introduce({ name: this.parts.identity.user.name });
-      void bringPicturesBack(this.map, this.parts.service);
+      if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
       // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
       if (browser.locks) void this.#takeUpMore();
     }
