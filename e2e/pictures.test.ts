@@ -1,3 +1,5 @@
+import { readdir, rm } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { expect, test } from 'vitest';
 import { dropPicture, type Places } from './testing/drop.ts';
 import { call, openNewMap, ready } from './testing/editor.ts';
@@ -94,4 +96,22 @@ test('a picture that is dragged over the map to an open note becomes a part of t
   await drop(onMap);
   await expect.poll(async () => (await topics())[1]?.imageId).toBeTruthy();
   expect(await page.locator('#notes_panel').isVisible()).toBe(false);
+});
+
+test('a picture that the service has lost is there again when somebody who has seen it comes back', async () => {
+  const { page, service } = product;
+  await openNewMap(page);
+  await call(page, 'function', 'selectCentralTopic', '');
+  await page.click('#icon_library');
+  const buffer = await page.screenshot();
+  await page.setInputFiles('#emUploadTopicImage', { name: 'photo.png', mimeType: 'image/png', buffer });
+  await page.waitForSelector('#btnRemoveTopicImage:visible');
+  const { imurl } = await topicImage();
+  const isThere = async () => (await fetch(new URL(imurl, service.address))).ok;
+  expect(await isThere()).toBe(true);
+  await service.kill();
+  const pictures = resolve(service.dataFolder, 'pictures');
+  for (const name of await readdir(pictures)) await rm(resolve(pictures, name));
+  await service.run();
+  await expect.poll(isThere, { timeout: 15_000 }).toBe(true);
 });

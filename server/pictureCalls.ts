@@ -56,6 +56,13 @@ export async function download(call: Call): Promise<unknown> {
   return picture.bytes;
 }
 
+/** Tells a page which pictures of its map are not here, by their identifiers: it may still have them. */
+export async function findLacking(call: Call): Promise<unknown> {
+  const known = await call.service.pictures.ids();
+  const lacking = call.text.split(' ').filter((id) => !known.has(readId(id) ?? ''));
+  return { error: 0, lacking: lacking.join(' ') };
+}
+
 /** Pictures dragged from another map, or from the built-in ones, have an address of this very service. */
 async function ownPicture(call: Call, address: string): Promise<Buffer | undefined> {
   const { host } = call.request;

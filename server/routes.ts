@@ -67,6 +67,7 @@ export const ROUTES: readonly Route[] = [
   ['POST', '/Editor/UploadImageWithUrl', pictures.uploadFromAddress],
   ['POST', '/Editor/UploadImageWithData', pictures.uploadData, inBase64(MOST_PICTURE_BYTES)],
   ['GET', '/Editor/DownloadImage', pictures.download],
+  ['POST', '/Editor/LackingPictures', pictures.findLacking],
 
   ['POST', '/Editor/SocialSharePrepare', shares.prepareShare],
   ['POST', '/Editor/SocialShareUpload', shares.uploadShare, inBase64(shares.MOST_SHARE_BYTES)],

@@ -1,5 +1,5 @@
 // Builds everything that the service serves, and the service itself, into dist/.
-import { existsSync, readdirSync } from 'node:fs';
+import { readdirSync } from 'node:fs';
 import { mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, resolve } from 'node:path';
 import { build, type InlineConfig, runnerImport } from 'vite';
@@ -48,8 +48,6 @@ const STEPS: readonly Step[] = [
 ];
 
 async function keepScripts(pages: string): Promise<void> {
-  // A build that was cut off is no version.
-  if (!existsSync(`${pages}/${PAGE}`)) return;
   await rm(BEFORE, { recursive: true, force: true });
   await mkdir(BEFORE);
   await rename(`${pages}/assets`, `${BEFORE}/assets`);
@@ -145,9 +143,12 @@ async function buildService(output: string): Promise<void> {
 export async function buildAll(): Promise<void> {
   for (const { name, sources, output, run } of STEPS) {
     const hash = hashOf([...sources, 'tools/build.ts', 'package-lock.json']);
-    if (builtFrom(name, output) === hash) continue;
+    const before = builtFrom(name, output);
+    if (before === hash) continue;
     console.log(`Building ${output}`);
-    if (run === buildPages) await keepScripts(output);
+    // A build that is cut off is no version, and the next one begins anew.
+    markBuilt(name, '');
+    if (run === buildPages && before) await keepScripts(output);
     await rm(output, { recursive: true, force: true });
     await mkdir(output, { recursive: true });
     await run(output);

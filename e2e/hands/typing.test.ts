@@ -170,6 +170,16 @@ test('undo ends at the text with which the box was opened, and redo brings back 
   }
 });
 
+test('a tool and a row of its panel that are clicked twice do their work once, and letters go to the new topic', async () => {
+  const { page } = product;
+  await openNewMap(page);
+  await page.getByRole('button', { name: 'Insert' }).dblclick();
+  await page.getByRole('button', { name: 'Sub Topic' }).dblclick({ delay: 20 });
+  await page.keyboard.type('Shoes');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toEqual(['Plan', 'Shoes']);
+});
+
 test('letters that are typed on a boundary become a callout, which Escape or one undo takes back', async () => {
   const { page } = product;
   const { keyboard } = page;
@@ -186,6 +196,23 @@ test('letters that are typed on a boundary become a callout, which Escape or one
   await keyboard.press('Control+z');
   expect(await topicTexts(page)).toEqual(['C', 'F']);
 });
+
+test.each(['Control+Shift+B', 'Escape'])(
+  'what was made for the word of an input method goes when that is cancelled: after %s',
+  async (keys) => {
+    const { page } = product;
+    const map = await MapOnPage.open(page, 'C\nF');
+    const { compose } = await writerOn(page);
+    const { x, y } = await map.placeOf('F');
+    await page.mouse.click(x, y);
+    await page.keyboard.press(keys);
+    await compose('に');
+    expect(await topicTexts(page)).toHaveLength(3);
+    await compose('');
+    await page.mouse.click(...BESIDE);
+    expect(await topicTexts(page)).toEqual(['C', 'F']);
+  },
+);
 
 test('what a held key goes on writing after a text has ended joins no other text', async () => {
   const { page } = product;

@@ -91,13 +91,14 @@ export class SplineCurvedText {
     return this.bezier.pointOnBezier(t / 100);
   }
 
-  /** The ring around the lettering, for its height. The letters stand on the curve or hang below it. */
-  polygon(height: number, isAbove = this.forward): Point[] {
+  /** The ring around the lettering, for its height. The letters stand that far above the curve, or hang below it. */
+  polygon(height: number, isAbove = this.forward, lift = 0): Point[] {
     const side = isAbove ? -Math.PI / 2 : Math.PI / 2;
-    const far = this.points.map((p, i) => {
-      const angle = (this.angles[i] ?? 0) + side;
-      return new Point(p.x + height * Math.cos(angle), p.y + height * Math.sin(angle));
-    });
-    return [...this.points, ...far.reverse()];
+    const edge = (distance: number) =>
+      this.points.map((p, i) => {
+        const angle = (this.angles[i] ?? 0) + side;
+        return new Point(p.x + distance * Math.cos(angle), p.y + distance * Math.sin(angle));
+      });
+    return [...edge(lift), ...edge(lift + height).reverse()];
   }
 }

@@ -23,7 +23,8 @@ interface LateWebCloud extends Readonly<MachinaParts['webCloud']> {
   mapChanged(): void;
 }
 
-const NOT_LOADED = 'Sorry, but what looks things up could not be loaded. Please try again later.';
+const NOT_LOADED =
+  'Sorry, but what looks things up could not be loaded. Please try again, or reload the page.';
 
 /** Who has not pressed a key for so long has ended what he was typing. In milliseconds. */
 const REST = 1000;

@@ -233,6 +233,18 @@ describe('a topic that is dropped on another one', () => {
     }
   });
 
+  it('is seen where it hangs then, also beside a topic at the edge', () => {
+    const { press, drop, centerOf, tap, topic, viewport, comeToRest } = open();
+    const { box } = topic('B');
+    const { right, height } = viewport.visibleArea;
+    box.setPosition(new Point(right - box.rect.width - 5, height / 2));
+    press('F');
+    drop(centerOf('B'));
+    tap(centerOf('B').minus(new Point(30, 0)));
+    comeToRest();
+    expect(viewport.visibleArea.contains(topic('F').box.rect.RB)).toBe(true);
+  });
+
   it('hangs there at once with Shift, unless that one hangs on it', () => {
     const { press, drop, centerOf, steps, keys, topic, comeToRest } = open();
     keys.shift = true;

@@ -33,6 +33,8 @@ export abstract class TopicMoveState extends MovingState {
   protected reParent(values: DragTopicValues, target: PTopic): void {
     this.handMoveOver();
     switch_Topic_Parent(values, target);
+    // Its new place is not the one that was pointed at.
+    this.mapVC.bringIntoSight(values.lastSelected);
     this.finish();
   }
 }

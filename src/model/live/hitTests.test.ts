@@ -37,11 +37,12 @@ test('a collapse sign is hit beside its topic', () => {
   expect(hitAt(pin.plus(new Point(2, 5)))).toBe(topic('A'));
   expect(hitAt(pin.plus(new Point(200, 5)))).toBeNull();
   // A finger may miss a sign that is seen.
-  const aside = pin.plus(new Point(5, 30));
+  const aside = pin.plus(new Point(5, -15));
   map.ports.settings.actionWasFinger = true;
   expect(hitAt(aside)).toBeNull();
   selectionAdd(map, topic('A'));
   expect([hitAt(aside), hitAt(topic('A').box.center)]).toEqual([topic('A'), null]);
+  expect(hitAt(pin.plus(new Point(5, 36)))).toBeNull();
 });
 
 test('curve handles are hit on selected relationships only', () => {

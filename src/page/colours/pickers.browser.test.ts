@@ -26,6 +26,17 @@ test('a chosen swatch is sent once, with its opacity, and blocks the map only wh
   expect(isOpen('topic_shapes_panel')).toBe(true);
 });
 
+test('a second click neither closes the picker nor hits what a chosen swatch has covered', async () => {
+  await page.viewport(390, 844);
+  core.select({ topics: 1 });
+  await click('icon_topic_shapes');
+  await userEvent.dblClick(byId('topic_fill_color').querySelector('button') ?? document.body);
+  expect(picker()).not.toBeNull();
+  core.calls.length = 0;
+  await userEvent.dblClick(page.getByLabelText('#4a86e8'));
+  expect(core.calls).toEqual(['leaveBlockedState', 'changeFillColor 0x4a86e8ff']);
+});
+
 test.each([
   ['a press on the map', () => frontEnd.touchDown(true)],
   ['a press on another control', () => click('topic_shapes_panel', 'h2')],

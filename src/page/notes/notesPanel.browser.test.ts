@@ -50,6 +50,15 @@ test('a note that takes long is written on the way, and stays open', async () =>
   expect(isOpen('notes_panel')).toBe(true);
 });
 
+test('a save leaves the cursor in the note where it is', async () => {
+  await openNote();
+  await userEvent.keyboard(' two');
+  frontEnd.onProgressStarting('saving', false);
+  frontEnd.onProgressFinishing('saving', false);
+  await userEvent.keyboard(' three');
+  expect(text()?.textContent?.trim()).toBe('One two three');
+});
+
 test('reading a note writes nothing, also when the panel closes before the editor is there', async () => {
   await openNote();
   await userEvent.click(text() as Element);

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { make } from '../dom.ts';
+import '../styles/notes.css';
 import { toStored } from './noteText.ts';
 import { RichText } from './richText.ts';
 
@@ -65,6 +66,9 @@ test('undo leaves an older note as it was, with pictures that the service would 
 });
 
 const BACK = '{Shift>}{Tab}{/Shift}';
+const TOP = '{Control>}{Home}{/Control}';
+const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
+const LINES = '<table><tbody><tr><td>1</td></tr><tr><td width="60">Long words</td></tr></tbody></table>';
 
 test.each([
   ['a paragraph', '<p>One</p>', '{Tab}x', '<p style="margin-left: 40px;">Onex</p>'],
@@ -76,6 +80,22 @@ test.each([
     '<p>One</p>',
     '{Control>}{Shift>}*{/Shift}{/Control}x',
     '<ul><li>Onex</li></ul>',
+  ],
+  ['a line that joins a heading', '<h1>One</h1><p>two</p>', `${TOP}{End}{Delete}x`, '<h1>Onextwo</h1>'],
+  [
+    'a text over the end of a heading',
+    '<h1>One</h1><p>two</p>',
+    '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}x',
+    '<h1>Onxo</h1>',
+  ],
+  ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
+  ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
+  ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
+  [
+    'redo, which goes on where it was',
+    '<p>One two</p>',
+    '{ArrowLeft}{Shift>}{ArrowLeft}{/Shift}{Delete}{Control>}zy{/Control}x',
+    '<p>One txo</p>',
   ],
 ])('keys of a text processor work: %s', async (_, html, keys, after) => {
   write(html);
@@ -93,19 +113,63 @@ test.each([
   expect(text()).toBe(after);
 });
 
-const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
-
 test.each([
-  ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>be</p>'],
-  ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>be</li></ul>'],
-  ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1</td><td>2</td></tr></tbody></table>'],
-])('what is pasted becomes a part of %s', async (_, html, pasted, after) => {
+  ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>b!e</p>'],
+  ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
+  ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],
+  ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
+  ['an empty note, as a table', '<p><br></p>', ROW, `${ROW}<p>!</p>`],
+])('what is pasted becomes a part of %s, and one writes on behind it', async (_, html, pasted, after) => {
   write(html);
   await userEvent.keyboard('{ArrowLeft}');
   const clipboardData = new DataTransfer();
   clipboardData.setData('text/html', pasted);
   document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  await userEvent.keyboard('!');
   expect(text()).toBe(after);
+});
+
+test.each([
+  ['bold', 1, '$1', '<strong>$1</strong>'],
+  ['eraser', 1, '<em>$1</em>', '$1'],
+  ['ul', 1, '$1', '<ul><li>$1</li></ul>'],
+  ['paragraph h1 italic', 2, '$1', '<h1><em>$1</em></h1>'],
+])('%s: all marked cells change, in %d steps of undo', async (tools, steps, before, after) => {
+  const rowOf = (cell: string) => `<p>One</p>${ROW.replace(/(\d)/g, cell)}`;
+  write(rowOf(before));
+  const [first, second] = document.querySelectorAll('td');
+  await userEvent.dragAndDrop(first as Element, second as Element);
+  for (const tool of tools.split(' ')) await press(tool);
+  expect(text()).toBe(rowOf(after));
+  for (let step = 0; step < steps; step++) await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text()).toBe(rowOf(before));
+});
+
+test.each([
+  ['in the middle of its movement', 'td:last-child', 'tr'],
+  ['beside the table', 'p', '.jodit-wysiwyg'],
+])('cells stay marked when the mouse lets go %s', async (_, end, common) => {
+  write(`<p>One</p>${ROW}`);
+  const [first, second] = document.querySelectorAll('td');
+  const send = (target: Element | null | undefined, ...types: string[]) => {
+    const { x, y } = (target as Element).getBoundingClientRect();
+    for (const type of types) {
+      const Kind = type.startsWith('pointer') ? PointerEvent : MouseEvent;
+      target?.dispatchEvent(
+        new Kind(type, { clientX: x + 5, clientY: y + 5, bubbles: true, cancelable: true }),
+      );
+    }
+  };
+  // A hand is faster than a test that sends real ones.
+  send(first, 'pointerdown', 'mousedown');
+  send(second, 'pointermove', 'mousemove');
+  send(document.querySelector(end), 'pointerup', 'mouseup');
+  send(document.querySelector(common), 'click');
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  await userEvent.keyboard('{Control>}b{/Control}');
+  await userEvent.click(document.querySelector('p') as Element);
+  await userEvent.keyboard('{End}!');
+  expect(text()).toBe(`<p>One!</p>${ROW.replace(/(\d)/g, '<strong>$1</strong>')}`);
 });
 
 test('what is typed over marked cells goes into the first of them, not to the beginning of the note', async () => {

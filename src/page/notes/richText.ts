@@ -1,12 +1,15 @@
 /** The editor of formatted text that the page borrows, as the page needs it. Loaded with the first note. */
 import './richText.css';
+import { bindArrows } from './writing/arrows.ts';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
 import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
+import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
+import { joinLines } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
 import { mendLists } from './writing/lines.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
@@ -44,12 +47,15 @@ export class RichText {
     if (strip) this.sizes.observe(strip);
     finishWords(this.editor);
     separateSteps(this.editor);
+    joinLines(this.editor);
+    formatCells(this.editor);
     mendLists(this.editor);
     writeInMarkedCells(this.editor);
+    bindForms(this.editor, settings.popups, this.life.signal);
+    bindArrows(this.editor);
     bindKeys(this.editor);
     this.pictures = new Pictures(this.editor, settings.keepPicture);
     bindExchange(this.editor, this.pictures);
-    bindForms(this.editor, settings.popups, this.life.signal);
   }
 
   get html(): string {

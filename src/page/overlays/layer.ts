@@ -44,7 +44,8 @@ export function openLayer(name: string, className: string, ...content: Node[]): 
 
 export function closeLayer(layer: HTMLDialogElement): void {
   // Closing gives the keyboard back to whoever had it. With a text selected in the layer, the cursor would stay here.
-  document.getSelection()?.removeAllRanges();
+  const selection = document.getSelection();
+  if (selection?.anchorNode && layer.contains(selection.anchorNode)) selection.removeAllRanges();
   layer.close();
   layer.remove();
 }

@@ -1,6 +1,7 @@
 import { backend } from '../backend.ts';
 import { byId, find } from '../dom.ts';
 import { enter, isAtControl } from '../keys/focus.ts';
+import { oneClickIsEnough } from '../keys/secondClicks.ts';
 import { OPENINGS, type Opener, type Opening, type PanelId } from './openings.ts';
 import { moveBeside, moveMapBack, showItemBeside } from './place.ts';
 
@@ -129,6 +130,7 @@ export class Panels {
     const list = this.list;
     this.list = null;
     if (!list) return;
+    oneClickIsEnough();
     const hadKeyboard = byId(list.id).contains(document.activeElement);
     this.conceal(list);
     if (hadKeyboard) list.opener?.focus();
@@ -162,6 +164,7 @@ export class Panels {
     const element = byId(panel);
     element.hidden = false;
     opener.ariaExpanded = 'true';
+    oneClickIsEnough();
     const isForItems = shows !== undefined || (inside && this.main?.isForItems);
     const open = { id: panel, opener, byKeyboard, blocksMap, isForItems };
     if (inside) this.list = open;

@@ -17,7 +17,8 @@ const TOOLS: Readonly<Record<string, (cutOut: CutOut) => void>> = {
   reset: (cutOut) => cutOut.reset(),
 };
 
-const NOT_LOADED = 'Sorry, but this picture cannot be loaded for editing.';
+const NOT_LOADED =
+  'Sorry, but this picture cannot be loaded for editing. Please try again, or reload the page.';
 const NOT_DRAWN = 'Sorry, but the browser cannot draw a picture of this size.';
 
 /** Cuts, turns and mirrors a picture, and changes its colours. It stays open until what it has made is stored. */

@@ -1,10 +1,10 @@
 import { backend } from '../backend.ts';
 import { find, show } from '../dom.ts';
 import { enter } from '../keys/focus.ts';
+import { oneClickIsEnough } from '../keys/secondClicks.ts';
 import type { Page } from '../page.ts';
 import { speak } from '../spoken.ts';
 import { leaveModes } from './modes.ts';
-import { oneClickIsEnough } from './secondClicks.ts';
 
 /** At most one of them stands at the left edge. */
 const BARS = ['menu', 'menu_presentation', 'menu_presentation_2d', 'menu_presentation_3d'] as const;

@@ -1,7 +1,7 @@
 /** The two buttons that present the map in a way of its own as long as they are on. */
 import { backend } from '../backend.ts';
 import { find } from '../dom.ts';
-import { oneClickIsEnough } from './secondClicks.ts';
+import { oneClickIsEnough } from '../keys/secondClicks.ts';
 
 const MODES = {
   icon_creation_presentation: {

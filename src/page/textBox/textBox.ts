@@ -107,6 +107,8 @@ export class TextBox {
       const { value } = this.area;
       this.rest();
       this.suggestions?.close();
+      // The input method was cancelled: what was made for its word goes.
+      if (isBegun && value === text) backend.machinaQuit();
       backend.submitText(value);
       this.ideaChanged(value);
       // The keyboard on the screen goes with the box.

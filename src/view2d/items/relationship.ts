@@ -101,8 +101,7 @@ function drawLabel(pen: Pen, relationship: PRelationship): void {
   const { web, alpha } = inkOf(textNode.fontColor.getValue());
   const { font, characters } = label.measure();
   const line = label.line();
-  const lift = line.baseline === 'top' ? label.lift : -label.lift;
-  const write = (text: string, { x, y }: Point, angle: number) => {
+  const write = (text: string, { x, y }: Point, angle: number, lift = 0) => {
     pen.turnAt(x, y, angle);
     pen.fillText(text, x, y + lift, web, font);
     pen.inMap();
@@ -113,9 +112,10 @@ function drawLabel(pen: Pen, relationship: PRelationship): void {
   pen.alignText(isCurved ? 'start' : line.align, line.baseline);
   if (isCurved) {
     const { points, angles } = label.curve();
+    const lift = line.baseline === 'top' ? label.lift : -label.lift;
     characters.forEach((character, i) => {
       const point = points[i];
-      if (point) write(character, point, angles[i] ?? 0);
+      if (point) write(character, point, angles[i] ?? 0, lift);
     });
   } else write(label.text, line.anchor, line.angle);
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { isPointInPolygon } from '../../../foundation/hull.ts';
+import { QLineF } from '../../../foundation/line.ts';
 import { Point } from '../../../foundation/point.ts';
 import { isThrough } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
@@ -52,28 +53,82 @@ test('a label without room on its line stands straight beside it', () => {
   expect(covered(line)).toEqual([]);
 });
 
-const { elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
+const { bezierLineShape, straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } =
+  ERelationshipShape;
+
+/** From a label to its own line. */
+function distanceToLine(line: PRelationship): number {
+  const ring = line.label.area();
+  const edges = ring.map((corner, i) => new QLineF(ring.at(i - 1), corner)).filter(({ isNull }) => !isNull);
+  const points = line.getPolyLine().flatMap((to, i, corners) => {
+    const from = corners[i - 1] ?? to;
+    const count = Math.ceil(from.distanceTo(to));
+    return Array.from({ length: count }, (_, step) => from.plus(to.minus(from).times(step / count)));
+  });
+  const fromPoint = (point: Point) => Math.min(...edges.map((edge) => edge.distanceToPoint(point)));
+  return Math.min(...points.map((point) => (isPointInPolygon(ring, point) ? 0 : fromPoint(point))));
+}
 
 test.each([
-  [elbowLineShape, 'a\nb'],
-  [angledLineShape, 'M\n  A\n    a\n  B\n    b'],
-  [normalAngledLineShape, 'M\n  A\n    a\n  B\n    b'],
-])('a label is not crossed by its own line where that turns: shape %i', (shape, outline) => {
-  const { map, topic } = openTestMap(outline);
+  ['curved', bezierLineShape],
+  ['straight', straightLineShape],
+  ['elbow', elbowLineShape],
+  ['angled', angledLineShape],
+  ['level and upright', normalAngledLineShape],
+])('a label keeps off its own line: %s', (_, shape) => {
+  const { map, topic } = openTestMap('a\nb');
   const line = createRelation(map, topic('a'), topic('b'));
   if (!line) throw new Error('No relationship');
   line.relationshipShape.setValue(shape);
-  write(line, 'on these');
-  const ring = line.label.area();
-  const middle = RectF.around(...(ring as [Point])).getCenter();
-  // The text stands on its line, which so runs along one side of the ring.
-  const inside = ring.map((corner) => corner.plus(middle.minus(corner).times(0.2)));
-  const isCrossed = line.getPolyLine().some((to, i, corners) => {
-    const from = corners[i - 1] ?? to;
-    const along = Array.from({ length: 50 }, (_, step) => from.plus(to.minus(from).times(step / 50)));
-    return along.some((point) => isPointInPolygon(inside, point));
-  });
-  expect(isCrossed).toBe(false);
+  const handles = [
+    [],
+    [
+      [-80, -200],
+      [300, 90],
+    ],
+    [
+      [250, 10],
+      [-250, 10],
+    ],
+    [
+      [90, 260],
+      [-30, 40],
+    ],
+  ];
+  for (const distance of [120, 400]) {
+    for (let turn = 0; turn < 16; turn++) {
+      const angle = (turn * Math.PI) / 8;
+      const end = new Point(distance * Math.cos(angle), distance * Math.sin(angle));
+      topic('b').box.setCenter(topic('a').box.center.plus(end));
+      for (const [first, second] of handles) {
+        for (const [cp, [x = 0, y = 0] = []] of [
+          [1, first],
+          [2, second],
+        ] as const) {
+          const { center } = topic(cp === 1 ? 'a' : 'b').box;
+          if (first) line.setCP(cp, center.plus(new Point(x, y)));
+          else line.setCPAutomatic(cp, true);
+        }
+        write(line, `bring ${turn}`);
+        expect(distanceToLine(line), `${distance} ${turn} ${first}`).toBeGreaterThan(1.9);
+      }
+    }
+  }
+});
+
+test('a label goes along its line where something large hides the middle of it', () => {
+  const { map, topic } = openTestMap('M\nA\nB');
+  changeText(topic('M'), 'Summer party');
+  topic('M').font.size.setValue(150);
+  topic('M').box.setCenter(new Point(0, 10));
+  // Lines as long as this one are not led around texts.
+  topic('A').box.setCenter(new Point(-800, 0));
+  topic('B').box.setCenter(new Point(800, 20));
+  const line = createRelation(map, topic('A'), topic('B'));
+  if (!line) throw new Error('No relationship');
+  line.relationshipShape.setValue(normalAngledLineShape);
+  write(line, 'see also');
+  expect(covered(line)).toEqual([]);
 });
 
 test('a label looks for room again when the picture of a topic has come', async () => {

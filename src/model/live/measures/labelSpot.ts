@@ -1,8 +1,9 @@
 /** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { isThrough } from '../../../foundation/polyline.ts';
+import { closestPoint, isThrough, lengthOf } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { TextRect } from '../../../foundation/textRect.ts';
 import { tiePath } from '../../../foundation/ties.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PMapDocument } from '../map.ts';
@@ -42,6 +43,8 @@ const OVER = { tie: 40, relationship: 15 };
 const STRETCHES = 8;
 /** How near a label comes to other texts, in map units: on its line it may touch them. */
 const NEAR = { onLine: -1, beside: 3 };
+/** How near its own line may come to it from elsewhere. */
+const NEAR_ITSELF = 2;
 
 /** What of the map counts for a label. */
 export function aroundLabel({ label }: PRelationship, line: readonly MapPoint[]): RectF {
@@ -78,7 +81,7 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
     let overTie: LabelSpot | null | undefined;
     for (const spot of spotsOnLine(label)) {
       const ring = label.area(spot);
-      if (!isFree(ring, NEAR.onLine)) continue;
+      if (!isFree(ring, NEAR.onLine) || comesBack(line, ring, label, spot)) continue;
       const ties = tiesIn(relationship.map, RectF.around(...(ring as [Point])));
       if (!ties.some((tie) => tie.some((part) => isThrough(ring, part)))) return spot;
       if (overTie === undefined) overTie = spot;
@@ -93,7 +96,7 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
   for (const { beside, gap } of placesBeside(relationship, line)) {
     const area = label.area({ beside });
     const box = RectF.around(...(area as [Point]));
-    if (!isFree(area, NEAR.beside) || isThrough(line, box)) continue;
+    if (!isFree(area, NEAR.beside) || isThrough(line, box.grownBy(NEAR_ITSELF))) continue;
     const ties = tiesNear.filter((tie) => tie.some((part) => part.isIntersecting(box))).length;
     const crossed =
       OVER.tie * ties + OVER.relationship * lines.filter((other) => isThrough(other, box)).length;
@@ -103,6 +106,29 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
     least = cost;
   }
   return best;
+}
+
+/** A line that turns sharply may come back to the text that stands at a piece of it. */
+function comesBack(
+  line: readonly MapPoint[],
+  ring: readonly MapPoint[],
+  label: RelationshipLabel,
+  spot: LabelSpot | null,
+): boolean {
+  if (label.isCurved) {
+    const around = RectF.around(...(ring as [Point])).grownBy(NEAR_ITSELF);
+    const edge = [...ring, ...ring.slice(0, 1)];
+    const isNear = (point: MapPoint) =>
+      isPointInPolygon(ring, point) || closestPoint(edge, point, NEAR_ITSELF) !== null;
+    return line.some((point) => around.contains(point) && isNear(point));
+  }
+  const { anchor, angle } = label.line(spot);
+  const asTextSees = (point: MapPoint) => {
+    const { x, y } = point.minus(anchor);
+    return TextRect.vectorPlusAngle(x, y, -angle);
+  };
+  const box = RectF.around(...(ring.map(asTextSees) as [Point]));
+  return isThrough(line.map(asTextSees), box.grownBy(NEAR_ITSELF));
 }
 
 /** The middle of the line comes first, and is nothing special. */
@@ -167,10 +193,14 @@ function* placesBeside(
   }
 }
 
-/** Curves have many corners, so that the share of these is near enough to that of the length. */
+/** After that part of the line's length. */
 function pointAlong(line: readonly MapPoint[], part: number): MapPoint {
-  const place = part * (line.length - 1);
-  const [from, to] = [line[Math.floor(place)], line[Math.ceil(place)]];
-  if (!from || !to) return new Point();
-  return from.plus(to.minus(from).times(place % 1));
+  let left = part * lengthOf(line);
+  for (const [i, to] of line.entries()) {
+    const from = line[i - 1] ?? to;
+    const piece = from.distanceTo(to);
+    if (left <= piece && piece > 0) return from.plus(to.minus(from).times(left / piece));
+    left -= piece;
+  }
+  return line.at(-1) ?? new Point();
 }

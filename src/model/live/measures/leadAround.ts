@@ -17,7 +17,7 @@ const REACH = 260;
 /** From a line that is led around texts to those beside it. */
 const CLEAR = 8;
 /** From the middle of a line to the texts beside it: its label may stand on either side. */
-const LABEL = 16;
+const LABEL = 19;
 /** Ends may be round, and then the line begins a little inside their boxes. */
 const INSIDE = -3;
 

@@ -7,8 +7,10 @@ import { TextRect } from '../../../foundation/textRect.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import { lineWidth } from './penWidths.ts';
-import { getWebFont, pointsOf } from './webFont.ts';
+import { getWebFont, POINT, pointsOf } from './webFont.ts';
 
+/** Between a text and the edge of its own line, in map units: the tail of a "g" hangs a little below the others. */
+const FROM_LINE = 3;
 /** Room after each character of a label along a curve, in sizes of its font. */
 const LETTER_SPACE = 0.15;
 /** The cosine of the largest turn between the letters of a text that is still read at a glance. */
@@ -16,12 +18,12 @@ const CALM = 0.5;
 
 interface Measures {
   readonly font: string;
-  /** The font's size, which also serves as the height of the text. */
+  /** In map units, as all measures here. */
   readonly height: number;
   readonly width: number;
   /** What a reader takes for one character. */
   readonly characters: readonly string[];
-  /** Width of the text before each character, and of the whole; only for a label along a curve. */
+  /** Width of the text before each character, and of the whole, with room between them; only for a label along a curve. */
   readonly widths: readonly number[];
 }
 
@@ -70,8 +72,10 @@ export class RelationshipLabel {
     const font = getWebFont(textNode.font);
     const widthOf = (text: string) => (text ? map.ports.measurer.measureTextWithFont(text, font) : 0);
     const characters = Array.from(new Intl.Segmenter().segment(this.text), ({ segment }) => segment);
-    const widths = this.isCurved ? prefixes(characters).map(widthOf) : [];
-    return { font, height: pointsOf(textNode.font), width: widthOf(this.text), characters, widths };
+    const size = pointsOf(textNode.font);
+    const spaced = (before: string, i: number) => widthOf(before) + i * size * LETTER_SPACE;
+    const widths = this.isCurved ? prefixes(characters).map(spaced) : [];
+    return { font, height: size * POINT, width: widthOf(this.text), characters, widths };
   }
 
   /** Hebrew and Arabic letters don't come from left to right one by one, and many are joined: they stay in one line. */
@@ -83,7 +87,7 @@ export class RelationshipLabel {
   /** Whether the text is no longer than its line, and neither runs over a corner nor curls round a tight bend. */
   get hasRoomOnLine(): boolean {
     if (!this.isCurved)
-      return lengthOf(this.piece ?? this.relationship.getPolyLine()) >= this.measure().width;
+      return lengthOf(this.piece ?? this.relationship.getPolyLine()) >= this.measure().width + 2 * FROM_LINE;
     const { length, angles, width } = this.curve(null);
     const [first = 0] = angles;
     return length >= width && angles.every((angle) => Math.cos(angle - first) > CALM);
@@ -96,10 +100,12 @@ export class RelationshipLabel {
       return { anchor, angle: 0, align: 'center', baseline: 'bottom' };
     }
     const line = this.onLine();
-    return spot?.isTurned ? { ...line, baseline: line.baseline === 'top' ? 'bottom' : 'top' } : line;
+    const isBelow = (line.baseline === 'top') !== Boolean(spot?.isTurned);
+    const lift = TextRect.vectorPlusAngle(0, isBelow ? this.lift : -this.lift, line.angle);
+    return { ...line, anchor: line.anchor.plus(lift), baseline: isBelow ? 'top' : 'bottom' };
   }
 
-  /** On the middle of the line. */
+  /** At the middle of the line, and right on it. */
   private onLine(): LabelLine {
     const { piece, relationship } = this;
     const { bezier } = relationship;
@@ -158,30 +164,29 @@ export class RelationshipLabel {
 
   /** Place and direction of each character of a label along a curve. */
   curve(spot = this.relationship.labelSpot): SplineCurvedText {
-    const { widths, height } = this.measure();
-    const spaced = widths.map((width, i) => width + i * height * LETTER_SPACE);
-    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, spaced, spot?.along);
+    const { widths } = this.measure();
+    return new SplineCurvedText(this.relationship.bezier, !this.runsBack, widths, spot?.along);
   }
 
-  /** The text stands on the line and not in it, half the line's width from its middle. */
+  /** From the middle of the line to the text that stands on it, or hangs below it. */
   get lift(): number {
-    return lineWidth(this.relationship.lineWidth.getValue()) / 2;
+    return lineWidth(this.relationship.lineWidth.getValue()) / 2 + FROM_LINE;
   }
 
-  /** The ring around the text, from the middle of the line. */
+  /** The ring around the text. */
   area(spot = this.relationship.labelSpot): MapPoint[] {
-    const { width, height: textHeight } = this.measure();
-    const height = textHeight + this.lift;
+    const { width, height } = this.measure();
     const line = this.line(spot);
-    if (this.isCurved && !spot?.beside) return this.curve(spot).polygon(height, line.baseline === 'bottom');
+    if (this.isCurved && !spot?.beside)
+      return this.curve(spot).polygon(height, line.baseline === 'bottom', this.lift);
     return TextRect.create(line.anchor, line.angle, line.align, line.baseline, width, height);
   }
 
   isHit(point: MapPoint): boolean {
     if (this.text === '') return false;
-    const { width, height, characters } = this.measure();
+    const { width, height, widths } = this.measure();
     // A text may be longer than its line, and goes on beyond the end.
-    const reach = width + height * (1 + LETTER_SPACE * characters.length);
+    const reach = (widths.at(-1) ?? width) + height + this.lift;
     const { bezier, labelSpot } = this.relationship;
     return (labelSpot !== null || bezier.isNear(point, reach)) && isPointInPolygon(this.area(), point);
   }

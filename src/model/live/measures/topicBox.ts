@@ -118,7 +118,9 @@ export class TopicBox extends TopicArea {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;
     const { x, y, width, height } = sign;
-    return new RectF(x - width, y, 3 * width, 3 * height).grownBy(reach).contains(point);
+    // The reach counts from the sign itself: what lies far below it is a tap beside.
+    const area = reach > 0 ? sign.grownBy(reach) : new RectF(x - width, y, 3 * width, 3 * height);
+    return area.contains(point);
   }
 
   /** The indicator under a point, or the image. */

@@ -36,7 +36,10 @@ export interface Editor {
   execCommand(command: string, shows?: boolean, value?: string): void;
   /** The settings; most of them are looked at whenever they count. */
   readonly o: object;
-  getInstance(name: 'Table', options: object): { getAllSelectedCells(): HTMLTableCellElement[] };
+  getInstance(
+    name: 'Table',
+    options: object,
+  ): { getAllSelectedCells(): HTMLTableCellElement[]; addSelection(cell: HTMLTableCellElement): void };
   readonly history: { clear(): void };
   readonly s: {
     readonly range: Range;
@@ -48,7 +51,7 @@ export interface Editor {
     selectRange(range: Range): void;
   };
   readonly e: {
-    on(events: string, listener: (...values: never[]) => unknown): void;
+    on(events: string, listener: (...values: never[]) => unknown, options?: { top: boolean }): void;
     fire(event: string): void;
   };
   synchronizeValues(): void;

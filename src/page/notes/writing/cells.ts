@@ -3,14 +3,48 @@ import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
 
 /** Cells that were marked one by one, or by drawing over them. */
-const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+export const markedCells = (editor: Editor) => editor.getInstance('Table', editor.o).getAllSelectedCells();
+
+export function markCells(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+  const table = editor.getInstance('Table', editor.o);
+  for (const cell of cells) if (cell.isConnected) table.addSelection(cell);
+}
+
+/** The borrowed editor leaves it for a moment in a cell over which the pointer moves. */
+const HELPER = 'div[style^="color:rgba(0,0,0,0.01)"]';
+
+/** The mouse lets go beside the table: the borrowed editor, which listens only there, would go on marking. */
+function endMarking(editor: Editor, { target }: MouseEvent): void {
+  const cells = markedCells(editor);
+  const last = cells.at(-1);
+  const table = last?.closest('table');
+  if (!last || !table || table.contains(target as Node)) return;
+  const { x, y } = last.getBoundingClientRect();
+  table.dispatchEvent(new MouseEvent('mouseup', { clientX: x + 1, clientY: y + 1 }));
+  // The click that follows at once would take the marks away.
+  if (cells.length > 1) setTimeout(() => goOnIn(editor, cells));
+}
 
 /** Marked cells leave the text without a cursor. What is typed or pasted then goes into the first of them. */
+function goOnIn(editor: Editor, cells: readonly HTMLTableCellElement[]): void {
+  const [first] = cells;
+  if (!first?.isConnected || cells.length < 2) return;
+  editor.s.setCursorIn(first);
+  markCells(editor, cells);
+}
+
 export function writeInMarkedCells(editor: Editor): void {
-  editor.editor.addEventListener('click', () => {
-    const [first, ...others] = markedCells(editor);
-    if (first && others.length > 0) editor.s.setCursorIn(first);
+  const { editor: text } = editor;
+  const letGo = (event: MouseEvent) => {
+    // Its end would count as a change, with which the marks go, and undo would bring it back.
+    for (const helper of text.querySelectorAll(HELPER)) helper.remove();
+    endMarking(editor, event);
+  };
+  text.addEventListener('mousedown', ({ target }) => {
+    const isInCell = target instanceof Element && target.closest('td, th');
+    if (isInCell) addEventListener('mouseup', letGo, { capture: true, once: true });
   });
+  text.addEventListener('click', () => goOnIn(editor, markedCells(editor)));
 }
 
 export function selectedCells(editor: Editor): { html: string; text: string } | undefined {

@@ -6,7 +6,7 @@ import { splitLines } from './lines.ts';
 
 const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
 /** They hold words, and can be parted and joined. */
-const LINES = 'h1, h2, h3, h4, h5, h6, li, p';
+export const LINES = 'h1, h2, h3, h4, h5, h6, li, p';
 
 /** Words that stand between blocks get a paragraph of their own. */
 function blocksIn(content: DocumentFragment): HTMLElement[] {
@@ -33,11 +33,11 @@ function itemsOf(block: HTMLElement): HTMLElement[] {
   return /^[OU]L$/.test(block.tagName) ? ([...block.children] as HTMLElement[]) : [make('li', '', block)];
 }
 
-const isEmpty = (element: Element) =>
+export const isEmpty = (element: Element | DocumentFragment) =>
   !withoutMarks(element.textContent) && !element.querySelector('img, li, table, hr');
 
 /** Two neighbours become one, if one of them is empty or both hold words; answers the last one that is left. */
-function join(first: Element, second: Element): Element {
+export function join(first: Element, second: Element): Element {
   if (isEmpty(second)) {
     second.remove();
     return first;
@@ -54,7 +54,7 @@ function join(first: Element, second: Element): Element {
 }
 
 /** Goes on writing where this mark stands. Long texts end out of sight. */
-function goTo({ s }: Editor, cursor: Element): void {
+function goTo({ s, editor: text }: Editor, cursor: Element): void {
   const { range } = s;
   // Browsers scroll only to what can be seen.
   cursor.textContent = '|';
@@ -63,6 +63,7 @@ function goTo({ s }: Editor, cursor: Element): void {
   range.collapse(true);
   cursor.remove();
   s.selectRange(range);
+  text.normalize();
 }
 
 /** Puts the mark where one would go on writing: into the last item of a list, and before the break of an empty line. */
@@ -83,10 +84,16 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
   const [first = line] = inserted;
   const last = inserted.at(-1) ?? line;
   const cursor = make('span');
-  addCursor(last, cursor);
   line.after(...inserted, behind);
   const joined = join(line, first);
-  join(last === first ? joined : last, behind);
+  if (last instanceof HTMLTableElement) {
+    // Beside its cells no text has a place.
+    if (isEmpty(behind)) behind.replaceChildren(make('br'));
+    behind.prepend(cursor);
+  } else {
+    addCursor(last, cursor);
+    join(last === first ? joined : last, behind);
+  }
   goTo(editor, cursor);
   editor.synchronizeValues();
 }

@@ -17,14 +17,18 @@ export function separateSteps({ e, editor: text, s }: Editor): void {
     if (!isTyping || !wasTyping) endStep(e);
     wasTyping = isTyping;
   };
-  // What is typed over a selection takes it away.
   const isAtCaret = () => s.range.collapsed;
-  text.addEventListener('compositionstart', () => begin(isAtCaret()));
+  /** What is typed over a selection takes it away, and goes on. */
+  const write = (isOver: boolean) => {
+    begin(!isOver);
+    wasTyping = true;
+  };
+  text.addEventListener('compositionstart', () => write(!isAtCaret()), true);
   text.addEventListener('beforeinput', ({ isComposing, inputType }) => {
     // What is dragged is taken away before it is inserted: that is one step.
     if (inputType === 'insertFromDrop') return;
     // An input method selects the word that it writes on.
-    begin(isComposing || isAtCaret());
+    write(!isComposing && !isAtCaret());
   });
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
   // Tab moves the item of a list. While Enter replaces what is selected, the borrowed editor notes no step.
@@ -32,5 +36,10 @@ export function separateSteps({ e, editor: text, s }: Editor): void {
   text.addEventListener('keydown', ({ key }) => isStep(key) && begin(false), true);
   // What is chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup', () => begin(false));
-  e.on('beforeCommand', (command: string) => begin(isAtCaret() && DELETING.test(command)));
+  // Redo finds the place of the cursor by counting, in a note that has each text in one piece.
+  e.on('afterCommand', () => text.normalize());
+  e.on('beforeCommand', (command: string) => {
+    // What replaces a selection takes it away first.
+    if (command !== 'delete') begin(isAtCaret() && DELETING.test(command));
+  });
 }

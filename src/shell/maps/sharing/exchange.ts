@@ -80,7 +80,7 @@ export class Exchange {
 
   /** Does what the state asks for. */
   turn(): void {
-    const { life, document } = this.parts;
+    const { life, document, leftBehind } = this.parts;
     if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
     if (life.asks.typing === 'later') {
       document.finish();
@@ -90,7 +90,8 @@ export class Exchange {
     }
     this.#line.open();
     if (life.asks.typing === 'byLine') void this.catchUp();
-    else this.#askIn(PULSE);
+    // Where no line opens, what was written meanwhile must not wait for the next pulse.
+    else this.#askIn(leftBehind?.unsent.size ? PAUSE : PULSE);
   }
 
   tellOfMe(states: Uint8Array): void {

@@ -262,6 +262,21 @@ test.concurrent('without WebSockets, a page that could not be closed hears of th
   await scene.end();
 });
 
+test.concurrent('without WebSockets, what was written while a room was gone arrives as soon as it is back', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  scene.close('ben');
+  scene.setLines('calls');
+  await scene.stop();
+  await loseRoom(scene);
+  await scene.run();
+  scene.write();
+  const { controller, sharing } = scene.pages.get('ada') as Page;
+  const session = sharing.sessionOf(controller.activeMap);
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 8000);
+  await scene.end();
+});
+
 test.each([
   ['saved more since the room was lost', loseRoom],
   ['gone on with an older copy', putOldestBack],

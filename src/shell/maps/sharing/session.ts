@@ -15,6 +15,7 @@ import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Reply } from '../service/client.ts';
+import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
 import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
@@ -178,6 +179,7 @@ export class SharingSession implements Others {
     if (now.typing !== 'byLine') this.#company.forgetOthers();
     else if (before.typing !== 'byLine') {
       this.#company.introduce({ name: this.parts.identity.user.name });
+      if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
       // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
       if (browser.locks) void this.#takeUpMore();
     }

@@ -1,0 +1,46 @@
+/** Arrows in tables. The browser goes where they lead, and shows that place. */
+import { isComposing } from '../../../foundation/composing.ts';
+import { type Editor, elementAt } from './borrowedEditor.ts';
+
+const CELL = 'td, th';
+
+/** Whether the cell has another line above or below that of the cursor, be it only for want of width. */
+function hasLine({ s }: Editor, cell: Element, isDown: boolean): boolean {
+  const [cursor] = s.range.getClientRects();
+  if (!cursor) return false;
+  const content = document.createRange();
+  content.selectNodeContents(cell);
+  return [...content.getClientRects()].some(({ top, height }) => {
+    const middle = top + height / 2;
+    return isDown ? middle > cursor.bottom : middle < cursor.top;
+  });
+}
+
+/** From there the arrow leads out of the table. */
+function goToEdge(editor: Editor, isDown: boolean): void {
+  const cells = elementAt(editor, 'table')?.querySelectorAll<HTMLElement>(CELL);
+  const edge = cells?.[isDown ? cells.length - 1 : 0];
+  if (edge) editor.s.setCursorIn(edge, !isDown);
+}
+
+export function bindArrows(editor: Editor): void {
+  const { editor: text } = editor;
+  const isUpOrDown = (event: KeyboardEvent) => {
+    const { key, altKey, ctrlKey, metaKey } = event;
+    return /^Arrow(Up|Down)$/.test(key) && !altKey && !ctrlKey && !metaKey && !isComposing(event);
+  };
+  // The borrowed editor would go to another row from any line of a cell, and with Shift as well, selecting nothing.
+  const goFirst = (event: KeyboardEvent) => {
+    const { key, shiftKey } = event;
+    const cell = elementAt(editor, CELL);
+    if (!cell || !key.startsWith('Arrow')) return;
+    const isInCell = isUpOrDown(event) && hasLine(editor, cell, key === 'ArrowDown');
+    if (shiftKey || isInCell) event.stopImmediatePropagation();
+  };
+  text.addEventListener('keydown', goFirst, true);
+  // Added after the borrowed editor's own, this listener gets the key where there is no other row. Browsers would go through the
+  // other cells of this one.
+  text.addEventListener('keydown', (event) => {
+    if (isUpOrDown(event)) goToEdge(editor, event.key === 'ArrowDown');
+  });
+}

@@ -1,0 +1,33 @@
+/** Uploaded pictures that the service has lost, as when somebody has put an old copy of the data folder back. */
+import { encodeBlob } from '../../../foundation/codecs.ts';
+import { DOWNLOAD } from '../../../foundation/uploadAddress.ts';
+import type { PMapDocument } from '../../../model/live/map.ts';
+import { getImageUrls, urlToGuid } from '../../../model/live/pictures/notePictures.ts';
+import type { ServiceClient } from './client.ts';
+
+/** All uploads that the map knows, with their addresses; also those that only undo would show again. */
+function uploadsIn(map: PMapDocument): Map<string, string> {
+  const { topics, mapIcons, mapImages, backgroundImage, foregroundImage } = map;
+  const images = [...mapIcons.icons, ...mapImages.images, backgroundImage, foregroundImage];
+  const addresses = [
+    ...images.map((image) => image.getUrlForResource()),
+    ...topics.flatMap((topic) => getImageUrls(map, topic.note.html.getValue())),
+  ];
+  const uploads = addresses.filter((address) => address.startsWith(DOWNLOAD));
+  return new Map(uploads.map((address) => [urlToGuid(map, address), address]));
+}
+
+/** What a page has shown, its browser has kept: that goes back to the service, so that everybody sees it. */
+export async function bringPicturesBack(map: PMapDocument, service: ServiceClient): Promise<void> {
+  const uploads = uploadsIn(map);
+  if (uploads.size === 0) return;
+  const reply = await service.call('lackingPictures', {}, [...uploads.keys()].join(' '));
+  const lacking = reply.kind === 'done' ? String(reply.record.lacking) : '';
+  for (const id of lacking.split(' ').filter(Boolean)) {
+    const kept = await fetch(uploads.get(id) ?? '').catch(() => undefined);
+    if (!kept?.ok) continue;
+    const query = { mapKey: map.ports.activeMapKey(), anonymous: false, path: `resources\\images\\${id}` };
+    const image64 = await encodeBlob(await kept.blob());
+    await service.call('uploadImageWithData', query, JSON.stringify({ image64 }));
+  }
+}
