@@ -1,5 +1,5 @@
 // What can still be had from a room's file in which something is missing.
-import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, Item } from 'yjs';
+import { ContentAny, Doc, decodeUpdate, encodeStateAsUpdate, type ID, Item } from 'yjs';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
 import { readValue } from '../../src/history/sharing/values.ts';
 import { readState, type SavedRoom } from './states.ts';
@@ -17,14 +17,20 @@ export function salvage(updates: readonly Uint8Array[], saved: readonly SavedRoo
   const known = new Map(saved.flatMap(({ state }) => [...readState(state)]));
   /** A value that replaces another one doesn't name its key. */
   const keys = new Map<string, string>();
+  /** Of values that were replaced only the places are left, any number in one. */
+  const runs: { readonly first: ID; readonly last: ID; readonly key: string }[] = [];
+  const keyAt = ({ client, clock }: ID) =>
+    keys.get(`${client} ${clock}`) ??
+    runs.find(({ first, last }) => first.client === client && first.clock <= clock && clock < last.clock)
+      ?.key;
   const last = new Map<string, { time: number; written: unknown }>();
   for (const struct of updates.flatMap(readUpdate)) {
     if (!(struct instanceof Item)) continue;
-    const { id, length, origin, parentSub, content } = struct;
-    const key = parentSub ?? (origin && keys.get(`${origin.client} ${origin.clock}`));
+    const { id, lastId, length, origin, parentSub, content } = struct;
+    const key = parentSub ?? (origin && keyAt(origin));
     if (!key) continue;
-    // Also those that were replaced: of these only the place is left, many in one.
-    for (let clock = id.clock; clock < id.clock + length; clock++) keys.set(`${id.client} ${clock}`, key);
+    keys.set(`${id.client} ${lastId.clock}`, key);
+    if (length > 1) runs.push({ first: id, last: lastId, key });
     const [written] = content instanceof ContentAny ? content.arr : [];
     const time = readValue(written)?.time;
     if (time === undefined) continue;
