@@ -65,7 +65,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     data: shared,
     activeMap,
     isGuided: () => madeHands?.machina.isGuided ?? false,
-    channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 

@@ -93,7 +93,7 @@ export function openShell(
     ...(real && {
       partsFor: (map, screen) => ({
         screen,
-        stack: createHistory(map, { alert, channel: sharing.channelFor(map) }),
+        stack: createHistory(map, alert),
       }),
     }),
   });

@@ -5,7 +5,7 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
-import { type LateChannel, notShared } from '../../../history/channel.ts';
+import { notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
@@ -25,7 +25,6 @@ import type { SharingParts } from './sharing.ts';
 export { isWorkLeft } from './leftBehind.ts';
 
 interface SessionParts extends SharingParts {
-  readonly channel: LateChannel;
   /** The room is no more. */
   onGone(): void;
 }
@@ -87,7 +86,7 @@ export class SharingSession implements Others {
       },
     );
     this.#sharedMap = new SharedMap(map, this, parts.hand);
-    parts.channel.lead(this.#sharedMap);
+    map.stack.channel = this.#sharedMap;
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
@@ -314,12 +313,12 @@ export class SharingSession implements Others {
 
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
-    const { channel, flags, frontEnd } = this.parts;
+    const { flags, frontEnd } = this.parts;
     clearTimeout(this.#glance);
     this.#shared.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
-    channel.lead(notShared);
+    this.map.stack.channel = notShared;
     flags.global_CollaborationOngoing = false;
     frontEnd.onCollaborators(null);
   }

@@ -1,5 +1,4 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
-import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
@@ -27,20 +26,12 @@ export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
 
 export class Sharing {
-  /** A map's history knows its channel from the first moment. */
-  readonly #channels = new WeakMap<PMapDocument, LateChannel>();
   #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
   /** What follows when the sharing of the open map cannot go on. */
   returning: Returning | undefined;
 
   constructor(private readonly parts: SharingParts) {}
-
-  channelFor(map: PMapDocument): LateChannel {
-    const channel = this.#channels.get(map) ?? new LateChannel();
-    this.#channels.set(map, channel);
-    return channel;
-  }
 
   /**
    * The engine is large, and many pages never need it. Once it is there, nothing else happens while one waits for it: a
@@ -75,7 +66,6 @@ export class Sharing {
     this.leave();
     const session: SharingSession = new SharingSession(map, {
       ...this.parts,
-      channel: this.channelFor(map),
       onGone: () => void this.returning?.onGone(session),
     });
     this.#session = session;
