@@ -44,11 +44,10 @@ export class Returning {
 
   /** In the room, if it is there again. */
   async #goOn(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover } = this.parts;
+    const { handover } = this.parts;
     if (!reply.record._room_) {
       session.life.meet('enter');
-      if (session.hasOwnWork) controller.noteUnsavedWork();
-      return;
+      return this.maps.takeUpWork();
     }
     while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
     if (session.life.state !== 'gone') return;
@@ -74,9 +73,9 @@ export class Returning {
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
     const { activeMap, identity } = controller;
     const session = sharing.sessionOf(activeMap);
+    sharing.leave();
     identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
-    session?.life.meet('leave');
     await saved.webSaveMap(false);
     if (identity.isStored) session?.giveUp();
   }

@@ -75,13 +75,13 @@ test('a native file that cannot be read leaves the open map as it is; another is
   const replies: Record<string, object> = { Load: stored('Plan'), OpenAsAnonymous: { error: 4 } };
   const shell = openShell(EDIT, replies);
   await shell.web.beginFromQuery();
-  await shell.web.webOpenAsMap('Other', 'k1', '{"base64":""}');
+  await shell.importing.webOpenAsMap('Other', 'k1', '{"base64":""}');
   expect(nameOf(shell)).toBe('Plan');
   expect(shell.warnings).toHaveLength(1);
   expect(shell.page.document.title).toBe('Plan');
 
   replies.OpenAsAnonymous = stored('Other');
-  await shell.web.webOpenAsMap('Other', 'k1', '{"base64":""}');
+  await shell.importing.webOpenAsMap('Other', 'k1', '{"base64":""}');
   expect(nameOf(shell)).toBe('Other');
   expect(shell.page.document.title).toBe('Other');
   // It must not be saved over the stored map, which others may open now.

@@ -124,10 +124,7 @@ export function openShell(
   });
   const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
   const importing = new Importing({
-    controller,
-    ports,
-    frontEnd,
-    page,
+    ...parts,
     formats: {
       isAtHand: () => true,
       load: async () => {},

@@ -80,7 +80,7 @@ export class Exchange {
 
   /** Does what the state asks for. */
   turn(): void {
-    const { life, document, leftBehind } = this.parts;
+    const { life, document } = this.parts;
     if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
     if (life.asks.typing === 'later') {
       document.finish();
@@ -90,8 +90,8 @@ export class Exchange {
     }
     this.#line.open();
     if (life.asks.typing === 'byLine') void this.catchUp();
-    // Where no line opens, what was written meanwhile must not wait for the next pulse.
-    else this.#askIn(leftBehind?.unsent.size ? PAUSE : PULSE);
+    // Where no line opens, a call tells whether anything comes through, and takes along what was written meanwhile.
+    else this.#askIn(PAUSE);
   }
 
   tellOfMe(states: Uint8Array): void {
@@ -163,6 +163,7 @@ export class Exchange {
     const { life, room, service } = this.parts;
     const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
     if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
+    else life.meet(reply.kind === 'done' ? 'reach' : 'miss');
     if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
     const { messages: heard } = reply.record;
     return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;

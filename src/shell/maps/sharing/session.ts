@@ -30,7 +30,7 @@ interface SessionParts extends SharingParts {
 }
 
 /** What the service tells of a room when it opens a map. */
-export interface RoomNews {
+interface RoomNews {
   readonly id: string;
   /** All values, and what of them the stored map holds; both in Base64. */
   readonly values: string;
@@ -144,8 +144,13 @@ export class SharingSession implements Others {
     this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
   }
 
-  /** Enters a room that has begun with this record, and takes over all that has been changed there. */
-  enter({ id, values, saved, now, rooms: opened }: RoomNews, record: string): void {
+  /**
+   * Enters the room that the service has named, and takes over all that has been changed there since it began with this
+   * record. Where it has named none, nobody else comes.
+   */
+  enter(news: unknown, record: string): void {
+    if (!news) return;
+    const { id, values, saved, now, rooms: opened } = news as RoomNews;
     const { mapKey } = this.parts.identity;
     this.#room = id;
     this.#beginning = { record: new Blob([record]), opened };
@@ -268,26 +273,23 @@ export class SharingSession implements Others {
   /** The stored map holds this much of the values. */
   #knowSaved(state: State): void {
     this.#saved = state;
-    this.#isChanged = this.#unsavedWriters.some((writer) => !this.#isOwn(writer));
+    this.#isChanged = this.#isUnsaved('others');
   }
 
-  get #unsavedWriters(): string[] {
-    return [...writersOf(this.#document.doc, this.#saved)];
-  }
-
-  /** On this page or another one of the same person. */
-  #isOwn(writer: string): boolean {
-    return writer.startsWith(this.parts.person);
+  /** The stored map lacks something. One's own may have been written on another page. */
+  #isUnsaved(by: 'me' | 'others'): boolean {
+    const writers = [...writersOf(this.#document.doc, this.#saved)];
+    return writers.some((writer) => writer.startsWith(this.parts.person) === (by === 'me'));
   }
 
   /** Whoever opens the map here has changed it earlier, and nobody has saved that. */
   get hasOwnWork(): boolean {
-    return !this.readOnly && this.#unsavedWriters.some((writer) => this.#isOwn(writer));
+    return !this.readOnly && this.#isUnsaved('me');
   }
 
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
   async prepareSave(): Promise<boolean> {
-    const isReached = (await this.#exchange?.catchUp()) ?? false;
+    const isReached = (await this.#exchange?.catchUp()) ?? true;
     // The service is told that the stored map has all that has come here.
     while (this.#shared.isHeldUp) await TimeStuff.delay(GLANCE);
     if (isReached) this.#shared.settle();

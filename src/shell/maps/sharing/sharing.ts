@@ -6,7 +6,7 @@ import type { MapIdentity } from '../identity.ts';
 import type { Returning } from '../returning.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import type { RoomNews, SharingSession } from './session.ts';
+import type { SharingSession } from './session.ts';
 
 export interface SharingParts {
   readonly browser: Browser;
@@ -56,10 +56,6 @@ export class Sharing {
     return map === this.#session?.map ? this.#session : undefined;
   }
 
-  get names(): string[] | null {
-    return this.#session?.names ?? null;
-  }
-
   /** From now on everything that is done to the map is noted for others, who may come later. */
   async begin(map: PMapDocument): Promise<SharingSession> {
     const { SharingSession } = await this.ready();
@@ -70,12 +66,6 @@ export class Sharing {
     });
     this.#session = session;
     return session;
-  }
-
-  /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
-  enter(session: SharingSession, news: unknown, record: string): void {
-    if (news) session.enter(news as RoomNews, record);
-    else this.leave();
   }
 
   /** Another map takes the place of the shared one, or the page goes. */
