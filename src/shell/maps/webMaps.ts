@@ -148,9 +148,9 @@ export class WebMaps {
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
       (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true });
-    const [reply, isWorkLeft] = await Promise.all([load(), sharing.isWorkLeft(mapKey)]);
+    const [reply] = await Promise.all([load(), sharing.ready()]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
-    if (!isDeleted || isForReading(settings) || !(hasWork || isWorkLeft)) return reply;
+    if (!isDeleted || isForReading(settings) || !(hasWork || sharing.isWorkLeft(mapKey))) return reply;
     const restored = await service.call('restore', { mapKey });
     if (restored.kind !== 'done') return restored;
     frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);

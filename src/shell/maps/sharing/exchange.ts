@@ -102,7 +102,8 @@ export class Exchange {
   #hear(bytes: Uint8Array, say: Say): Message | undefined {
     const { document, leftBehind, life, onClock, onPeople } = this.parts;
     const message = readMessage(bytes);
-    if (message?.kind === 'people') onPeople(message.update);
+    // Calls tell who is there, but not who leaves.
+    if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
     else if (message?.kind === 'keeping') {

@@ -53,8 +53,7 @@ const NEXT = {
   left: { stay: 'opening' },
 } as const satisfies Record<State, Partial<Record<string, State>>>;
 
-export type Happening =
-  'enter' | 'open' | 'break' | 'reach' | 'miss' | 'lack' | 'keep' | 'gone' | 'refuse' | 'leave' | 'stay';
+export type Happening = { [S in State]: keyof (typeof NEXT)[S] }[State];
 
 export class Life {
   #state: State = 'new';

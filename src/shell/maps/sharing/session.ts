@@ -22,8 +22,6 @@ import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
 import type { SharingParts } from './sharing.ts';
 
-export { isWorkLeft } from './leftBehind.ts';
-
 interface SessionParts extends SharingParts {
   /** The room is no more. */
   onGone(): void;
@@ -106,18 +104,14 @@ export class SharingSession implements Others {
     return Math.round(this.#began + performance.now());
   }
 
-  get #others() {
-    return this.life.asks.typing === 'byLine' ? this.#company.others : [];
-  }
-
   /** Whoever is alone knows who changes what. */
   get isOngoing(): boolean {
-    return this.#others.length > 0;
+    return this.#company.others.length > 0;
   }
 
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
-    const names = [this.parts.identity.user.name, ...this.#others.map(({ name }) => name)];
+    const names = [this.parts.identity.user.name, ...this.#company.others.map(({ name }) => name)];
     return names.length > 1 ? [...new Set(names)].sort() : null;
   }
 
@@ -134,7 +128,7 @@ export class SharingSession implements Others {
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
-    const person = this.#others.find((other) => other.page === page);
+    const person = this.#company.others.find((other) => other.page === page);
     const color = person && personColors(this.names ?? []).get(person.name);
     return person && { name: person.name, color: color ?? 'gray' };
   }
@@ -184,8 +178,10 @@ export class SharingSession implements Others {
     else if (before.typing !== 'byLine') {
       this.#company.introduce({ name: this.parts.identity.user.name });
       if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
-      // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
-      if (browser.locks) void this.#takeUpMore();
+      // Another window of this browser may have closed meanwhile, with work on topics that this page does not know yet.
+      // Only locks tell which ones are still there.
+      if (browser.locks)
+        void this.#exchange?.catchUp().then((isDone) => (isDone ? this.takeUpWork() : undefined));
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     this.#tell();
@@ -220,11 +216,6 @@ export class SharingSession implements Others {
     );
     this.#leftBehind?.note(new Map(lost));
     if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
-  }
-
-  /** What was written there may be on topics that this page does not know yet. */
-  async #takeUpMore(): Promise<void> {
-    if (await this.#exchange?.catchUp()) await this.takeUpWork();
   }
 
   /** Brings along what earlier pages of this browser could not send. */

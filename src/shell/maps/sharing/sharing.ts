@@ -5,7 +5,7 @@ import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { Returning } from '../returning.ts';
 import type { ServiceClient } from '../service/client.ts';
-import type { Browser } from './browser.ts';
+import { type Browser, startOfUnsent } from './browser.ts';
 import type { SharingSession } from './session.ts';
 
 export interface SharingParts {
@@ -46,9 +46,9 @@ export class Sharing {
   }
 
   /** Whether pages of this browser that are gone may have left something for a map. */
-  async isWorkLeft(mapKey: string): Promise<boolean> {
-    const { isWorkLeft } = await this.ready();
-    return isWorkLeft(this.parts.browser, mapKey);
+  isWorkLeft(mapKey: string): boolean {
+    const { storage = {} } = this.parts.browser;
+    return Object.keys(storage).some((name) => name.startsWith(startOfUnsent(mapKey)));
   }
 
   /** The one in which a map is shared, if it is. */
