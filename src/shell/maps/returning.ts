@@ -68,15 +68,14 @@ export class Returning {
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
-  async onRefused(): Promise<void> {
+  async onRefused(session: SharingSession): Promise<void> {
     const { controller, frontEnd, saved, sharing } = this.parts;
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
-    const { activeMap, identity } = controller;
-    const session = sharing.sessionOf(activeMap);
+    const { identity } = controller;
     sharing.leave();
     identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
     await saved.webSaveMap(false);
-    if (identity.isStored) session?.giveUp();
+    if (identity.isStored) session.giveUp();
   }
 }

@@ -93,8 +93,11 @@ export class SavedMaps {
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
   async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
+    const isUnstored = sharing.sessionOf(map)?.life.state === 'unstored';
     // What changes while the map is on its way is told to whoever opens it then.
-    const session = close ? undefined : (sharing.sessionOf(map) ?? (await sharing.begin(map)));
+    const session = close ? undefined : await sharing.begin(map);
+    // Another try is no connection yet.
+    if (isUnstored) session?.life.meet('break');
     const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true }, text);
@@ -131,7 +134,7 @@ export class SavedMaps {
         if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) return this.#save(close);
         if (saving !== 'offer') break;
         frontEnd.onProgressFinishing('saving', false);
-        void sharing.returning?.onRefused();
+        void sharing.returning?.onRefused(session);
         return;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };

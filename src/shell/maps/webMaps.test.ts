@@ -225,8 +225,10 @@ test.each([
 );
 
 test('work that the service refuses can be kept in a new map', async () => {
-  const shell = openShell(EDIT, { Load: stored('Plan'), FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
+  const Load = { ...stored('Plan'), _room_: ROOM };
+  const shell = openShell(EDIT, { Load, FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
   await shell.web.beginFromQuery();
-  void shell.sharing.returning?.onRefused();
+  shell.sharing.sessionOf(shell.controller.activeMap)?.life.meet('refuse');
+  await shell.saved.webSaveMap(false);
   await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'));
 });

@@ -80,7 +80,10 @@ export class SharingSession implements Others {
       { page: this.page, name: '' },
       {
         onMe: (states) => this.#exchange?.tellOfMe(states),
-        onOthers: () => this.#meetOthers(),
+        onOthers: () => {
+          for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
+          this.#tell();
+        },
       },
     );
     this.#sharedMap = new SharedMap(map, this, parts.hand);
@@ -254,11 +257,6 @@ export class SharingSession implements Others {
     clearTimeout(this.#glance);
     this.#shared.showArrived();
     if (this.#shared.isWaiting) this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
-  }
-
-  #meetOthers(): void {
-    for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
-    this.#tell();
   }
 
   /** The stored map holds this much of the values. */
