@@ -44,10 +44,11 @@ export class Returning {
 
   /** In the room, if it is there again. */
   async #goOn(session: SharingSession, reply: Done): Promise<void> {
-    const { handover } = this.parts;
+    const { controller, handover } = this.parts;
     if (!reply.record._room_) {
       session.life.meet('enter');
-      return this.maps.takeUpWork();
+      if (session.hasOwnWork) controller.noteUnsavedWork();
+      return;
     }
     while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
     if (session.life.state !== 'gone') return;
@@ -71,11 +72,10 @@ export class Returning {
   async onRefused(session: SharingSession): Promise<void> {
     const { controller, frontEnd, saved, sharing } = this.parts;
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
-    const { identity } = controller;
     sharing.leave();
-    identity.mapKey = CREATION_ID;
+    controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
     await saved.webSaveMap(false);
-    if (identity.isStored) session.giveUp();
+    if (controller.identity.isStored) session.giveUp();
   }
 }
