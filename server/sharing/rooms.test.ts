@@ -463,13 +463,17 @@ function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array 
   return document.since();
 }
 
-test('a page that calls has the map open, too, until it has got a line and left', async () => {
-  const ids = await create();
-  const { mapKey, room } = ids;
-  const remove = () => service.post('/UserSpace/Delete', `map=${mapKey}`);
+/** Before its line is there, a page calls. */
+function callFirst({ mapKey, room }: Ids): Promise<unknown> {
   const query = new URLSearchParams({ mapKey, room, page: `${ADA} 1` });
   const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
-  expect(await service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
+  return service.call(`/Editor/Exchange?${query}`, said);
+}
+
+test('a page that calls has the map open, too, until it has got a line and left', async () => {
+  const ids = await create();
+  const remove = () => service.post('/UserSpace/Delete', `map=${ids.mapKey}`);
+  expect(await callFirst(ids)).toMatchObject({ error: 0 });
   expect((await remove()).headers.get('location')).toContain('?open=');
   const line = await new Visitor(ids).catchUp();
   await line.leave();
@@ -512,6 +516,7 @@ test('work on a map that somebody has deleted meanwhile brings it back, in the s
 
 test('a map that nobody has open leaves no files of its room behind', async () => {
   const ids = await create();
+  await callFirst(ids);
   const ada = await new Visitor(ids).catchUp();
   await ada.leave();
   await expect.poll(() => readdir(join(service.dataFolder, 'maps', ids.mapKey))).toEqual(['map.jsonl']);

@@ -16,7 +16,9 @@ const PATIENCE = 10 * 60_000;
 interface OpenRoom {
   readonly room: Room;
   readonly file: RoomFile;
-  /** Whose line broke may come back, and has undo only in the same room. */
+  /** Pages whose line broke: they may come back, and have undo only in the same room. */
+  readonly lost: Set<string>;
+  /** So may those who were there before the service began. */
   isAwaited: boolean;
   /** Runs out when for long nobody has opened the map, or lost a line to the room. */
   readonly patience: NodeJS.Timeout;
@@ -61,9 +63,12 @@ export class Rooms {
     const open = this.#open.get(key);
     if (open?.room !== room) return;
     if (isLost) {
-      open.isAwaited = true;
+      open.lost.add(member.page);
       open.patience.refresh();
-    } else this.#rest(key);
+    } else {
+      open.lost.delete(member.page);
+      this.#rest(key);
+    }
   }
 
   /**
@@ -116,12 +121,13 @@ export class Rooms {
     return this.#add(key, { room, file, isAwaited: false });
   }
 
-  #add(key: string, found: Omit<OpenRoom, 'patience'>): OpenRoom {
+  #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): OpenRoom {
     const giveUp = () => {
       open.isAwaited = false;
+      open.lost.clear();
       this.#rest(key);
     };
-    const open = { ...found, patience: setTimeout(giveUp, PATIENCE).unref() };
+    const open = { ...found, lost: new Set<string>(), patience: setTimeout(giveUp, PATIENCE).unref() };
     this.#open.set(key, open);
     return open;
   }
@@ -200,9 +206,9 @@ export class Rooms {
 }
 
 /** Nobody is there, or expected. */
-async function isDeserted({ room, isAwaited }: OpenRoom): Promise<boolean> {
+async function isDeserted({ room, isAwaited, lost }: OpenRoom): Promise<boolean> {
   await room.heard;
-  return room.size === 0 && !isAwaited;
+  return room.size === 0 && !isAwaited && lost.size === 0;
 }
 
 /** Whether the disk has all that the room holds. */
