@@ -35,8 +35,7 @@ export interface WebMapsParts {
   readonly page: PageWindow;
   readonly frontEnd: Pick<
     PageHooks,
-    | ('onProgressStarting' | 'onProgressFinishing' | 'showConstraintWarning')
-    | ('onBackendEvent' | 'askYesOrNo')
+    'onProgressStarting' | 'onProgressFinishing' | 'onBackendEvent' | 'askYesOrNo'
   >;
   readonly settings: Settings;
   readonly sharing: Sharing;

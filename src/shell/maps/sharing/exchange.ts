@@ -88,10 +88,10 @@ export class Exchange {
       clearTimeout(this.#next);
       return;
     }
-    this.#line.open();
-    if (life.asks.typing === 'byLine') void this.catchUp();
+    // One that has just broken waits a little.
+    if (life.state !== 'alone') this.#line.open();
     // Where no line opens, a call tells whether anything comes through, and takes along what was written meanwhile.
-    else this.#askIn(PAUSE);
+    this.#askIn(PAUSE);
   }
 
   tellOfMe(states: Uint8Array): void {
@@ -156,6 +156,7 @@ export class Exchange {
       if (!heard) return false;
       for (const bytes of heard) this.#hear(bytes, (reply) => replies.push(reply));
     }
+    this.parts.life.meet('reach');
     return true;
   }
 
@@ -164,7 +165,7 @@ export class Exchange {
     const { life, room, service } = this.parts;
     const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
     if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
-    else life.meet(reply.kind === 'done' ? 'reach' : 'miss');
+    else if (reply.kind !== 'done') life.meet('miss');
     if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
     const { messages: heard } = reply.record;
     return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;

@@ -3,6 +3,7 @@ import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { Gate } from '../../../../server/sharing/gate.ts';
 import { type RunningService, runService } from '../../../../server/testing/service.ts';
@@ -265,6 +266,13 @@ test.concurrent('people read that they are alone only while nothing comes throug
     scene.write();
     await vi.waitFor(() => expect(told()).toBe(text), 20_000);
   }
+  // Calls may come through long before the line would be tried again.
+  scene.setLines('broken');
+  await setTimeout(2500);
+  scene.setLines('open');
+  scene.write();
+  await vi.waitFor(() => expect(told()).not.toBe(true), 20_000);
+  expect(told()).toBe(false);
   await scene.settle();
   await scene.end();
 });

@@ -24,6 +24,8 @@ const STATES = {
   unkept: { typing: 'byLine', saving: 'catchUp', told: 'unkept' },
   /** The line is broken, and calls have not come through either. */
   alone: { typing: 'byCalls', saving: 'catchUp', told: true },
+  /** Calls come through again. A moment tells whether the line does, too. */
+  reached: { typing: 'byCalls', saving: 'catchUp', told: true },
   /** Some network on the way lets no line through, only calls. */
   slow: { typing: 'byCalls', saving: 'catchUp', told: 'slow' },
   /** The room is no more: the page finds out what has become of the map. */
@@ -46,7 +48,8 @@ const NEXT = {
   opening: { ...TRYING, break: 'alone' },
   together: { ...TRYING, break: 'alone', lack: 'unkept' },
   unkept: { ...TRYING, break: 'alone', keep: 'together' },
-  alone: { ...TRYING, reach: 'slow' },
+  alone: { ...TRYING, reach: 'reached' },
+  reached: { ...TRYING, reach: 'slow', miss: 'alone' },
   slow: { ...TRYING, miss: 'alone' },
   gone: { enter: 'opening', leave: 'left' },
   refused: { leave: 'left' },

@@ -29,17 +29,14 @@ export class Line {
     if (!this.#socket) this.#lay();
   };
 
-  /** The browser knows it at once; the connection itself would seem open for a while. */
-  readonly #breakNow = () => this.giveUp();
-
   constructor(private readonly parts: LineParts) {}
 
+  /** Tries it at once, also when the next attempt would be later. */
   open(): void {
-    if (this.#socket || this.#timer) return;
     const { events } = this.parts.browser;
     events.addEventListener('online', this.#tryNow);
-    events.addEventListener('offline', this.#breakNow);
-    this.#lay();
+    events.addEventListener('offline', this.giveUp);
+    this.#tryNow();
   }
 
   #lay(): void {
@@ -73,20 +70,19 @@ export class Line {
     socket.send(bytes.length > LONG ? new Blob([bytes]) : bytes);
   }
 
-  /** It looks open, but nothing has come through for long. */
-  giveUp(): void {
+  /** It looks open, but nothing has come through for long, or the browser knows that there is no network. */
+  readonly giveUp = () => {
     const socket = this.#socket;
     socket?.close();
     // The browser may wait minutes for the other side.
     if (socket) this.#break(0);
-  }
+  };
 
   close(): void {
     const { events } = this.parts.browser;
     events.removeEventListener('online', this.#tryNow);
-    events.removeEventListener('offline', this.#breakNow);
+    events.removeEventListener('offline', this.giveUp);
     clearTimeout(this.#timer);
-    this.#timer = undefined;
     this.#socket?.close(1000);
     this.#socket = undefined;
   }
