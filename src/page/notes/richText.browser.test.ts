@@ -24,6 +24,12 @@ const text = () => /<body>(.*)<\/body>/.exec(toStored(editor.html))?.[1];
 const press = (tool: string) =>
   userEvent.click(document.querySelector(`.jodit-toolbar-button_${tool} button`) as Element);
 
+function paste(html: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/html', html);
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+}
+
 test('undo takes back one thing at a time, ends at the note as it was opened, and all of it comes back', async () => {
   await userEvent.keyboard(' two three{Control>}{Shift>}{ArrowLeft}{/Shift}x{/Control}');
   const undo = () => userEvent.keyboard('{Control>}z{/Control}');
@@ -57,6 +63,21 @@ test('a table is a step of its own, between what is typed right before and after
   expect(left).toEqual(['<p>One two</p>#<p><br></p>', '<p>One two</p>', '<p>One</p>']);
 });
 
+test('Enter right after a table was pasted is undone without it', async () => {
+  paste(ROW);
+  await userEvent.keyboard('{Enter}x{Control>}z{/Control}');
+  expect(text()).toBe(`<p>One</p>${ROW}<p><br></p>`);
+});
+
+test('a table in struck out words comes back as it was: none of them is around it', async () => {
+  write('<ul><li><s>One</s></li></ul>');
+  await userEvent.keyboard('{ArrowLeft}');
+  await press('table');
+  await userEvent.click(document.querySelector('.jodit-form__table-creator-box span') as Element);
+  await userEvent.keyboard('{Control>}zy{/Control}');
+  expect(text()?.replace(/<table.*table>/, '#')).toBe('<ul><li><s>On</s>#<s>e</s></li></ul>');
+});
+
 test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
   write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
@@ -87,6 +108,12 @@ test.each([
     '<h1>One</h1><p>two</p>',
     '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}x',
     '<h1>Onxo</h1>',
+  ],
+  [
+    'an inner item that joins the one around it',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    '{Home}{Backspace}{Backspace}x',
+    '<ul><li>axb</li></ul>',
   ],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
   ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
@@ -122,9 +149,7 @@ test.each([
 ])('what is pasted becomes a part of %s, and one writes on behind it', async (_, html, pasted, after) => {
   write(html);
   await userEvent.keyboard('{ArrowLeft}');
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/html', pasted);
-  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  paste(pasted);
   await userEvent.keyboard('!');
   expect(text()).toBe(after);
 });

@@ -12,6 +12,8 @@ import { bindForms, isFormOpen } from './writing/forms.ts';
 import { joinLines } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
 import { mendLists } from './writing/lines.ts';
+import { bindNesting } from './writing/nesting.ts';
+import { NoteHistory } from './writing/noteHistory.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
@@ -25,6 +27,7 @@ interface RichTextSettings {
 
 export class RichText {
   private readonly editor: Editor;
+  private readonly history: NoteHistory;
   private readonly findBar: FindBar;
   private readonly pictures: Pictures;
   private readonly life = new AbortController();
@@ -32,7 +35,8 @@ export class RichText {
 
   constructor(private readonly settings: RichTextSettings) {
     this.editor = borrowEditor({ ...settings, find: () => this.findBar.open() });
-    this.findBar = new FindBar(this.editor);
+    this.history = new NoteHistory(this.editor);
+    this.findBar = new FindBar(this.editor, this.history);
     const { container, editor: text } = this.editor;
     Object.assign(text, {
       role: 'textbox',
@@ -46,15 +50,16 @@ export class RichText {
     const strip = container.querySelector<HTMLElement>('.jodit-toolbar__box');
     if (strip) this.sizes.observe(strip);
     finishWords(this.editor);
-    separateSteps(this.editor);
+    separateSteps(this.editor, this.history);
     joinLines(this.editor);
     formatCells(this.editor);
     mendLists(this.editor);
+    bindNesting(this.editor);
     writeInMarkedCells(this.editor);
     bindForms(this.editor, settings.popups, this.life.signal);
     bindArrows(this.editor);
     bindKeys(this.editor);
-    this.pictures = new Pictures(this.editor, settings.keepPicture);
+    this.pictures = new Pictures(this.editor, this.history, settings.keepPicture);
     bindExchange(this.editor, this.pictures);
   }
 
@@ -69,7 +74,7 @@ export class RichText {
     const isWriting = document.activeElement === this.editor.editor;
     this.editor.value = html;
     this.pictures.leaveAll();
-    this.editor.history.clear();
+    this.history.clear();
     // Otherwise the next letter would stand before the note.
     if (isWriting) this.focusEnd();
   }
@@ -90,9 +95,7 @@ export class RichText {
 
   get cursor(): CursorPlace | undefined {
     const { editor, s } = this.editor;
-    // A copy has each text in one piece.
-    editor.normalize();
-    return placeIn(editor, s.range);
+    return placeIn(editor, s.range.startContainer, s.range.startOffset);
   }
 
   /** Typing goes on there. */
@@ -106,6 +109,7 @@ export class RichText {
     this.life.abort();
     this.sizes.disconnect();
     this.findBar.destroy();
+    this.history.destroy();
     this.editor.destruct();
   }
 }

@@ -9,7 +9,7 @@ const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
 export const LINES = 'h1, h2, h3, h4, h5, h6, li, p';
 
 /** Words that stand between blocks get a paragraph of their own. */
-function blocksIn(content: DocumentFragment): HTMLElement[] {
+function blocksIn(content: ParentNode): HTMLElement[] {
   const blocks: HTMLElement[] = [];
   let paragraph: HTMLElement | undefined;
   for (const node of [...content.childNodes]) {
@@ -29,7 +29,8 @@ function blocksIn(content: DocumentFragment): HTMLElement[] {
 
 /** What comes into a list becomes items of it. */
 function itemsOf(block: HTMLElement): HTMLElement[] {
-  if (block.tagName === 'P') return splitLines(block, 'li');
+  if (block.matches('h1, h2, h3, h4, h5, h6, p')) return splitLines(block, 'li');
+  if (block.tagName === 'BLOCKQUOTE') return blocksIn(block).flatMap(itemsOf);
   return /^[OU]L$/.test(block.tagName) ? ([...block.children] as HTMLElement[]) : [make('li', '', block)];
 }
 
