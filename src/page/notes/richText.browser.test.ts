@@ -110,6 +110,18 @@ test.each([
     '<h1>Onxo</h1>',
   ],
   [
+    'a heading that joins code',
+    '<h1>One</h1><pre>a<br>b</pre>',
+    `${TOP}{End}{Delete}x`,
+    '<h1>Onexa</h1><pre>b</pre>',
+  ],
+  [
+    'code that joins a heading',
+    '<h1>One</h1><pre>a<br>b</pre>',
+    '{ArrowUp}{Home}{Backspace}x',
+    '<h1>Onexa</h1><pre>b</pre>',
+  ],
+  [
     'an inner item that joins the one around it',
     '<ul><li>a<ul><li>b</li></ul></li></ul>',
     '{Home}{Backspace}{Backspace}x',

@@ -1,4 +1,5 @@
 /** What joins a line looks like that line, whatever key or text has brought them together. */
+import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
 import { isEmpty, join, LINES } from './insert.ts';
 
@@ -14,24 +15,59 @@ function clearLines(editor: Editor): boolean {
   return true;
 }
 
+/** What follows in a code block stays code. */
+function takeFirstLine(code: Element): Element {
+  const line = make('p');
+  for (const node of [...code.childNodes]) {
+    const end = node instanceof Text ? node.data.indexOf('\n') : -1;
+    if (end >= 0) {
+      (node as Text).splitText(end + 1);
+      (node as Text).deleteData(end, 1);
+    }
+    if (node.nodeName === 'BR') node.remove();
+    else line.append(node);
+    if (end >= 0 || node.nodeName === 'BR') break;
+  }
+  if (isEmpty(code)) code.remove();
+  return line;
+}
+
 /** Delete at the end of a line: the borrowed editor would make it a part of the next one. */
 function takeNextLine(cursor: Text): true | undefined {
   const line = cursor.parentElement?.closest(LINES);
   const next = line?.nextElementSibling;
-  if (!line || line.tagName === 'LI' || !next?.matches(LINES)) return undefined;
+  if (!line || line.tagName === 'LI' || !next?.matches(isEmpty(line) ? LINES : `${LINES}, pre`))
+    return undefined;
   const rest = document.createRange();
   rest.setStartAfter(cursor);
   rest.setEnd(line, line.childNodes.length);
   if (!isEmpty(rest.cloneContents())) return undefined;
   rest.deleteContents();
-  join(line, next);
+  join(line, next.tagName === 'PRE' ? takeFirstLine(next) : next);
+  return true;
+}
+
+/** Backspace at the beginning of code. */
+function joinLineBefore({ s }: Editor, cursor: Text): true | undefined {
+  const code = cursor.parentElement?.closest('pre');
+  const line = code?.previousElementSibling;
+  if (!code || !line?.matches(LINES) || isEmpty(line)) return undefined;
+  const start = document.createRange();
+  start.setStart(code, 0);
+  start.setEndBefore(cursor);
+  const before = start.cloneContents();
+  if (!isEmpty(before) || before.querySelector('br')) return undefined;
+  join(line, takeFirstLine(code));
+  start.setStartBefore(cursor);
+  start.collapse(true);
+  s.selectRange(start);
   return true;
 }
 
 export function joinLines(editor: Editor): void {
   const { e, editor: text } = editor;
   e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) =>
-    isBack ? undefined : takeNextLine(cursor),
+    isBack ? joinLineBefore(editor, cursor) : takeNextLine(cursor),
   );
   text.addEventListener('compositionstart', () => clearLines(editor), true);
   text.addEventListener('beforeinput', (event) => {
