@@ -89,6 +89,8 @@ test('undo leaves an older note as it was, with pictures that the service would 
 const BACK = '{Shift>}{Tab}{/Shift}';
 const TOP = '{Control>}{Home}{/Control}';
 const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
+const RIGHT_ROW = '<tr><td>x</td><td style="text-align: right;">y</td></tr>';
+const RIGHT = `<table><tbody>${RIGHT_ROW}</tbody></table>`;
 const LINES = '<table><tbody><tr><td>1</td></tr><tr><td width="60">Long words</td></tr></tbody></table>';
 
 test.each([
@@ -127,6 +129,7 @@ test.each([
     '{Home}{Backspace}{Backspace}x',
     '<ul><li>axb</li></ul>',
   ],
+  ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
   ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
   ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],

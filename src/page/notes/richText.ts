@@ -2,7 +2,7 @@
 import './richText.css';
 import { bindArrows } from './writing/arrows.ts';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
-import { writeInMarkedCells } from './writing/cells.ts';
+import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
 import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
@@ -56,6 +56,7 @@ export class RichText {
     mendLists(this.editor);
     bindNesting(this.editor);
     writeInMarkedCells(this.editor);
+    alignNewRows(this.editor);
     bindForms(this.editor, settings.popups, this.life.signal);
     bindArrows(this.editor);
     bindKeys(this.editor);
