@@ -78,6 +78,22 @@ test('a table in struck out words comes back as it was: none of them is around i
   expect(text()?.replace(/<table.*table>/, '#')).toBe('<ul><li><s>On</s>#<s>e</s></li></ul>');
 });
 
+test('who presses Undo once too often goes on writing', async () => {
+  await userEvent.click(document.querySelector('.jodit-toolbar-button_undo') as Element);
+  await userEvent.keyboard(' two');
+  expect(text()).toBe('<p>One two</p>');
+});
+
+test('undo shows what it changes', async () => {
+  write('<p>One</p>'.repeat(99));
+  const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
+  note.style.cssText = 'height: 99px; overflow: auto';
+  await userEvent.keyboard(' two');
+  note.scrollTop = 0;
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(note.scrollTop).toBeGreaterThan(999);
+});
+
 test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
   write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);

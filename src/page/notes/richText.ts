@@ -49,6 +49,8 @@ export class RichText {
     if (tool) tool.tabIndex = 0;
     const strip = container.querySelector<HTMLElement>('.jodit-toolbar__box');
     if (strip) this.sizes.observe(strip);
+    // Who presses a tool once too often, when it is grey by now, goes on writing.
+    strip?.addEventListener('mousedown', (event) => event.preventDefault());
     finishWords(this.editor);
     separateSteps(this.editor, this.history);
     joinLines(this.editor);

@@ -72,7 +72,18 @@ export function leaveMarks(text: Node): void {
   selection.collapse(selection.focusNode, selection.focusOffset);
 }
 
+/** Browsers scroll only to what can be seen. */
+function show(text: Node, place: CursorPlace): void {
+  const mark = make('span', '', '|');
+  rangeAt(text, place).insertNode(mark);
+  mark.scrollIntoView({ block: 'nearest' });
+  mark.remove();
+  text.normalize();
+}
+
+/** Also scrolls there. */
 export function select(text: Node, [from, to]: Selected): void {
+  show(text, to);
   const [start, end] = [rangeAt(text, from), rangeAt(text, to)];
   getSelection()?.setBaseAndExtent(
     start.startContainer,

@@ -128,9 +128,9 @@ export class NoteHistory {
     const { editor: text } = this.editor;
     const { scrollTop } = text;
     text.innerHTML = moment.html;
+    text.scrollTop = scrollTop;
     const selected = way < 0 ? moment.left : moment.reached;
     if (selected && this.editor.getMode() !== SOURCE) select(text, selected);
-    text.scrollTop = scrollTop;
     this.settle();
   }
 
