@@ -146,6 +146,12 @@ test.each([
     '<ul><li>axb</li></ul>',
   ],
   ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
+  [
+    'a text over the gap above a table',
+    `<h1>One</h1>${ROW}`,
+    `${TOP}{End}{Shift>}{ArrowRight}{/Shift}x`,
+    `<h1>Onex</h1>${ROW}`,
+  ],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
   ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
   ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
@@ -270,10 +276,11 @@ test('who writes on beside an open list writes into the note, and an address goe
   expect(document.querySelector<HTMLInputElement>('[name="url"]')?.value).toBe('a.example');
 });
 
-test('a link can be opened as it was typed', async () => {
-  await userEvent.keyboard(' {Control>}k{/Control}');
+test('a link can be opened as it was typed, and takes the place of others in its words', async () => {
+  write('<p>See <a href="http://b.example">this</a></p>');
+  await userEvent.keyboard('{Control>}ak{/Control}');
   await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
   await userEvent.keyboard('a.example{Enter}');
-  const link = document.querySelector('.jodit-wysiwyg a');
-  expect(link?.getAttribute('href')).toBe('http://a.example');
+  const line = document.querySelector('.jodit-wysiwyg p');
+  expect(line?.innerHTML).toBe('<a href="http://a.example">See this</a>');
 });

@@ -52,6 +52,7 @@ export interface Editor {
     insertHTML(html: string): void;
     select(node: Node): void;
     selectRange(range: Range): void;
+    expandSelection(): unknown;
   };
   readonly e: {
     on(events: string, listener: (...values: never[]) => unknown, options?: { top: boolean }): void;

@@ -8,10 +8,10 @@ export type CursorPlace = readonly number[];
 export type Selected = readonly [CursorPlace, CursorPlace];
 
 /** Nothing is left of it in a copy. */
-export const isNothing = (node: Node): boolean =>
-  withoutMarks(node.textContent ?? '') === '' &&
-  (node instanceof Text ||
-    (node instanceof Element && node.matches(LOOKS) && !node.querySelector('br, img')));
+export function isNothing(node: Node): boolean {
+  const isLook = node instanceof Element && node.matches(LOOKS) && !node.querySelector('br, img');
+  return (isLook || node instanceof Text) && withoutMarks(node.textContent ?? '') === '';
+}
 
 /** What stands before a child: the nodes that a copy has there, and then letters, which are one text with those that follow. */
 function before(parent: Node, child: Node | null | undefined): { nodes: number; letters: number } {

@@ -5,12 +5,17 @@ import { isEmpty, join, LINES } from './insert.ts';
 
 const REPLACING = /^(delete(Content|Word)\w+|insert(CompositionText|LineBreak|Paragraph|Text))$/;
 
+/** Items and cells may hold several lines. */
+const OTHERS = 'h1, h2, h3, h4, h5, h6, hr, p, pre, table';
+
 /** Takes away what is selected in several lines. Browsers would leave the rest of the last one in the size that it had. */
 function clearLines(editor: Editor): boolean {
   const { range } = editor.s;
   const { commonAncestorContainer: common } = range;
   const around = common instanceof Element ? common : common.parentElement;
-  if (range.collapsed || around?.closest(`${LINES}, pre, td, th`)) return false;
+  const line = around?.closest(`${LINES}, pre, td, th`);
+  const isInLine = line && (line !== common || !line.querySelector(OTHERS));
+  if (range.collapsed || isInLine) return false;
   editor.execCommand('delete');
   return true;
 }
@@ -65,7 +70,16 @@ function joinLineBefore({ s }: Editor, cursor: Text): true | undefined {
 }
 
 export function joinLines(editor: Editor): void {
-  const { e, editor: text } = editor;
+  const { e, editor: text, s } = editor;
+  const { expandSelection } = s;
+  // Between a line and the table below it the borrowed editor finds nothing to take away, and would give up with an error.
+  s.expandSelection = () => {
+    try {
+      return expandSelection.call(s);
+    } catch {
+      return s;
+    }
+  };
   e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) =>
     isBack ? joinLineBefore(editor, cursor) : takeNextLine(cursor),
   );

@@ -98,8 +98,10 @@ export function mendNesting(editor: Editor): void {
   const findParted = () => text.querySelector(MISPLACED)?.parentElement;
   const mixed = [...text.querySelectorAll('ol, ul')].filter(isMixed);
   const lines = [...text.querySelectorAll('li > p')].filter(isSecondLine);
-  if (!findParted() && mixed.length + lines.length === 0) return;
+  const links = [...text.querySelectorAll('a a')];
+  if (!findParted() && mixed.length + lines.length + links.length === 0) return;
   aroundSelection(editor, () => {
+    for (const link of links) link.replaceWith(...link.childNodes);
     mixed.forEach(fillItems);
     for (let around = findParted(); around; around = findParted()) part(around);
     for (const line of text.querySelectorAll('li > p')) if (isSecondLine(line)) makeLine(line);

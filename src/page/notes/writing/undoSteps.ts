@@ -34,7 +34,7 @@ export function separateSteps({ e, editor: text, s }: Editor, history: NoteHisto
   // What is chosen in a list or form, such as the size of a table.
   e.on('afterOpenPopup beforePopupClose', () => begin(false));
   e.on('beforeCommand', (command: string) => {
-    // What replaces a selection takes it away first.
-    if (command !== 'delete') begin(isAtCaret() && DELETING.test(command));
+    // What replaces a selection takes it away first. Undo itself ends the step before it.
+    if (!/^(delete|redo|undo)$/.test(command)) begin(isAtCaret() && DELETING.test(command));
   });
 }
