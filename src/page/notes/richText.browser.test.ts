@@ -148,9 +148,9 @@ test.each([
   ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
   [
     'a text over the gap above a table',
-    `<h1>One</h1>${ROW}`,
+    `<ul><li><h1>One</h1>${ROW}</li></ul>`,
     `${TOP}{End}{Shift>}{ArrowRight}{/Shift}x`,
-    `<h1>Onex</h1>${ROW}`,
+    `<ul><li><h1>Onex</h1>${ROW}</li></ul>`,
   ],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
   ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
