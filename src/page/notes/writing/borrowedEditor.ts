@@ -47,7 +47,7 @@ export interface Editor {
   readonly s: {
     readonly range: Range;
     focus(options?: FocusOptions): boolean;
-    setCursorIn(node: Node, inStart?: boolean): void;
+    setCursorIn(node: Node, inStart?: boolean): Node;
     insertCursorAtPoint(x: number, y: number): boolean;
     insertHTML(html: string): void;
     select(node: Node): void;

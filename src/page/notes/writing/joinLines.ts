@@ -69,10 +69,9 @@ function joinLineBefore({ s }: Editor, cursor: Text): true | undefined {
   return true;
 }
 
-export function joinLines(editor: Editor): void {
-  const { e, editor: text, s } = editor;
-  const { expandSelection } = s;
-  // Between a line and the table below it the borrowed editor finds nothing to take away, and would give up with an error.
+/** Where nothing is left to select or to go to, the borrowed editor would give up half-way with an error. */
+function goOn({ editor: text, s }: Editor): void {
+  const { expandSelection, setCursorIn } = s;
   s.expandSelection = () => {
     try {
       return expandSelection.call(s);
@@ -80,6 +79,12 @@ export function joinLines(editor: Editor): void {
       return s;
     }
   };
+  s.setCursorIn = (node, inStart) => (text.contains(node) ? setCursorIn.call(s, node, inStart) : node);
+}
+
+export function joinLines(editor: Editor): void {
+  const { e, editor: text } = editor;
+  goOn(editor);
   e.on('backSpaceBeforeCases', (isBack: boolean, cursor: Text) =>
     isBack ? joinLineBefore(editor, cursor) : takeNextLine(cursor),
   );

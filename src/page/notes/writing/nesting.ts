@@ -108,15 +108,20 @@ export function mendNesting(editor: Editor): void {
   });
 }
 
-/** Beside its cells, a table has no place for words. */
+/** Beside its cells, a table has no place for words: they go into the cell before. */
 function enterCell(editor: Editor): void {
-  if (!editor.s.range.collapsed) return;
-  const around = elementAt(editor, 'table, td, th');
-  const cell = around instanceof HTMLTableElement && around.querySelector('td, th');
-  if (cell) editor.s.setCursorIn(cell, true);
+  const { range } = editor.s;
+  const around = range.collapsed && elementAt(editor, 'table, td, th');
+  if (!(around instanceof HTMLTableElement)) return;
+  const cells = [...around.querySelectorAll('td, th')];
+  const before = cells.findLast((cell) => range.comparePoint(cell, 0) < 0);
+  const cell = before ?? cells[0];
+  if (cell) editor.s.setCursorIn(cell, !before);
 }
 
 export function bindNesting(editor: Editor): void {
+  const enter = () => enterCell(editor);
   editor.e.on('afterCommand beforePopupClose', () => mendNesting(editor));
-  editor.e.on('afterCommand', () => enterCell(editor));
+  editor.e.on('afterCommand', enter);
+  for (const type of ['keydown', 'beforeinput']) editor.editor.addEventListener(type, enter, true);
 }
