@@ -5,7 +5,7 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJsonText } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { dropPicture } from './testing/drop.ts';
+import { dropAddress, dropPicture } from './testing/drop.ts';
 import { call, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -76,7 +76,7 @@ test('an Android host brings its maps, and hears of all that concerns it', async
   expect(await call(page, 'stackIsOnZero')).toBe(true);
   expect(await call(page, 'getActiveMapKey')).toBe('');
   // No tool has anything to work on.
-  expect(await page.locator('#menu').isVisible()).toBe(false);
+  expect(await page.locator('#controls').getByRole('button').count()).toBe(0);
 
   const id = '6BA7B810-9DAD-11D1-80B4-00C04FD430C8';
   // What happens to a new map at once comes along.
@@ -186,6 +186,17 @@ test.each([
   expect(await heard(page)).toContainEqual([expect.stringMatching(/doShowUserInputMenu/i), ...request]);
   await call(page, 'submitText', 'Kiosk');
   expect(await topicTexts(page)).toEqual(['Kiosk']);
+});
+
+test('without a service, a picture from the web becomes a link, and nobody is sent to look at the connection', async () => {
+  const { page, context } = product;
+  await openInHost(page, {}, ['Android onProgramReady']);
+  await page.route('**/Editor/**', (route) => route.abort());
+  await call(page, 'coreNewMap', '{}', idOf('map'), 'Trip');
+  await dropAddress(await context.newCDPSession(page), 'https://a.example/cat.png', { x: 200, y: 500 });
+  const message = page.locator('#overlay-constraintFrame');
+  await expect.poll(() => message.innerText()).toContain('added as a link. Pictures from the web cannot');
+  expect(await call(page, 'coreSaveMap', 'false')).toContain('https://a.example/cat.png');
 });
 
 test('without a service, a map keeps the pictures that are dropped on it, also when the host has saved it', async () => {

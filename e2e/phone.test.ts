@@ -21,7 +21,8 @@ test('the text box stays on its topic when the phone is turned', async () => {
   expect(await page.locator('#userInput').inputValue()).toBe('Lisbon');
 });
 
-test('what is typed before anything was touched stands above the screen keyboard', async () => {
+/** With a finger in place of a mouse. */
+async function onPhone(work: (page: Page) => Promise<void>): Promise<void> {
   const { context, service } = product;
   const phone = await context.browser()?.newContext({
     baseURL: service.address,
@@ -31,15 +32,47 @@ test('what is typed before anything was touched stands above the screen keyboard
   });
   if (!phone) throw new Error('No browser');
   try {
-    const page = await phone.newPage();
+    await work(await phone.newPage());
+  } finally {
+    await phone.close();
+  }
+}
+
+test('what is typed before anything was touched stands above the screen keyboard', () =>
+  onPhone(async (page) => {
     await openNewMap(page);
     await page.keyboard.type('Lisbon');
     const box = await page.locator('#userInput').boundingBox();
     expect(box && box.y + box.height).toBeLessThan(390 / 2);
-  } finally {
-    await phone.close();
-  }
-});
+  }));
+
+test('the line that one writes in a note stays in sight when the phone is turned, and above its keyboard', () =>
+  onPhone(async (page) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await openNewMap(page);
+    await call(page, 'submitNotes', '<p>One of many lines</p>'.repeat(40));
+    await page.tap('#icon_notes');
+    const line = page.locator('.jodit-wysiwyg p').nth(25);
+    await line.tap();
+    await page.keyboard.type('wor');
+    const edge = async () => {
+      const text = await page.locator('.jodit-wysiwyg').boundingBox();
+      return text ? text.y + text.height : Number.NaN;
+    };
+    // Letters are a little lower than their line.
+    const distance = async () => {
+      const box = await line.boundingBox();
+      return box ? box.y + box.height - (await edge()) : Number.NaN;
+    };
+    await page.setViewportSize({ width: 844, height: 390 });
+    await expect.poll(distance).toBeLessThan(5);
+    await page.evaluate(() => {
+      Object.defineProperty(visualViewport, 'height', { value: 150 });
+      visualViewport?.dispatchEvent(new Event('resize'));
+    });
+    await expect.poll(edge).toBeLessThan(150);
+    await expect.poll(distance).toBeLessThan(5);
+  }));
 
 test.each([
   ['a phone', { width: 360, height: 740 }],

@@ -110,6 +110,20 @@ test('one sees where one goes on writing after a long text was pasted', async ()
   expect((await bottom('.jodit-wysiwyg p')) - (await bottom('.jodit-wysiwyg'))).toBeLessThan(9);
 });
 
+test.each(['Tab', 'ArrowDown'])('%s shows the row of a table that it leads to', async (key) => {
+  const { page } = product;
+  await MapOnPage.open(page, 'C\n  A');
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  await call(page, 'submitNotes', `<table><tbody>${'<tr><td>1</td></tr>'.repeat(40)}</tbody></table>`);
+  await openNoteOf(page, 'A');
+  await page.locator('.jodit-wysiwyg td').first().click();
+  for (let row = 1; row < 30; row++) await page.keyboard.press(key);
+  const bottom = (selector: string) =>
+    page.locator(selector).evaluate((element) => element.getBoundingClientRect().bottom);
+  const distance = async () => (await bottom('tr:nth-child(30)')) - (await bottom('.jodit-wysiwyg'));
+  await expect.poll(distance).toBeLessThan(1);
+});
+
 test('a page that is hidden hands in the note at once, also when others have written in it', async () => {
   const { page, other } = await openTogether();
   const note = () => call<string>(other, 'getValueForNotes');

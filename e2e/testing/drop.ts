@@ -8,13 +8,25 @@ interface Place {
 /** At least one. */
 export type Places = readonly [Place, ...Place[]];
 
+interface Dragged {
+  readonly items: { mimeType: string; data: string }[];
+  readonly files: string[];
+}
+
 /** Drags a picture from the desktop over these places of the page, and drops it at the last one. */
-export async function dropPicture(hands: CDPSession, ...places: Places): Promise<void> {
-  const data = {
-    items: [],
-    files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`],
-    dragOperationsMask: 1,
-  };
+export const dropPicture = (hands: CDPSession, ...places: Places): Promise<void> =>
+  drop(
+    hands,
+    { items: [], files: [`${process.cwd()}/dist/pictures/global/images/Academics/Art.png`] },
+    places,
+  );
+
+/** Drags a link or a picture from another page. */
+export const dropAddress = (hands: CDPSession, address: string, ...places: Places): Promise<void> =>
+  drop(hands, { items: [{ mimeType: 'text/plain', data: address }], files: [] }, places);
+
+async function drop(hands: CDPSession, dragged: Dragged, places: Places): Promise<void> {
+  const data = { ...dragged, dragOperationsMask: 1 };
   const move = (type: 'dragEnter' | 'dragOver' | 'drop', place: Place) =>
     hands.send('Input.dispatchDragEvent', { type, ...place, data });
   await move('dragEnter', places[0]);

@@ -16,24 +16,3 @@ export const notShared: SharingChannel = {
   send: () => {},
   clearAfterSave: (onCleared) => onCleared?.(),
 };
-
-/** The way from a map that may be shared later on. Until then it leads nowhere. */
-export class LateChannel implements SharingChannel {
-  #channel = notShared;
-
-  lead(channel: SharingChannel): void {
-    this.#channel = channel;
-  }
-
-  get isOngoing(): boolean {
-    return this.#channel.isOngoing;
-  }
-
-  send(edit: TRMain | readonly TRMain[]): void {
-    this.#channel.send(edit);
-  }
-
-  clearAfterSave(onCleared?: () => void): void {
-    this.#channel.clearAfterSave(onCleared);
-  }
-}

@@ -27,7 +27,7 @@ export class Materializer {
   constructor(
     private readonly map: PMapDocument,
     private readonly order: SiblingOrder,
-    private readonly channel: SharingChannel,
+    private readonly channel: () => SharingChannel,
   ) {}
 
   /** Gives what was applied: for undo the inverse. */
@@ -42,7 +42,7 @@ export class Materializer {
     const replay = new Replay(this.map);
     for (const action of applied.actions) {
       const item = yield* this.#applyAction(action, replay);
-      if (item) stampItem(item, applied, action, this.channel);
+      if (item) stampItem(item, applied, action, this.channel());
       yield;
     }
     replay.close();

@@ -257,21 +257,30 @@ test.each([true, false])(
   },
 );
 
-test('a label that a page has left behind comes back on a new topic when others have deleted its line', () => {
-  const party = new Party(mapOf(OUTLINE));
-  const [ada, ben] = [party.join(), party.join()];
-  const line = createRelation(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
-  party.settle();
-  ada.breakLine();
-  ada.unsent.clear();
-  edit(ada.opened.map, Kinds.property_Change_Relation_Text, () => line?.textNode.text.changeValue('by Ada'));
-  select(ben.opened.map, 'A');
-  deleteSelected(ben.opened.map);
-  ben.comeBack();
-  const next = party.join();
-  next.shared.takeUp(ada.unsent);
-  expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
-});
+test.each(['known', 'unheard', 'heard too late'])(
+  'a label that a page has left behind comes back on a new topic when others have deleted an end of its line: %s',
+  (lineIs) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [ada, ben] = [party.join(), party.join()];
+    if (lineIs !== 'known') ada.breakLine();
+    const line = createRelation(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+    if (lineIs === 'known') {
+      party.settle();
+      ada.breakLine();
+      ada.unsent.clear();
+    }
+    edit(ada.opened.map, Kinds.property_Change_Relation_Text, () =>
+      line?.textNode.text.changeValue('by Ada'),
+    );
+    select(ben.opened.map, 'A');
+    deleteSelected(ben.opened.map);
+    if (lineIs === 'heard too late') party.room.take(ada.document.since(party.room.state));
+    ben.comeBack();
+    const next = party.join();
+    next.shared.takeUp(ada.unsent);
+    expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
+  },
+);
 
 test.each([true, false])(
   'a line comes back to ends that somebody has collapsed meanwhile: %s',

@@ -33,7 +33,6 @@ function history() {
     clearAfterSave: () => {},
   };
   const stack = new UndoRedoStack({
-    channel,
     user: () => ({ id: GuidD.empty, name: 'Ann', color: 'green' }),
     alert,
     watch: () => () => {},
@@ -43,6 +42,7 @@ function history() {
     }),
     showAsOne: (_mode, _earliest, work) => work(),
   });
+  stack.channel = channel;
   const edit = (...kinds: number[]) => {
     for (const kind of kinds) stack.begin(kind).flush();
   };

@@ -12,7 +12,7 @@ import {
   type TRAction,
   type TRMain,
 } from './changeRecords.ts';
-import type { SharingChannel } from './channel.ts';
+import { notShared, type SharingChannel } from './channel.ts';
 
 /** Why a record is applied. */
 export enum UndoRedoEnum {
@@ -22,7 +22,6 @@ export enum UndoRedoEnum {
 }
 
 interface HistoryParts {
-  readonly channel: SharingChannel;
   user(): MapUser;
   /** Shows a plain message. */
   alert(message: string): void;
@@ -36,6 +35,7 @@ interface HistoryParts {
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
 export class UndoRedoStack implements EditStack {
+  channel: SharingChannel = notShared;
   readonly #parts: HistoryParts;
   readonly #records: TRMain[] = [];
   /** How many records are in effect. */
@@ -51,10 +51,6 @@ export class UndoRedoStack implements EditStack {
 
   constructor(parts: HistoryParts) {
     this.#parts = parts;
-  }
-
-  get channel(): SharingChannel {
-    return this.#parts.channel;
   }
 
   get isOnZero(): boolean {

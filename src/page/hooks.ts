@@ -43,7 +43,7 @@ export interface PageEvents {
   /** The address of the map that was shared. */
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, or the service takes nothing from here. */
-  onWorkingAlone: boolean | 'refused' | 'unkept';
+  onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept';
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
 

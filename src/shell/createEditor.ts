@@ -65,7 +65,6 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     data: shared,
     activeMap,
     isGuided: () => madeHands?.machina.isGuided ?? false,
-    channelFor: (map) => sharing.channelFor(map),
   });
   const png = new PngExporter(host);
 
@@ -137,9 +136,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   });
   Object.assign(services.manipulator, clipboard);
   const formats = new FileFormats(ports.library);
-  const importing = new Importing({ controller, ports, frontEnd, formats, page: window });
   const navigator = new AppNavigator(window, settings);
   const answers = new Answers(navigator, frontEnd);
+  const importing = new Importing({ controller, ports, service, answers, frontEnd, formats, page: window });
   const carried = carriedUploads(activeMap);
   const stored = pictureUploads(service, identity, settings);
   const inHost = settings.isInWebView ? carriedOtherwise(stored, carried) : stored;

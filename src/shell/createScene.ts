@@ -1,7 +1,6 @@
 /** Builds what a map needs around it: the window that shows it, its frames, pictures and libraries, and its history. */
 import { RectF } from '../foundation/rect.ts';
 import { pageClock } from '../foundation/timers.ts';
-import type { SharingChannel } from '../history/channel.ts';
 import { createHistory } from '../history/history.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { GlobalLibrary } from '../model/live/pictures/library.ts';
@@ -24,7 +23,6 @@ interface SceneParts extends EditorParts {
   activeMap(): PMapDocument | null;
   /** The guided tour leads through the page. */
   isGuided(): boolean;
-  channelFor(map: PMapDocument): SharingChannel;
 }
 
 const bringForeignIcons = async () =>
@@ -39,7 +37,7 @@ function freeArea(): RectF | null {
 }
 
 export function createScene(parts: SceneParts) {
-  const { settings, host, errors, identity, data, activeMap, isGuided, channelFor } = parts;
+  const { settings, host, errors, identity, data, activeMap, isGuided } = parts;
   const canvas = canvasOf('myCanvas');
   if (!canvas) throw new Error('The page has no canvas for the map');
   const view = new MindMapView({
@@ -106,7 +104,7 @@ export function createScene(parts: SceneParts) {
         toldReach = undefined;
       });
       return {
-        stack: createHistory(map, { alert: (text) => alert(text), channel: channelFor(map) }),
+        stack: createHistory(map, (text) => alert(text)),
         screen: view.viewportOf(map),
       };
     },

@@ -51,7 +51,7 @@ function createPorts(): MapPorts {
     activeMapKey: () => '',
     user: () => ({ id: GuidD.empty, name: '', color: '0x000000ff' }),
     partsFor: (map) => ({
-      stack: createHistory(map, { alert: console.error }),
+      stack: createHistory(map, console.error),
       screen: new Viewport(map, () => PANE),
     }),
   };

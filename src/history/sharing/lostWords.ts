@@ -8,13 +8,22 @@ import { createFloatingInMiddle } from '../../model/live/commands/createTopics.t
 import { changeNotes } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { relationshipSchema } from '../../model/records/lineRecords.ts';
+import { readStored } from '../readStored.ts';
 import type { Written } from './replaced.ts';
-import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
+import { ASPECT, keyOf, readKey, readValue, type SharedValue, type SharedValues } from './values.ts';
 import { LABEL, NOTE, TEXT } from './words.ts';
 
 interface Words {
   readonly text: string;
   readonly note: string;
+}
+
+/** The ends of a line, as it was made; none of other items. */
+function endsOf({ itemType, text }: SharedValue): GuidD[] {
+  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
+  return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
 }
 
 /** Takes them out of what was written. */
@@ -24,17 +33,19 @@ export function takeLostWords(
   isThere: (item: GuidD) => boolean,
 ): Words[] {
   const lost: Words[] = [];
+  const isComing = (end: GuidD) => isThere(end) || written.has(keyOf({ id: end, aspect: ASPECT.is }));
   for (const key of [...written.keys()]) {
     const id = readKey(key)?.id;
     const leftOf = (aspect: string) => id && readValue(written.get(keyOf({ id, aspect }))?.text);
     const [text, note] = [leftOf(TEXT) ?? leftOf(LABEL), leftOf(NOTE)];
-    // A topic that was made then comes with its words.
-    if (!id || !(text?.text || note?.text) || leftOf(ASPECT.is)) continue;
+    // What was made then comes with its words, unless it is a line that has lost an end.
+    const made = leftOf(ASPECT.is);
+    if (!id || !(text?.text || note?.text) || (made && endsOf(made).every(isComing))) continue;
     const { known = 0 } = values.get({ id, aspect: ASPECT.is }) ?? {};
     if (isThere(id) || Math.max(text?.time ?? 0, note?.time ?? 0) <= known) continue;
     const earlier = values.get({ id, aspect: TEXT });
     lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
-    for (const aspect of [TEXT, LABEL, NOTE]) written.delete(keyOf({ id, aspect }));
+    for (const aspect of [ASPECT.is, TEXT, LABEL, NOTE]) written.delete(keyOf({ id, aspect }));
   }
   return lost;
 }

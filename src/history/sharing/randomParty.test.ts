@@ -4,8 +4,9 @@ import { boxOf } from '../../model/live/room/boxOf.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';
+import { openWithHistory } from '../testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
-import { asStored, openNewMap, Party } from './testing/party.ts';
+import { asStored, Party } from './testing/party.ts';
 import { ASPECT, readValue } from './values.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
@@ -71,14 +72,14 @@ test.each(seeds)(
       ...(seed % 2 === 1 && { names: WRITING }),
       async play(turns) {
         const stored = seed % 7 ? styledMap(seed % 28) : livedInMap();
-        const author = openNewMap(asStored(stored));
+        const author = openWithHistory(asStored(stored));
         /** What somebody has put on each other in the own map, by hand or otherwise. */
-        const put = new Set(coveringOn(author.opened.map));
+        const put = new Set(coveringOn(author.map));
         // Much may have happened to a map before it is stored for the first time.
         const alone = seed % 3 === 0 ? turns.length / 4 : 0;
         for (const turn of turns.slice(0, alone)) {
-          takeTurn(author.opened, turn, new Draw(turn.seed));
-          for (const pair of coveringOn(author.opened.map)) put.add(pair);
+          takeTurn(author, turn, new Draw(turn.seed));
+          for (const pair of coveringOn(author.map)) put.add(pair);
         }
         let party = new Party(stored, alone > 0 ? author : undefined);
         for (let i = 0; i < 3; i++) party.join();

@@ -13,16 +13,17 @@ import { coveredTopics } from '../../model/live/testing/tidiness.ts';
 import { TRMainNameEnum as Kinds } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { idOf } from '../../model/records/testing/fullMap.ts';
+import { openWithHistory } from '../testing/openWithHistory.ts';
 import type { Written } from './replaced.ts';
 import { SharedMap } from './sharedMap.ts';
-import { asStored, openNewMap } from './testing/party.ts';
+import { asStored } from './testing/party.ts';
 import { ASPECT, keyOf } from './values.ts';
 
 const HOUR = 3_600_000;
 
 /** A page whose line is broken: what it would send is kept. */
 function open(record: DMapDocument, page: string, now: number) {
-  const { opened, channel } = openNewMap(record);
+  const opened = openWithHistory(record);
   const sent = new Map<string, Written>();
   const givenWay: string[] = [];
   const shared = new SharedMap(opened.map, {
@@ -39,7 +40,7 @@ function open(record: DMapDocument, page: string, now: number) {
     whoIs: () => undefined,
     onGivenWay: (texts) => givenWay.push(...texts),
   });
-  channel.lead(shared);
+  opened.stack.channel = shared;
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());
   return { ...opened, shared, sent, texts, givenWay };
 }

@@ -1,7 +1,7 @@
 import { openTestMap, type TestMap, type TestSurroundings } from '../../model/live/testing/openTestMap.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
-import { LateChannel, type SharingChannel } from '../channel.ts';
+import type { SharingChannel } from '../channel.ts';
 import { createHistory } from '../history.ts';
 import { SharedMap } from '../sharing/sharedMap.ts';
 import type { UndoRedoStack } from '../undoRedoStack.ts';
@@ -25,7 +25,8 @@ export function openWithHistory(
   const opened = openTestMap(stored, {
     ...(draw && { draw }),
     partsFor: (map, screen) => {
-      stack = createHistory(map, { alert, ...(channel && { channel }) });
+      stack = createHistory(map, alert);
+      if (channel) stack.channel = channel;
       return { stack, screen };
     },
   });
@@ -46,16 +47,15 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
   const people: { opened: MapWithHistory; shared: SharedMap }[] = [];
   let time = 0;
   const open = (page: string) => {
-    const late = new LateChannel();
     const opened = openWithHistory(stored, {
       isOngoing: true,
       send(edits) {
         sent.push(...('actions' in edits ? [edits] : edits));
-        late.send(edits);
+        shared.send(edits);
       },
       clearAfterSave: () => {},
     });
-    const shared = new SharedMap(opened.map, {
+    const shared: SharedMap = new SharedMap(opened.map, {
       page,
       readOnly: false,
       isOngoing: true,
@@ -66,7 +66,6 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       whoIs: (name) => ({ name, color: '0x33aa55' }),
       onGivenWay() {},
     });
-    late.lead(shared);
     people.push({ opened, shared });
     return opened;
   };

@@ -86,8 +86,8 @@ export interface EditStack extends ChangeRecorder {
   redoPiecemeal(): Piecemeal;
   /** Forgets everything, so that an import cannot be undone. */
   clear_IAmSure(): void;
-  /** To those who edit the map at the same time. */
-  readonly channel: Pick<SharingChannel, 'clearAfterSave'>;
+  /** To those who edit the map at the same time. A map may be shared later on, and no more. */
+  channel: SharingChannel;
 }
 
 /** What the map asks of the window that shows it. */

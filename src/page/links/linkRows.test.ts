@@ -42,6 +42,7 @@ test.each([
   ['https://a.example/x,b.c?y;z\r\nwww.b.example/c d.example:80\n', 3],
   ['Our page: https://a.example', 1],
   ['file:///My files/a.txt', 1],
+  ['file:///C:/My last plan.docx', 1],
 ])('%j holds so many links: %i', (text, count) => {
   expect(severalIn(text)).toHaveLength(count);
 });

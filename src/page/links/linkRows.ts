@@ -39,12 +39,15 @@ export function addressOf({ text, isSecure }: LinkRow): string {
   return COMPLETE.test(text) ? text : `${isSecure ? 'https' : 'http'}://${text}`;
 }
 
-/** Between addresses. Commas without a space also stand within them, so a further address has to begin behind. */
-const BETWEEN = /[,;]?\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
+/**
+ * Between addresses. Commas without a space also stand within them, so a further address has to begin behind; and names of
+ * files have spaces.
+ */
+const BETWEEN = /[,;]\s+|[\r\n]+|(?<!file:\S*)\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
 
-/** Addresses that were copied together; any other text is one. */
+/** Addresses that were copied or typed together; any other text is one. */
 export function severalIn(text: string): string[] {
-  const parts = text.trim().split(BETWEEN);
+  const parts = text.trim().replace(/[,;]$/, '').split(BETWEEN);
   return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
 }
 
@@ -65,3 +68,9 @@ export function writeRows(rows: readonly LinkRow[]): string {
 
 export const isSameLink = (one: LinkRow, other: LinkRow): boolean =>
   one.text === other.text || addressOf(one) === addressOf(other);
+
+/** Rows for those of the addresses that are not there yet, once each. */
+export function newRows(addresses: readonly string[], links: readonly LinkRow[]): LinkRow[] {
+  const rows = addresses.map((address) => withAddress(EMPTY_ROW, address));
+  return rows.filter((row, at) => ![...links, ...rows.slice(0, at)].some((other) => isSameLink(row, other)));
+}

@@ -28,6 +28,18 @@ test('a link is added by typing it, for all topics that the panel was opened for
   expect(document.activeElement).toBe(fields()[3]);
 });
 
+test('several addresses that are typed into one field become a link each, and one goes on below them', async () => {
+  await userEvent.keyboard('c.example, d@e.example b.example;{Enter}f.example');
+  await userEvent.fill(fields()[0] as Element, 'g.example h.example');
+  // The row that was there when the button was pressed.
+  await press(1, 'Remove');
+  const written = [
+    ...['https://g.example\tAbout', 'http://h.example'],
+    ...['http://c.example', 'mailto:d@e.example', 'http://f.example'],
+  ];
+  expect(core.values.links).toBe(written.map((link) => `${link};`).join(''));
+});
+
 test('undo and redo in a field leave the links as they are that were written before', async () => {
   await userEvent.keyboard('https://c.example{Enter}d.example{Control>}zzzyyy{/Control}');
   expect(shown()).toEqual(['a.example', 'b.example', 'c.example', 'd.example']);

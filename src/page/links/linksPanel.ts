@@ -9,6 +9,7 @@ import {
   EMPTY_ROW,
   isSameLink,
   type LinkRow,
+  newRows,
   openingOf,
   readRows,
   severalIn,
@@ -70,24 +71,36 @@ export class LinksPanel {
 
   /** Takes over what was typed, makes the change, and sends the list if that makes it another one. */
   private write(change: (links: readonly LinkRow[]) => readonly LinkRow[]): void {
-    const links = change(this.takeTyped()).filter(({ text }) => text);
+    const { rows, further } = this.takeTyped();
+    // Only now, as the change names a row by its place.
+    const links = change(rows)
+      .flatMap((row) => [row, ...(further.get(row) ?? [])])
+      .filter(({ text }) => text);
     const list = writeRows(links);
     const isNew = list !== writeRows(this.links);
     this.show(links);
     if (isNew) backend.changeLinks(list, this.topics);
   }
 
-  /** The rows with what was typed into them. An address that stands in another row is refused. */
-  private takeTyped(): LinkRow[] {
+  /**
+   * The rows with what was typed into them, and those that follow a row in which several addresses were typed. An address that
+   * stands in another row is refused.
+   */
+  private takeTyped(): { rows: LinkRow[]; further: Map<LinkRow, LinkRow[]> } {
+    const further = new Map<LinkRow, LinkRow[]>();
     const rows = this.elements.map((_, place) => this.links[place] ?? EMPTY_ROW);
     this.elements.forEach(({ field, shown }, place) => {
       if (field.value === shown) return;
-      const typed = withAddress(rows[place] ?? EMPTY_ROW, field.value);
+      const [address = '', ...others] = severalIn(field.value);
+      const former = rows[place] ?? EMPTY_ROW;
+      const typed = withAddress(former, address);
       field.value = shown;
-      if (typed.text && rows.some((row, other) => other !== place && isSameLink(row, typed))) this.refuse();
+      const isThere = typed.text && rows.some((row, other) => other !== place && isSameLink(row, typed));
+      if (isThere) this.refuse();
       else rows[place] = typed;
+      further.set(isThere ? former : typed, newRows(others, rows));
     });
-    return rows;
+    return { rows, further };
   }
 
   private refuse(): void {
@@ -152,9 +165,10 @@ export class LinksPanel {
   private press(event: KeyboardEvent): void {
     const place = this.elements.findIndex(({ field }) => field === event.target);
     if (!['Enter', 'Tab'].includes(event.key) || isComposing(event) || place < 0) return;
+    const below = this.elements.length - place - 1;
     // Before Tab leaves the field, so that the row already has the buttons to which it leads.
     this.write((links) => links);
-    if (event.key === 'Enter') this.elements[Math.min(place + 1, this.links.length)]?.field.focus();
+    if (event.key === 'Enter') this.elements.at(-Math.max(1, below))?.field.focus();
   }
 
   /** Several addresses become a link each, below the row; the field itself takes one. */
@@ -165,12 +179,7 @@ export class LinksPanel {
     const place = this.elements.findIndex(({ field }) => field === event.target);
     // As with any paste, what is selected goes.
     this.elements[place]?.field.setRangeText('');
-    this.write((links) => {
-      const rows = addresses.map((address) => withAddress(EMPTY_ROW, address));
-      const isNew = (row: LinkRow, at: number) =>
-        ![...links, ...rows.slice(0, at)].some((other) => isSameLink(row, other));
-      return links.toSpliced(place + 1, 0, ...rows.filter(isNew));
-    });
+    this.write((links) => links.toSpliced(place + 1, 0, ...newRows(addresses, links)));
     this.elements.at(-1)?.field.focus();
   }
 

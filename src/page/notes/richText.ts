@@ -4,6 +4,7 @@ import { bindArrows } from './writing/arrows.ts';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
+import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
@@ -62,6 +63,7 @@ export class RichText {
     bindForms(this.editor, settings.popups, this.life.signal);
     bindArrows(this.editor);
     bindKeys(this.editor);
+    keepCursorInSight(this.editor, this.life.signal);
     this.pictures = new Pictures(this.editor, this.history, settings.keepPicture);
     bindExchange(this.editor, this.pictures);
   }

@@ -59,6 +59,8 @@ function heightAboveKeyboard(): number {
 
 /** Puts a panel on the page beside the control that opens it, or beside the selected item while that is not seen. */
 export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
+  const height = heightAboveKeyboard();
+  panel.style.setProperty('--above-keyboard', `${height}px`);
   const frame = opener.closest<HTMLElement>('.rail, .group, .panel') ?? opener;
   const item = opener.getClientRects().length === 0 ? selectedBox() : undefined;
   // Where the frame will stand: it may still be sliding in.
@@ -72,7 +74,7 @@ export function moveBeside(panel: HTMLElement, opener: HTMLElement): void {
     item ?? frameBox,
     item ?? opener.getBoundingClientRect(),
     { width: panel.offsetWidth, height: panel.offsetHeight },
-    { width: document.documentElement.clientWidth, height: heightAboveKeyboard() },
+    { width: document.documentElement.clientWidth, height },
     item || !frame.matches('.panel') ? undefined : frameBox,
   );
   panel.style.left = `${left}px`;

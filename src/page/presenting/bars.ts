@@ -87,6 +87,8 @@ export function edit(page: Page): void {
 
 /** Another map is open: whoever was presenting the one before has the tools again. */
 export function showTools(page: Page): void {
+  // Before the first map it has nothing to show larger or smaller.
+  show('zoom_menu', true);
   const bar = shownBar();
   if (bar && bar !== 'menu') edit(page);
 }

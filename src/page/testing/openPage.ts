@@ -55,6 +55,7 @@ export function openPage({
   core.values.user = user;
   frontEnd.create();
   frontEnd.start();
+  frontEnd.onBackendEvent('onActivatedMap', null);
   core.select({});
   core.calls.length = 0;
   return { core, frontEnd };

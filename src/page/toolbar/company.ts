@@ -7,6 +7,7 @@ const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = {
   true: 'No connection: you are working alone. Your changes follow later.',
   false: '',
+  slow: 'Your network slows sharing down: what others change shows up to 15 seconds later.',
   refused:
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
@@ -71,7 +72,7 @@ function fillNote(): void {
 export const doChangesFollow = (): boolean => alone === 'true';
 
 /** The line is broken, or the service cannot take or store what was written here. */
-export function showAlone(isAlone: boolean | 'refused' | 'unkept'): void {
+export function showAlone(isAlone: boolean | 'slow' | 'refused' | 'unkept'): void {
   alone = `${isAlone}`;
   fillNote();
 }

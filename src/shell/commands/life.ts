@@ -16,7 +16,6 @@ export const lifeCommands = ({
   savedMaps,
   settings,
   sharing,
-  webMaps,
 }: Editor) => {
   /** What a native host wants of the editor. Without a word on shadows they are drawn. */
   const takeOptions = (options: Readonly<Record<string, unknown>>) => {
@@ -39,7 +38,7 @@ export const lifeCommands = ({
     },
     coreLoadFileToLoad: () => hostMaps.clientLoadFileToLoad(),
     coreImport: (type, _mapKey, name, data) => void importing.clientImportMap(type, name, data),
-    coreOpenAsMap: (name = '', mapKey = '', file = '') => void webMaps.webOpenAsMap(name, mapKey, file),
+    coreOpenAsMap: (name = '', mapKey = '', file = '') => void importing.webOpenAsMap(name, mapKey, file),
     coreSaveMap: (map) => textOf(map),
     coreSaveMapJSON: (map) => JSON.parse(textOf(map)),
     coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
@@ -62,7 +61,7 @@ export const lifeCommands = ({
       return (map?.central ?? map?.floats[0])?.text.getValue() ?? 'MindMap';
     },
     getNewGuid: () => GuidD.create(),
-    getCollaborators: () => sharing.names,
+    getCollaborators: () => sharing.sessionOf(controller.activeMap)?.names ?? null,
     stackIsOnZero() {
       takeWritten();
       return !controller.hasChanges;

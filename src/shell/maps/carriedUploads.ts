@@ -5,10 +5,11 @@ import { readPicture, smallerPicture } from '../../foundation/smallerPicture.ts'
 import type { PMapDocument } from '../../model/live/map.ts';
 import { imageSchema } from '../../model/records/pictureRecords.ts';
 import { newRecord } from '../../model/records/schema.ts';
+import { NO_ANSWER } from './service/answers.ts';
 
 /** The page is saved with every picture inside. */
 const MOST_BYTES = 500_000;
-const NOT_FETCHED = 'This page works without a network, and cannot fetch it.';
+const NOT_FETCHED = 'Pictures from the web cannot be fetched here.';
 const NOT_READ = 'It cannot be read.';
 
 /** Every JPEG begins so in Base64. */
@@ -32,9 +33,12 @@ export function carriedUploads(activeMap: () => PMapDocument | null): PictureUpl
   };
 }
 
-/** Native hosts may have a service that keeps pictures, or none. */
+/** Native hosts may have a service that keeps pictures, or none: then a broken connection is nothing to tell of. */
 export const carriedOtherwise = (stored: PictureUploads, carried: PictureUploads): PictureUploads => ({
-  ...stored,
+  async postUrl(folder, address) {
+    const picture = await stored.postUrl(folder, address);
+    return 'reason' in picture && picture.reason === NO_ANSWER ? carried.postUrl(folder, address) : picture;
+  },
   async postBlob(folder, data) {
     const picture = await stored.postBlob(folder, data);
     return 'reason' in picture ? carried.postBlob(folder, data) : picture;

@@ -1,15 +1,17 @@
-/** Files of other programs become the open map. One that cannot be read changes nothing, and the user is told. */
+/** Files become the open map. One that cannot be read changes nothing, and the user is told. */
 
 import { TooMuch } from '../../exchange/amounts.ts';
 import type { FillMap } from '../../exchange/foreignFormats.ts';
 import { makeRoomOnce } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
-import { newMap } from '../../model/live/storage/loadMap.ts';
+import { newMap, openMap } from '../../model/live/storage/loadMap.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { type FileFormats, NOT_LOADED } from '../fileFormats.ts';
 import type { MainController } from './mainController.ts';
 import type { PageWindow } from './navigator.ts';
+import type { Answers } from './service/answers.ts';
+import type { ServiceClient } from './service/client.ts';
 
 const UNCHANGED = 'Your map is unchanged.';
 const NOT_READ = ['Sorry, but this file cannot be read.', UNCHANGED];
@@ -22,6 +24,8 @@ export const isForeign = (type: unknown): type is number => typeof type === 'num
 interface ImportingParts {
   readonly controller: MainController;
   readonly ports: MapPorts;
+  readonly service: ServiceClient;
+  readonly answers: Answers;
   readonly frontEnd: Pick<PageHooks, 'onProgressFinishing' | 'showConstraintWarning'>;
   readonly page: Pick<PageWindow, 'document'>;
   readonly formats: Pick<FileFormats, 'isAtHand' | 'load' | 'importer'>;
@@ -51,6 +55,20 @@ export class Importing {
     if (map) this.parts.controller.open(() => map);
     this.#finish(map, problem);
     return map !== undefined;
+  }
+
+  /** A native file of the user, which the service reads. */
+  async webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
+    const { answers, controller, frontEnd, page, ports, service } = this.parts;
+    const reply = await service.call('openFile', { mapKey }, file);
+    const record = answers.isDone('openFile', 'loading', reply) && answers.mapIn(reply.record, 'loading');
+    if (!record) return;
+    try {
+      controller.openDocument(() => openMap(ports, record));
+      page.document.title = name;
+    } finally {
+      frontEnd.onProgressFinishing('loading', true);
+    }
   }
 
   async #load(): Promise<boolean> {

@@ -67,8 +67,8 @@ export class MainController {
     this.open(() => newMap(this.parts.ports, USUAL_NAME));
   }
 
-  loadMap(record: DMapDocument, known?: Partial<ServiceIds>): void {
-    this.open(() => openMap(this.parts.ports, record), known);
+  loadMap(record: DMapDocument, known?: Partial<ServiceIds>): PMapDocument {
+    return this.open(() => openMap(this.parts.ports, record), known);
   }
 
   /**
@@ -92,7 +92,7 @@ export class MainController {
    * Makes a map and puts it in the place of the open one, which stays when that fails. What the service will know the map
    * by has to be told before, since the addresses of its pictures hold it.
    */
-  open(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
+  open(make: () => PMapDocument, known: Partial<ServiceIds> = {}): PMapDocument {
     const { mapKey, mapInstanceId } = this.identity;
     Object.assign(this.identity, known);
     try {
@@ -109,6 +109,7 @@ export class MainController {
     }
     this.parts.show(this.#map);
     letSomeTopicBeSelected(this.#map);
+    return this.#map;
   }
 
   /** The map as JSON text, as it is stored; `notice` names the notice to a host that it travels with. */

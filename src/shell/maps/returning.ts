@@ -69,15 +69,13 @@ export class Returning {
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */
-  async onRefused(): Promise<void> {
+  async onRefused(session: SharingSession): Promise<void> {
     const { controller, frontEnd, saved, sharing } = this.parts;
     if (!(await frontEnd.askYesOrNo(REFUSED))) return;
-    const { activeMap, identity } = controller;
-    const session = sharing.sessionOf(activeMap);
-    identity.mapKey = CREATION_ID;
+    sharing.leave();
+    controller.identity.mapKey = CREATION_ID;
     controller.noteUnsavedWork();
-    session?.life.meet('leave');
     await saved.webSaveMap(false);
-    if (identity.isStored) session?.giveUp();
+    if (controller.identity.isStored) session.giveUp();
   }
 }

@@ -27,7 +27,7 @@ interface SavedMapsParts {
 
 export class SavedMaps {
   /** Saves run one after the other: two first ones at once would store the map twice. */
-  #saving: Promise<void> = Promise.resolve();
+  #saving: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly parts: SavedMapsParts) {}
 
@@ -43,13 +43,13 @@ export class SavedMaps {
   async storeDraft(map: PMapDocument): Promise<void> {
     const { answers, controller, sharing } = this.parts;
     const { identity } = controller;
-    let reply: Reply | undefined;
-    await this.#inTurn(async () => {
-      if (map !== controller.activeMap || identity.isStored) return;
-      reply = await this.#storeNew(map, false);
-      if (reply.kind !== 'done' || map !== controller.activeMap) return;
+    const reply = await this.#inTurn(async () => {
+      if (map !== controller.activeMap || identity.isStored) return undefined;
+      const stored = await this.#storeNew(map, false);
+      if (stored.kind !== 'done' || map !== controller.activeMap) return stored;
       identity.isDraft = true;
       controller.noteUnsavedWork();
+      return stored;
     });
     if (!reply || reply.kind === 'done') return;
     if (reply.kind === 'failed' && !reply.reason) {
@@ -63,34 +63,31 @@ export class SavedMaps {
     }
   }
 
-  #inTurn(save: () => Promise<void>): Promise<void> {
+  #inTurn<T>(save: () => Promise<T>): Promise<T> {
     const run = async () => {
       try {
-        await save();
+        return await save();
       } catch (error) {
         // The same error is told only once elsewhere, but each time the user must know that nothing was saved.
         this.parts.answers.warn('saving', { message: [NOT_SAVED, String(error)] });
         throw error;
       }
     };
-    this.#saving = this.#saving.then(run, run);
-    return this.#saving;
+    const saving = this.#saving.then(run, run);
+    this.#saving = saving;
+    return saving;
   }
 
   async #save(close: boolean): Promise<void> {
-    const { controller, frontEnd, navigator, settings } = this.parts;
+    const { answers, controller, frontEnd, navigator, settings } = this.parts;
     const map = controller.activeMap;
     // The page itself saves the maps of people without an account, as files.
     if (settings.isAnonymousUser) frontEnd.onProgressFinishing('saving', false);
     else if (!map) navigator.goTo('userSpace');
     else if (settings.isDemoUser) navigator.goTo('marketingSite');
     else if (controller.identity.isStored) await this.#saveAgain(map, close);
-    else await this.#saveFirst(map, close);
-  }
-
-  async #saveFirst(map: PMapDocument, close: boolean): Promise<void> {
-    const reply = await this.#storeNew(map, close);
-    if (this.parts.answers.isDone('firstSave', 'creating', reply)) this.#finish('creating', close);
+    else if (answers.isDone('firstSave', 'creating', await this.#storeNew(map, close)))
+      this.#finish('creating', close);
   }
 
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
@@ -118,9 +115,9 @@ export class SavedMaps {
     if (typeof name === 'string') map.name.setValue(name);
     navigator.stayAt({ mapKey, mapInstanceId }, map.name.getValue());
     takeMeta(controller.identity, frontEnd, JSON.stringify({ ...reply.record, _room_: undefined }));
-    if (session && sharing.sessionOf(map) === session) {
+    if (session) {
       session.takeOver(text);
-      sharing.enter(session, room, text);
+      session.enter(room, text);
     }
     void service.call('mapCreated', {});
     return reply;
@@ -137,7 +134,7 @@ export class SavedMaps {
         if (saving === 'wait' && (await sharing.returning?.hasReturned(session))) return this.#save(close);
         if (saving !== 'offer') break;
         frontEnd.onProgressFinishing('saving', false);
-        void sharing.returning?.onRefused();
+        void sharing.returning?.onRefused(session);
         return;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };

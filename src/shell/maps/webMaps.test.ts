@@ -75,13 +75,13 @@ test('a native file that cannot be read leaves the open map as it is; another is
   const replies: Record<string, object> = { Load: stored('Plan'), OpenAsAnonymous: { error: 4 } };
   const shell = openShell(EDIT, replies);
   await shell.web.beginFromQuery();
-  await shell.web.webOpenAsMap('Other', 'k1', '{"base64":""}');
+  await shell.importing.webOpenAsMap('Other', 'k1', '{"base64":""}');
   expect(nameOf(shell)).toBe('Plan');
   expect(shell.warnings).toHaveLength(1);
   expect(shell.page.document.title).toBe('Plan');
 
   replies.OpenAsAnonymous = stored('Other');
-  await shell.web.webOpenAsMap('Other', 'k1', '{"base64":""}');
+  await shell.importing.webOpenAsMap('Other', 'k1', '{"base64":""}');
   expect(nameOf(shell)).toBe('Other');
   expect(shell.page.document.title).toBe('Other');
   // It must not be saved over the stored map, which others may open now.
@@ -225,8 +225,10 @@ test.each([
 );
 
 test('work that the service refuses can be kept in a new map', async () => {
-  const shell = openShell(EDIT, { Load: stored('Plan'), FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
+  const Load = { ...stored('Plan'), _room_: ROOM };
+  const shell = openShell(EDIT, { Load, FirstSave: { mapKey: 'k2', mapInstanceId: 'i2' } });
   await shell.web.beginFromQuery();
-  void shell.sharing.returning?.onRefused();
+  shell.sharing.sessionOf(shell.controller.activeMap)?.life.meet('refuse');
+  await shell.saved.webSaveMap(false);
   await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'));
 });

@@ -1,11 +1,8 @@
-/** Opens maps on a page of the hosting service: what the page's address names, and files that the service can read. */
+/** Opens on a page of the hosting service what the page's address names. */
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
-import { openMap } from '../../model/live/storage/loadMap.ts';
-import { type DMapDocument, mapSchema } from '../../model/records/mapDocument.ts';
-import { fromJson } from '../../model/records/schema.ts';
-import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
+import type { PageHooks } from '../../page/hooks.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
 import type { Handover } from './handover.ts';
 import { takeMeta } from './identity.ts';
@@ -56,8 +53,8 @@ export class WebMaps {
   }
 
   /** Opens what the page's address names. The service's answers come later. */
-  beginFromQuery(): Promise<void> {
-    const { controller, navigator, page, settings } = this.parts;
+  async beginFromQuery(): Promise<void> {
+    const { controller, frontEnd, navigator, page, settings } = this.parts;
     const route = parseRoute(page.location.href);
     Object.assign(controller.identity, {
       mapKey: route.mapKey,
@@ -68,15 +65,11 @@ export class WebMaps {
     settings.isAnonymousUser = route.user === 'anonymous';
     if (route.title !== undefined) page.document.title = route.title;
     if (!settings.isDemoUser) navigator.guardOn();
-    return this.#uncovering(this.#run(route));
-  }
-
-  /** An error is told elsewhere, but the message of progress must not stay on the page. */
-  async #uncovering(work: Promise<void>): Promise<void> {
     try {
-      await work;
+      await this.#run(route);
     } catch (error) {
-      this.parts.frontEnd.onProgressFinishing('loading', true);
+      // It is told elsewhere, but the message of progress must not stay on the page.
+      frontEnd.onProgressFinishing('loading', true);
       throw error;
     }
   }
@@ -125,10 +118,10 @@ export class WebMaps {
     frontEnd.onProgressStarting('creating', false);
     const reply = await service.call('template', { templateId: controller.identity.templateId });
     if (!answers.isDone('template', 'creating', reply)) return false;
+    const map = answers.mapIn(reply.record, 'creating');
     // One without a style of its own looks like any new map.
-    return this.#show('creating', reply.record, (record) =>
-      controller.loadMap({ ...record, mapStyles: record.mapStyles ?? ports.styles.startStyle() }),
-    );
+    if (map) controller.loadMap({ ...map, mapStyles: map.mapStyles ?? ports.styles.startStyle() });
+    return map !== undefined;
   }
 
   async #load(): Promise<void> {
@@ -155,9 +148,9 @@ export class WebMaps {
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
       (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true });
-    const [reply, isWorkLeft] = await Promise.all([load(), sharing.isWorkLeft(mapKey)]);
+    const [reply] = await Promise.all([load(), sharing.ready()]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
-    if (!isDeleted || isForReading(settings) || !(hasWork || isWorkLeft)) return reply;
+    if (!isDeleted || isForReading(settings) || !(hasWork || sharing.isWorkLeft(mapKey))) return reply;
     const restored = await service.call('restore', { mapKey });
     if (restored.kind !== 'done') return restored;
     frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
@@ -166,10 +159,11 @@ export class WebMaps {
 
   /** Opens a stored map with all that others have changed since, before anything shows. */
   async share({ record, text }: Done, before?: SharingSession): Promise<boolean> {
-    const { controller, sharing } = this.parts;
-    if (!this.#show('loading', record) || !controller.activeMap) return false;
-    const session = await sharing.begin(controller.activeMap);
-    sharing.enter(session, record._room_, text);
+    const { answers, controller, sharing } = this.parts;
+    const map = answers.mapIn(record, 'loading');
+    if (!map) return false;
+    const session = await sharing.begin(controller.loadMap(map));
+    session.enter(record._room_, text);
     if (before) session.repeatFrom(before);
     // Most of the map may have come only now.
     this.parts.showWhole();
@@ -205,21 +199,6 @@ export class WebMaps {
     await this.parts.saved.webSaveMap(false);
   }
 
-  /** A native file of the user becomes the open map: the service reads it. */
-  webOpenAsMap(name: string, mapKey: string, file: string): Promise<void> {
-    return this.#uncovering(this.#openFile(name, mapKey, file));
-  }
-
-  async #openFile(name: string, mapKey: string, file: string): Promise<void> {
-    const { answers, controller, frontEnd, page, ports, service } = this.parts;
-    const reply = await service.call('openFile', { mapKey }, file);
-    if (!answers.isDone('openFile', 'loading', reply)) return;
-    const open = (record: DMapDocument) => controller.openDocument(() => openMap(ports, record));
-    if (!this.#show('loading', reply.record, open)) return;
-    page.document.title = name;
-    frontEnd.onProgressFinishing('loading', true);
-  }
-
   /** Only a window that has shown a map may take one back: it may be its own, from before it was reloaded. */
   async #forceOpen(): Promise<void> {
     const { answers, controller, navigator, page, service, settings } = this.parts;
@@ -233,27 +212,5 @@ export class WebMaps {
     const { result } = reply.record;
     if (typeof result === 'string' && navigator.goToAddress(result)) return;
     answers.warn('loading', { message: [NOT_OPENED, NO_PLACE] });
-  }
-
-  /** Takes the record of an answer for the open map. */
-  #show(
-    progress: ProgressKind,
-    reply: ReplyRecord,
-    open = (record: DMapDocument) => this.parts.controller.loadMap(record),
-  ): boolean {
-    let record: DMapDocument;
-    try {
-      // Anything reads as a record, and an empty map would be saved over the stored one.
-      if (!reply.guid && !reply.topics) throw new Error('The answer holds no map');
-      record = fromJson(mapSchema, reply);
-    } catch (error) {
-      console.error(error);
-      this.parts.answers.warn(progress, {
-        message: [NOT_OPENED, 'The server sent something that is no map.'],
-      });
-      return false;
-    }
-    open(record);
-    return true;
   }
 }

@@ -93,7 +93,7 @@ export function openShell(
     ...(real && {
       partsFor: (map, screen) => ({
         screen,
-        stack: createHistory(map, { alert, channel: sharing.channelFor(map) }),
+        stack: createHistory(map, alert),
       }),
     }),
   });
@@ -124,10 +124,7 @@ export function openShell(
   });
   const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
   const importing = new Importing({
-    controller,
-    ports,
-    frontEnd,
-    page,
+    ...parts,
     formats: {
       isAtHand: () => true,
       load: async () => {},

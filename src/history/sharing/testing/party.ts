@@ -8,23 +8,11 @@ import { getDB } from '../../../model/live/storage/saveMap.ts';
 import { openTestMap } from '../../../model/live/testing/openTestMap.ts';
 import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJson, toJson } from '../../../model/records/schema.ts';
-import { LateChannel } from '../../channel.ts';
 import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
 import type { Written } from '../replaced.ts';
 import { SharedDocument } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
-
-/** A map that nobody shares yet. */
-export interface NewMap {
-  readonly opened: MapWithHistory;
-  readonly channel: LateChannel;
-}
-
-export function openNewMap(record: DMapDocument): NewMap {
-  const channel = new LateChannel();
-  return { opened: openWithHistory(record, channel), channel };
-}
 
 /** As the service keeps it when it was opened once: everything has its identifier and its layout. */
 export const asStored = (record: DMapDocument): DMapDocument => storedRecord(openTestMap(record).map);
@@ -36,7 +24,6 @@ interface Question {
 }
 
 export class Guest {
-  readonly opened: MapWithHistory;
   readonly document = new SharedDocument();
   readonly shared: SharedMap;
   isOnline = true;
@@ -54,13 +41,12 @@ export class Guest {
   readonly #toMe: (Uint8Array | Question)[] = [];
 
   constructor(
-    { opened, channel }: NewMap,
+    readonly opened: MapWithHistory,
     private readonly room: SharedDocument,
     readonly name: string,
     clock: () => number,
     isHere: (page: string) => boolean,
   ) {
-    this.opened = opened;
     // It decides between two who write at the same time.
     this.document.doc.clientID = Number.parseInt(GuidD.create().slice(0, 8), 16);
     this.document.take(room.since());
@@ -86,7 +72,7 @@ export class Guest {
         holds: (item) => item === this.inHand,
       },
     );
-    channel.lead(this.shared);
+    opened.stack.channel = this.shared;
     this.shared.receive(this.document.values);
     this.document.onArrival((values, outdone) => this.shared.receive(values, outdone));
     this.document.onWritten((update) => this.#say(update));
@@ -200,14 +186,14 @@ export class Party {
   private readonly stored: DMapDocument;
 
   /** The map is stored first, by a page that goes on with it when an author is given. */
-  constructor(stored: DMapDocument, author?: NewMap) {
+  constructor(stored: DMapDocument, author?: MapWithHistory) {
     const host = author && this.#let(author);
-    this.stored = author ? storedRecord(author.opened.map) : asStored(stored);
+    this.stored = author ? storedRecord(author.map) : asStored(stored);
     host?.shared.takeOver(this.stored);
   }
 
   join(): Guest {
-    return this.#let(openNewMap(this.stored));
+    return this.#let(openWithHistory(this.stored));
   }
 
   /** The page closes, and is opened again with what it has left behind. */
@@ -228,7 +214,7 @@ export class Party {
     return next;
   }
 
-  #let(map: NewMap): Guest {
+  #let(map: MapWithHistory): Guest {
     const isHere = (page: string) => this.guests.some(({ name }) => name === page);
     const guest = new Guest(map, this.room, `guest ${++guestsSoFar}`, () => ++now, isHere);
     this.guests.push(guest);

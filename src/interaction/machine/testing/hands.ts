@@ -65,7 +65,9 @@ export function createHands(
         send: (edits) => steps.push([edits].flat().map(({ mainName = 0 }) => mainName)),
         clearAfterSave: nothing,
       };
-      made = { stack: createHistory(map, { alert, channel }), screen: new Viewport(map, () => pane) };
+      const stack = createHistory(map, alert);
+      stack.channel = channel;
+      made = { stack, screen: new Viewport(map, () => pane) };
       made.screen.setMatrix(MatrixF.identity);
       return made;
     },

@@ -4,6 +4,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
 import type { Piecemeal } from '../../../foundation/piecemeal.ts';
 import { type MapPoint, Point, Size } from '../../../foundation/point.ts';
+import { notShared } from '../../../history/channel.ts';
 import type { PropertyChange } from '../../properties/property.ts';
 import type { IMapItem } from '../item.ts';
 import type {
@@ -112,7 +113,7 @@ export class RecordingStack implements EditStack {
   readonly steps: RecordedStep[] = [];
   /** How many steps each group joined. */
   readonly groups: number[] = [];
-  readonly channel = { clearAfterSave: (onCleared?: () => void) => onCleared?.() };
+  channel = notShared;
   readonly reach = { canUndo: false, canRedo: false };
   #groupStart: number | undefined;
 

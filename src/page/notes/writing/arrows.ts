@@ -1,4 +1,4 @@
-/** Arrows in tables. The browser goes where they lead, and shows that place. */
+/** Arrows and Tab in tables. What they lead to is seen. */
 import { isComposing } from '../../../foundation/composing.ts';
 import { type Editor, elementAt } from './borrowedEditor.ts';
 
@@ -23,6 +23,16 @@ function goToEdge(editor: Editor, isDown: boolean): void {
   if (edge) editor.s.setCursorIn(edge, !isDown);
 }
 
+/** The borrowed editor goes to other cells without showing them. */
+function showNextCell(editor: Editor): void {
+  const cell = elementAt(editor, CELL);
+  if (!cell) return;
+  requestAnimationFrame(() => {
+    const next = elementAt(editor, CELL);
+    if (next !== cell) next?.scrollIntoView({ block: 'nearest' });
+  });
+}
+
 export function bindArrows(editor: Editor): void {
   const { editor: text } = editor;
   const isUpOrDown = (event: KeyboardEvent) => {
@@ -38,6 +48,7 @@ export function bindArrows(editor: Editor): void {
     if (shiftKey || isInCell) event.stopImmediatePropagation();
   };
   text.addEventListener('keydown', goFirst, true);
+  text.addEventListener('keydown', ({ key }) => /^(Arrow|Tab)/.test(key) && showNextCell(editor), true);
   // Added after the borrowed editor's own, this listener gets the key where there is no other row. Browsers would go through the
   // other cells of this one.
   text.addEventListener('keydown', (event) => {

@@ -1,7 +1,9 @@
 /** What follows when the service has not done what it was asked to. */
+import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument.ts';
+import { fromJson } from '../../../model/records/schema.ts';
 import type { ConstraintWarning, PageHooks, ProgressKind } from '../../../page/hooks.ts';
 import type { AppNavigator, Place } from '../navigator.ts';
-import type { CallName, Done, Reply } from './client.ts';
+import type { CallName, Done, Reply, ReplyRecord } from './client.ts';
 
 /** Numbers by which the service says that the page has no business here any more, and where it goes then. */
 const LEAVES_FOR: { readonly [N in CallName]?: Readonly<Record<number, Place>> } = {
@@ -49,6 +51,17 @@ export class Answers {
     if (place) this.navigator.goTo(place);
     else this.refuse(call, progress, reply);
     return false;
+  }
+
+  /** The map in an answer. Anything reads as a record, and an empty map would be saved over the stored one. */
+  mapIn(reply: ReplyRecord, progress: ProgressKind): DMapDocument | undefined {
+    try {
+      if (reply.guid || reply.topics) return fromJson(mapSchema, reply);
+    } catch (error) {
+      console.error(error);
+    }
+    this.warn(progress, { message: [NOT_OPENED, 'The server sent something that is no map.'] });
+    return undefined;
   }
 
   refuse(call: CallName, progress: ProgressKind, reply: Exclude<Reply, Done>): void {

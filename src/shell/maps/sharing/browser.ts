@@ -11,6 +11,9 @@ export interface Browser {
   readonly locks?: Pick<LockManager, 'request' | 'query'>;
 }
 
+/** So begin the names under which pages keep what they have written of a map. Several may have the same one open. */
+export const startOfUnsent = (mapKey: string) => `unsent ${mapKey} `;
+
 export function thisBrowser(): Browser {
   const parts = { address: location.href, WebSocket, events: window };
   try {

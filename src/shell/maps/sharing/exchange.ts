@@ -80,7 +80,7 @@ export class Exchange {
 
   /** Does what the state asks for. */
   turn(): void {
-    const { life, document, leftBehind } = this.parts;
+    const { life, document } = this.parts;
     if (life.asks.typing !== 'byLine') while (this.#questions.length > 0) this.#closeQuestion(false);
     if (life.asks.typing === 'later') {
       document.finish();
@@ -90,8 +90,8 @@ export class Exchange {
     }
     this.#line.open();
     if (life.asks.typing === 'byLine') void this.catchUp();
-    // Where no line opens, what was written meanwhile must not wait for the next pulse.
-    else this.#askIn(leftBehind?.unsent.size ? PAUSE : PULSE);
+    // Where no line opens, a call tells whether anything comes through, and takes along what was written meanwhile.
+    else this.#askIn(PAUSE);
   }
 
   tellOfMe(states: Uint8Array): void {
@@ -102,7 +102,8 @@ export class Exchange {
   #hear(bytes: Uint8Array, say: Say): Message | undefined {
     const { document, leftBehind, life, onClock, onPeople } = this.parts;
     const message = readMessage(bytes);
-    if (message?.kind === 'people') onPeople(message.update);
+    // Calls tell who is there, but not who leaves.
+    if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
     else if (message?.kind === 'keeping') {
@@ -163,6 +164,7 @@ export class Exchange {
     const { life, room, service } = this.parts;
     const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
     if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
+    else life.meet(reply.kind === 'done' ? 'reach' : 'miss');
     if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;
     const { messages: heard } = reply.record;
     return Array.isArray(heard) ? heard.map((message) => fromBase64(String(message))) : undefined;

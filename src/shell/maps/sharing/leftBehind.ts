@@ -4,7 +4,7 @@
  */
 import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
-import type { Browser } from './browser.ts';
+import { type Browser, startOfUnsent } from './browser.ts';
 
 export type Unsent = ReadonlyMap<string, Written>;
 
@@ -19,9 +19,6 @@ const LONG = 10_000;
 /** What may be the last that a page hears. */
 const GOING = ['pagehide', 'visibilitychange'];
 
-/** Several pages of the browser may have the same map open. */
-const startOf = (mapKey: string) => `unsent ${mapKey} `;
-
 type Entries = readonly (readonly [string, Written])[];
 
 function read(text: string | null): Entries {
@@ -29,10 +26,6 @@ function read(text: string | null): Entries {
   if (!Array.isArray(entries)) return [];
   return entries.map(([key, text, replaced]) => [String(key), { text: String(text), replaced }]);
 }
-
-/** Whether pages that are gone may have left something for a map. */
-export const isWorkLeft = ({ storage }: Pick<Browser, 'storage'>, mapKey: string): boolean =>
-  Object.keys(storage ?? {}).some((name) => name.startsWith(startOf(mapKey)));
 
 /** One page's own. */
 export class LeftBehind {
@@ -47,7 +40,7 @@ export class LeftBehind {
     mapKey: string,
     page: string,
   ) {
-    this.#start = startOf(mapKey);
+    this.#start = startOfUnsent(mapKey);
     this.#name = this.#start + page;
     // As long as the page lives, the lock tells others to leave its work alone.
     const held = new Promise<void>((resolve) => {

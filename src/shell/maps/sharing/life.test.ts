@@ -251,6 +251,24 @@ async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<u
   scene.setLines('open');
 }
 
+test.concurrent('people read that they are alone only while nothing comes through', async () => {
+  const scene = await Scene.begin();
+  const { controller, sharing } = scene.pages.get('ada') as Page;
+  const told = () => sharing.sessionOf(controller.activeMap)?.life.asks.told;
+  for (const [state, text] of [
+    ['calls', 'slow'],
+    ['broken', true],
+    ['calls', 'slow'],
+    ['open', false],
+  ] as const) {
+    scene.setLines(state);
+    scene.write();
+    await vi.waitFor(() => expect(told()).toBe(text), 20_000);
+  }
+  await scene.settle();
+  await scene.end();
+});
+
 test.concurrent('without WebSockets, a page that could not be closed hears of the others again', async () => {
   const scene = await Scene.begin();
   scene.setLines('calls');

@@ -9,7 +9,7 @@ interface Meaning {
   /** What a save does first: it gets what others have done, waits for another state, or offers to keep a new map. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
   /** What people are told beside the map. */
-  readonly told: boolean | 'refused' | 'unkept';
+  readonly told: boolean | 'slow' | 'refused' | 'unkept';
 }
 
 const STATES = {
@@ -22,8 +22,10 @@ const STATES = {
   together: { typing: 'byLine', saving: 'catchUp', told: false },
   /** Everybody is there, but the room's disk takes nothing at the moment, so its answers confirm nothing. */
   unkept: { typing: 'byLine', saving: 'catchUp', told: 'unkept' },
-  /** The line is broken, or some network on the way lets none through. */
+  /** The line is broken, and calls have not come through either. */
   alone: { typing: 'byCalls', saving: 'catchUp', told: true },
+  /** Some network on the way lets no line through, only calls. */
+  slow: { typing: 'byCalls', saving: 'catchUp', told: 'slow' },
   /** The room is no more: the page finds out what has become of the map. */
   gone: { typing: 'later', saving: 'wait', told: true },
   /** The room cannot take what was written here, nor anything after it. */
@@ -44,13 +46,14 @@ const NEXT = {
   opening: { ...TRYING, break: 'alone' },
   together: { ...TRYING, break: 'alone', lack: 'unkept' },
   unkept: { ...TRYING, break: 'alone', keep: 'together' },
-  alone: TRYING,
+  alone: { ...TRYING, reach: 'slow' },
+  slow: { ...TRYING, miss: 'alone' },
   gone: { enter: 'opening', leave: 'left' },
   refused: { leave: 'left' },
   left: { stay: 'opening' },
 } as const satisfies Record<State, Partial<Record<string, State>>>;
 
-export type Happening = 'enter' | 'open' | 'break' | 'lack' | 'keep' | 'gone' | 'refuse' | 'leave' | 'stay';
+export type Happening = { [S in State]: keyof (typeof NEXT)[S] }[State];
 
 export class Life {
   #state: State = 'new';

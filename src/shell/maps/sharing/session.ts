@@ -5,7 +5,7 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { TimeStuff } from '../../../foundation/timers.ts';
-import { type LateChannel, notShared } from '../../../history/channel.ts';
+import { notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
@@ -22,16 +22,13 @@ import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
 import type { SharingParts } from './sharing.ts';
 
-export { isWorkLeft } from './leftBehind.ts';
-
 interface SessionParts extends SharingParts {
-  readonly channel: LateChannel;
   /** The room is no more. */
   onGone(): void;
 }
 
 /** What the service tells of a room when it opens a map. */
-export interface RoomNews {
+interface RoomNews {
   readonly id: string;
   /** All values, and what of them the stored map holds; both in Base64. */
   readonly values: string;
@@ -83,11 +80,14 @@ export class SharingSession implements Others {
       { page: this.page, name: '' },
       {
         onMe: (states) => this.#exchange?.tellOfMe(states),
-        onOthers: () => this.#meetOthers(),
+        onOthers: () => {
+          for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
+          this.#tell();
+        },
       },
     );
     this.#sharedMap = new SharedMap(map, this, parts.hand);
-    parts.channel.lead(this.#sharedMap);
+    map.stack.channel = this.#sharedMap;
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
@@ -107,18 +107,14 @@ export class SharingSession implements Others {
     return Math.round(this.#began + performance.now());
   }
 
-  get #others() {
-    return this.life.asks.typing === 'byLine' ? this.#company.others : [];
-  }
-
   /** Whoever is alone knows who changes what. */
   get isOngoing(): boolean {
-    return this.#others.length > 0;
+    return this.#company.others.length > 0;
   }
 
   /** Everybody who is there, once and in order; none when one is alone. */
   get names(): string[] | null {
-    const names = [this.parts.identity.user.name, ...this.#others.map(({ name }) => name)];
+    const names = [this.parts.identity.user.name, ...this.#company.others.map(({ name }) => name)];
     return names.length > 1 ? [...new Set(names)].sort() : null;
   }
 
@@ -135,7 +131,7 @@ export class SharingSession implements Others {
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
-    const person = this.#others.find((other) => other.page === page);
+    const person = this.#company.others.find((other) => other.page === page);
     const color = person && personColors(this.names ?? []).get(person.name);
     return person && { name: person.name, color: color ?? 'gray' };
   }
@@ -145,8 +141,13 @@ export class SharingSession implements Others {
     this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
   }
 
-  /** Enters a room that has begun with this record, and takes over all that has been changed there. */
-  enter({ id, values, saved, now, rooms: opened }: RoomNews, record: string): void {
+  /**
+   * Enters the room that the service has named, and takes over all that has been changed there since it began with this
+   * record. Where it has named none, nobody else comes.
+   */
+  enter(news: unknown, record: string): void {
+    if (!news) return;
+    const { id, values, saved, now, rooms: opened } = news as RoomNews;
     const { mapKey } = this.parts.identity;
     this.#room = id;
     this.#beginning = { record: new Blob([record]), opened };
@@ -180,8 +181,10 @@ export class SharingSession implements Others {
     else if (before.typing !== 'byLine') {
       this.#company.introduce({ name: this.parts.identity.user.name });
       if (!this.readOnly) void bringPicturesBack(this.map, this.parts.service);
-      // Another window of this browser may have closed meanwhile. Only locks tell which ones are still there.
-      if (browser.locks) void this.#takeUpMore();
+      // Another window of this browser may have closed meanwhile, with work on topics that this page does not know yet.
+      // Only locks tell which ones are still there.
+      if (browser.locks)
+        void this.#exchange?.catchUp().then((isDone) => (isDone ? this.takeUpWork() : undefined));
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     this.#tell();
@@ -216,11 +219,6 @@ export class SharingSession implements Others {
     );
     this.#leftBehind?.note(new Map(lost));
     if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
-  }
-
-  /** What was written there may be on topics that this page does not know yet. */
-  async #takeUpMore(): Promise<void> {
-    if (await this.#exchange?.catchUp()) await this.takeUpWork();
   }
 
   /** Brings along what earlier pages of this browser could not send. */
@@ -261,34 +259,26 @@ export class SharingSession implements Others {
     if (this.#shared.isWaiting) this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
   }
 
-  #meetOthers(): void {
-    for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
-    this.#tell();
-  }
-
   /** The stored map holds this much of the values. */
   #knowSaved(state: State): void {
     this.#saved = state;
-    this.#isChanged = this.#unsavedWriters.some((writer) => !this.#isOwn(writer));
+    this.#isChanged = this.#isUnsaved('others');
   }
 
-  get #unsavedWriters(): string[] {
-    return [...writersOf(this.#document.doc, this.#saved)];
-  }
-
-  /** On this page or another one of the same person. */
-  #isOwn(writer: string): boolean {
-    return writer.startsWith(this.parts.person);
+  /** The stored map lacks something. One's own may have been written on another page. */
+  #isUnsaved(by: 'me' | 'others'): boolean {
+    const writers = [...writersOf(this.#document.doc, this.#saved)];
+    return writers.some((writer) => writer.startsWith(this.parts.person) === (by === 'me'));
   }
 
   /** Whoever opens the map here has changed it earlier, and nobody has saved that. */
   get hasOwnWork(): boolean {
-    return !this.readOnly && this.#unsavedWriters.some((writer) => this.#isOwn(writer));
+    return !this.readOnly && this.#isUnsaved('me');
   }
 
   /** Brings the map to what everybody has, so that it can be stored. False when the service cannot be reached. */
   async prepareSave(): Promise<boolean> {
-    const isReached = (await this.#exchange?.catchUp()) ?? false;
+    const isReached = (await this.#exchange?.catchUp()) ?? true;
     // The service is told that the stored map has all that has come here.
     while (this.#shared.isHeldUp) await TimeStuff.delay(GLANCE);
     if (isReached) this.#shared.settle();
@@ -314,12 +304,12 @@ export class SharingSession implements Others {
 
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
-    const { channel, flags, frontEnd } = this.parts;
+    const { flags, frontEnd } = this.parts;
     clearTimeout(this.#glance);
     this.#shared.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
-    channel.lead(notShared);
+    this.map.stack.channel = notShared;
     flags.global_CollaborationOngoing = false;
     frontEnd.onCollaborators(null);
   }

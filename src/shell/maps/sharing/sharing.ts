@@ -1,13 +1,12 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
-import { LateChannel } from '../../../history/channel.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
 import type { MapIdentity } from '../identity.ts';
 import type { Returning } from '../returning.ts';
 import type { ServiceClient } from '../service/client.ts';
-import type { Browser } from './browser.ts';
-import type { RoomNews, SharingSession } from './session.ts';
+import { type Browser, startOfUnsent } from './browser.ts';
+import type { SharingSession } from './session.ts';
 
 export interface SharingParts {
   readonly browser: Browser;
@@ -27,20 +26,12 @@ export const personInCookie = (cookies: string): string =>
   /(?:^|; *)person=([^.;]+)/.exec(cookies)?.[1] ?? 'somebody';
 
 export class Sharing {
-  /** A map's history knows its channel from the first moment. */
-  readonly #channels = new WeakMap<PMapDocument, LateChannel>();
   #engine: Promise<typeof import('./session.ts')> | undefined;
   #session: SharingSession | undefined;
   /** What follows when the sharing of the open map cannot go on. */
   returning: Returning | undefined;
 
   constructor(private readonly parts: SharingParts) {}
-
-  channelFor(map: PMapDocument): LateChannel {
-    const channel = this.#channels.get(map) ?? new LateChannel();
-    this.#channels.set(map, channel);
-    return channel;
-  }
 
   /**
    * The engine is large, and many pages never need it. Once it is there, nothing else happens while one waits for it: a
@@ -55,18 +46,14 @@ export class Sharing {
   }
 
   /** Whether pages of this browser that are gone may have left something for a map. */
-  async isWorkLeft(mapKey: string): Promise<boolean> {
-    const { isWorkLeft } = await this.ready();
-    return isWorkLeft(this.parts.browser, mapKey);
+  isWorkLeft(mapKey: string): boolean {
+    const { storage = {} } = this.parts.browser;
+    return Object.keys(storage).some((name) => name.startsWith(startOfUnsent(mapKey)));
   }
 
   /** The one in which a map is shared, if it is. */
   sessionOf(map: PMapDocument | null): SharingSession | undefined {
     return map === this.#session?.map ? this.#session : undefined;
-  }
-
-  get names(): string[] | null {
-    return this.#session?.names ?? null;
   }
 
   /** From now on everything that is done to the map is noted for others, who may come later. */
@@ -75,17 +62,10 @@ export class Sharing {
     this.leave();
     const session: SharingSession = new SharingSession(map, {
       ...this.parts,
-      channel: this.channelFor(map),
       onGone: () => void this.returning?.onGone(session),
     });
     this.#session = session;
     return session;
-  }
-
-  /** Lets the map's session into the room that the service has named in an answer, with the record that it knows. */
-  enter(session: SharingSession, news: unknown, record: string): void {
-    if (news) session.enter(news as RoomNews, record);
-    else this.leave();
   }
 
   /** Another map takes the place of the shared one, or the page goes. */
