@@ -182,6 +182,7 @@ test.each([
   ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
   ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],
   ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
+  ['a text, with a line below', '<p>One</p>', '<p>a</p><hr>', '<p>Ona</p><hr><p>!e</p>'],
   ['an empty note, as a table', '<p><br></p>', ROW, `${ROW}<p>!</p>`],
 ])('what is pasted becomes a part of %s, and one writes on behind it', async (_, html, pasted, after) => {
   write(html);

@@ -11,7 +11,8 @@ const MISPLACED = `:is(${WORDS_ONLY}) > :is(${BLOCKS}), li > li`;
 /** The parts of a block that hold words, or blocks again. */
 function insides(block: Element): Iterable<Element> {
   if (block.matches('table')) return block.querySelectorAll('td, th');
-  return block.matches('ol, ul') ? block.children : [block];
+  if (block.matches('ol, ul')) return block.children;
+  return block.matches('hr') ? [] : [block];
 }
 
 /** Gives a block the look that it was in. */
@@ -93,15 +94,25 @@ function makeLine(paragraph: Element): void {
   paragraph.replaceWith(...paragraph.childNodes);
 }
 
+/** Whoever reads HTML drops a line break that code begins with. */
+const losesLine = ({ firstChild }: Element) => firstChild instanceof Text && firstChild.data.startsWith('\n');
+
+function keepLine(code: Element): void {
+  (code.firstChild as Text).deleteData(0, 1);
+  code.prepend(make('br'));
+}
+
 export function mendNesting(editor: Editor): void {
   const { editor: text } = editor;
   const findParted = () => text.querySelector(MISPLACED)?.parentElement;
   const mixed = [...text.querySelectorAll('ol, ul')].filter(isMixed);
   const lines = [...text.querySelectorAll('li > p')].filter(isSecondLine);
   const links = [...text.querySelectorAll('a a')];
-  if (!findParted() && mixed.length + lines.length + links.length === 0) return;
+  const codes = [...text.querySelectorAll('pre')].filter(losesLine);
+  if (!findParted() && [...mixed, ...lines, ...links, ...codes].length === 0) return;
   aroundSelection(editor, () => {
     for (const link of links) link.replaceWith(...link.childNodes);
+    codes.forEach(keepLine);
     mixed.forEach(fillItems);
     for (let around = findParted(); around; around = findParted()) part(around);
     for (const line of text.querySelectorAll('li > p')) if (isSecondLine(line)) makeLine(line);
