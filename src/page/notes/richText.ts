@@ -16,6 +16,7 @@ import { mendLists } from './writing/lines.ts';
 import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
+import { givePlaceToWords } from './writing/placeForWords.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
@@ -58,6 +59,7 @@ export class RichText {
     formatCells(this.editor);
     mendLists(this.editor);
     bindNesting(this.editor);
+    givePlaceToWords(this.editor);
     writeInMarkedCells(this.editor);
     alignNewRows(this.editor);
     bindForms(this.editor, settings.popups, this.life.signal);

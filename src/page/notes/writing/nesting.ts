@@ -1,6 +1,6 @@
 /** Tools, keys and browsers put blocks where HTML has no place for them: read again, such a note would look different. */
 import { make } from '../../dom.ts';
-import { type Editor, elementAt, LOOKS, withoutMarks } from './borrowedEditor.ts';
+import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
 import { aroundSelection, END, isNothing } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
 
@@ -119,20 +119,6 @@ export function mendNesting(editor: Editor): void {
   });
 }
 
-/** Beside its cells, a table has no place for words: they go into the cell before. */
-function enterCell(editor: Editor): void {
-  const { range } = editor.s;
-  const around = range.collapsed && elementAt(editor, 'table, td, th');
-  if (!(around instanceof HTMLTableElement)) return;
-  const cells = [...around.querySelectorAll('td, th')];
-  const before = cells.findLast((cell) => range.comparePoint(cell, 0) < 0);
-  const cell = before ?? cells[0];
-  if (cell) editor.s.setCursorIn(cell, !before);
-}
-
 export function bindNesting(editor: Editor): void {
-  const enter = () => enterCell(editor);
   editor.e.on('afterCommand beforePopupClose', () => mendNesting(editor));
-  editor.e.on('afterCommand', enter);
-  for (const type of ['keydown', 'beforeinput']) editor.editor.addEventListener(type, enter, true);
 }
