@@ -278,10 +278,10 @@ test('who writes on beside an open list writes into the note, and an address goe
 });
 
 test('a link can be opened as it was typed, and takes the place of others in its words', async () => {
-  write('<p>See <a href="http://b.example">this</a></p>');
+  write('<table><tbody>\n<tr><td>1</td></tr></tbody></table><p>See <a href="http://b.example">this</a></p>');
   await userEvent.keyboard('{Control>}ak{/Control}');
   await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
   await userEvent.keyboard('a.example{Enter}');
-  const line = document.querySelector('.jodit-wysiwyg p');
-  expect(line?.innerHTML).toBe('<a href="http://a.example">See this</a>');
+  const links = [...document.querySelectorAll('.jodit-wysiwyg a')].map(({ outerHTML }) => outerHTML);
+  expect(links).toEqual(['<a href="http://a.example">1</a>', '<a href="http://a.example">See this</a>']);
 });

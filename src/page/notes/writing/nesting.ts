@@ -102,8 +102,16 @@ function keepLine(code: Element): void {
   code.prepend(make('br'));
 }
 
+/** The line breaks between rows and cells would count as words that are selected. */
+function dropGaps(text: HTMLElement): void {
+  for (const { childNodes } of text.querySelectorAll('table, tbody, tfoot, thead, tr')) {
+    for (const node of [...childNodes]) if (node instanceof Text && !node.data.trim()) node.remove();
+  }
+}
+
 export function mendNesting(editor: Editor): void {
   const { editor: text } = editor;
+  dropGaps(text);
   const findParted = () => text.querySelector(MISPLACED)?.parentElement;
   const mixed = [...text.querySelectorAll('ol, ul')].filter(isMixed);
   const lines = [...text.querySelectorAll('li > p')].filter(isSecondLine);
