@@ -147,19 +147,24 @@ test('a page that is hidden hands in the note at once, also when others have wri
   expect(await page.locator('.jodit-wysiwyg').innerText()).not.toContain('Theirs');
 });
 
-test('no tool and no key takes away the word that an input method is still writing', async () => {
-  const { page, context } = product;
-  const map = await MapOnPage.open(page, 'C\n  A');
-  await call(page, 'function', 'selectItemByID', idOf('A'));
-  await call(page, 'submitNotes', '<ul><li>Sun</li></ul>');
-  await openNoteOf(page, 'A');
-  const keyboard = await context.newCDPSession(page);
-  const compose = async (word: string) => {
+/** Writes as an input method does, which leaves the word open. */
+async function inputMethod(): Promise<(word: string) => Promise<void>> {
+  const keyboard = await product.context.newCDPSession(product.page);
+  return async (word) => {
     for (let end = 1; end <= word.length; end++) {
       const caret = { selectionStart: end, selectionEnd: end };
       await keyboard.send('Input.imeSetComposition', { text: word.slice(0, end), ...caret });
     }
   };
+}
+
+test('no tool and no key takes away the word that an input method is still writing', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  await call(page, 'submitNotes', '<ul><li>Sun</li></ul>');
+  await openNoteOf(page, 'A');
+  const compose = await inputMethod();
   await page.keyboard.press('Tab');
   await compose('day');
   await page.keyboard.press('Enter');
@@ -172,4 +177,18 @@ test('no tool and no key takes away the word that an input method is still writi
   await page.click('#notes_close');
   const text = '<ul><li>Sunday</li></ul><p>one</p><p>plain<strong>bold</strong></p>';
   expect((await map.topic('A')).note?.html).toBe(`<html><body>${text}</body></html>`);
+});
+
+test('an input method writes below the table that ends a note', async () => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A');
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  const table = '<table><tbody><tr><td>1</td></tr></tbody></table>';
+  await call(page, 'submitNotes', table);
+  await openNoteOf(page, 'A');
+  const compose = await inputMethod();
+  await page.keyboard.press('Control+End');
+  await compose('below');
+  await page.click('#notes_close');
+  expect((await map.topic('A')).note?.html).toBe(`<html><body>${table}<p>below</p></body></html>`);
 });

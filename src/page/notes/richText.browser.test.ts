@@ -24,6 +24,12 @@ const text = () => /<body>(.*)<\/body>/.exec(toStored(editor.html))?.[1];
 const press = (tool: string) =>
   userEvent.click(document.querySelector(`.jodit-toolbar-button_${tool} button`) as Element);
 
+function paste(html: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData('text/html', html);
+  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+}
+
 test('undo takes back one thing at a time, ends at the note as it was opened, and all of it comes back', async () => {
   await userEvent.keyboard(' two three{Control>}{Shift>}{ArrowLeft}{/Shift}x{/Control}');
   const undo = () => userEvent.keyboard('{Control>}z{/Control}');
@@ -57,6 +63,37 @@ test('a table is a step of its own, between what is typed right before and after
   expect(left).toEqual(['<p>One two</p>#<p><br></p>', '<p>One two</p>', '<p>One</p>']);
 });
 
+test('Enter right after a table was pasted is undone without it', async () => {
+  paste(ROW);
+  await userEvent.keyboard('{Enter}x{Control>}z{/Control}');
+  expect(text()).toBe(`<p>One</p>${ROW}<p><br></p>`);
+});
+
+test('a table in struck out words comes back as it was: none of them is around it', async () => {
+  write('<ul><li><s>One</s></li></ul>');
+  await userEvent.keyboard('{ArrowLeft}');
+  await press('table');
+  await userEvent.click(document.querySelector('.jodit-form__table-creator-box span') as Element);
+  await userEvent.keyboard('{Control>}zy{/Control}');
+  expect(text()?.replace(/<table.*table>/, '#')).toBe('<ul><li><s>On</s>#<s>e</s></li></ul>');
+});
+
+test('who presses Undo once too often goes on writing', async () => {
+  await userEvent.click(document.querySelector('.jodit-toolbar-button_undo') as Element);
+  await userEvent.keyboard(' two');
+  expect(text()).toBe('<p>One two</p>');
+});
+
+test('undo shows what it changes', async () => {
+  write('<p>One</p>'.repeat(99));
+  const note = document.querySelector('.jodit-wysiwyg') as HTMLElement;
+  note.style.cssText = 'height: 99px; overflow: auto';
+  await userEvent.keyboard(' two');
+  note.scrollTop = 0;
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(note.scrollTop).toBeGreaterThan(999);
+});
+
 test('undo leaves an older note as it was, with pictures that the service would refuse', async () => {
   const src = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
   write(`<p>See <a href="http://a.example">it</a>: <img src="${src}">.</p>`);
@@ -68,6 +105,8 @@ test('undo leaves an older note as it was, with pictures that the service would 
 const BACK = '{Shift>}{Tab}{/Shift}';
 const TOP = '{Control>}{Home}{/Control}';
 const ROW = '<table><tbody><tr><td>1</td><td>2</td></tr></tbody></table>';
+const RIGHT_ROW = '<tr><td>x</td><td style="text-align: right;">y</td></tr>';
+const RIGHT = `<table><tbody>${RIGHT_ROW}</tbody></table>`;
 const LINES = '<table><tbody><tr><td>1</td></tr><tr><td width="60">Long words</td></tr></tbody></table>';
 
 test.each([
@@ -87,6 +126,31 @@ test.each([
     '<h1>One</h1><p>two</p>',
     '{ArrowLeft}{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}x',
     '<h1>Onxo</h1>',
+  ],
+  [
+    'a heading that joins code',
+    '<h1>One</h1><pre>a<br>b</pre>',
+    `${TOP}{End}{Delete}x`,
+    '<h1>Onexa</h1><pre>b</pre>',
+  ],
+  [
+    'code that joins a heading',
+    '<h1>One</h1><pre>a<br>b</pre>',
+    '{ArrowUp}{Home}{Backspace}x',
+    '<h1>Onexa</h1><pre>b</pre>',
+  ],
+  [
+    'an inner item that joins the one around it',
+    '<ul><li>a<ul><li>b</li></ul></li></ul>',
+    '{Home}{Backspace}{Backspace}x',
+    '<ul><li>axb</li></ul>',
+  ],
+  ['a new row, aligned as the one above it', RIGHT, '{Tab}x{Tab}y', RIGHT.replace('</tr>', `$&${RIGHT_ROW}`)],
+  [
+    'a text over the gap above a table',
+    `<ul><li><h1>One</h1>${ROW}</li></ul>`,
+    `${TOP}{End}{Shift>}{ArrowRight}{/Shift}x`,
+    `<ul><li><h1>Onex</h1>${ROW}</li></ul>`,
   ],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
   ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
@@ -118,13 +182,12 @@ test.each([
   ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
   ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],
   ['a text, as a table', '<p>One</p>', ROW, `<p>On</p>${ROW}<p>!e</p>`],
+  ['a text, with a line below', '<p>One</p>', '<p>a</p><hr>', '<p>Ona</p><hr><p>!e</p>'],
   ['an empty note, as a table', '<p><br></p>', ROW, `${ROW}<p>!</p>`],
 ])('what is pasted becomes a part of %s, and one writes on behind it', async (_, html, pasted, after) => {
   write(html);
   await userEvent.keyboard('{ArrowLeft}');
-  const clipboardData = new DataTransfer();
-  clipboardData.setData('text/html', pasted);
-  document.activeElement?.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }));
+  paste(pasted);
   await userEvent.keyboard('!');
   expect(text()).toBe(after);
 });
@@ -214,10 +277,11 @@ test('who writes on beside an open list writes into the note, and an address goe
   expect(document.querySelector<HTMLInputElement>('[name="url"]')?.value).toBe('a.example');
 });
 
-test('a link can be opened as it was typed', async () => {
-  await userEvent.keyboard(' {Control>}k{/Control}');
+test('a link can be opened as it was typed, and takes the place of others in its words', async () => {
+  write('<table><tbody>\n<tr><td>1</td></tr></tbody></table><p>See <a href="http://b.example">this</a></p>');
+  await userEvent.keyboard('{Control>}ak{/Control}');
   await expect.poll(() => document.activeElement?.matches('.jodit-ui-form input')).toBe(true);
   await userEvent.keyboard('a.example{Enter}');
-  const link = document.querySelector('.jodit-wysiwyg a');
-  expect(link?.getAttribute('href')).toBe('http://a.example');
+  const links = [...document.querySelectorAll('.jodit-wysiwyg a')].map(({ outerHTML }) => outerHTML);
+  expect(links).toEqual(['<a href="http://a.example">1</a>', '<a href="http://a.example">See this</a>']);
 });

@@ -2,7 +2,7 @@
 import './richText.css';
 import { bindArrows } from './writing/arrows.ts';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
-import { writeInMarkedCells } from './writing/cells.ts';
+import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
@@ -13,7 +13,10 @@ import { bindForms, isFormOpen } from './writing/forms.ts';
 import { joinLines } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
 import { mendLists } from './writing/lines.ts';
+import { bindNesting } from './writing/nesting.ts';
+import { NoteHistory } from './writing/noteHistory.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
+import { givePlaceToWords } from './writing/placeForWords.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
@@ -26,6 +29,7 @@ interface RichTextSettings {
 
 export class RichText {
   private readonly editor: Editor;
+  private readonly history: NoteHistory;
   private readonly findBar: FindBar;
   private readonly pictures: Pictures;
   private readonly life = new AbortController();
@@ -33,7 +37,8 @@ export class RichText {
 
   constructor(private readonly settings: RichTextSettings) {
     this.editor = borrowEditor({ ...settings, find: () => this.findBar.open() });
-    this.findBar = new FindBar(this.editor);
+    this.history = new NoteHistory(this.editor);
+    this.findBar = new FindBar(this.editor, this.history);
     const { container, editor: text } = this.editor;
     Object.assign(text, {
       role: 'textbox',
@@ -46,17 +51,22 @@ export class RichText {
     if (tool) tool.tabIndex = 0;
     const strip = container.querySelector<HTMLElement>('.jodit-toolbar__box');
     if (strip) this.sizes.observe(strip);
+    // Who presses a tool once too often, when it is grey by now, goes on writing.
+    strip?.addEventListener('mousedown', (event) => event.preventDefault());
     finishWords(this.editor);
-    separateSteps(this.editor);
+    separateSteps(this.editor, this.history);
     joinLines(this.editor);
     formatCells(this.editor);
     mendLists(this.editor);
+    bindNesting(this.editor);
+    givePlaceToWords(this.editor);
     writeInMarkedCells(this.editor);
+    alignNewRows(this.editor);
     bindForms(this.editor, settings.popups, this.life.signal);
     bindArrows(this.editor);
     bindKeys(this.editor);
     keepCursorInSight(this.editor, this.life.signal);
-    this.pictures = new Pictures(this.editor, settings.keepPicture);
+    this.pictures = new Pictures(this.editor, this.history, settings.keepPicture);
     bindExchange(this.editor, this.pictures);
   }
 
@@ -71,7 +81,7 @@ export class RichText {
     const isWriting = document.activeElement === this.editor.editor;
     this.editor.value = html;
     this.pictures.leaveAll();
-    this.editor.history.clear();
+    this.history.clear();
     // Otherwise the next letter would stand before the note.
     if (isWriting) this.focusEnd();
   }
@@ -92,9 +102,7 @@ export class RichText {
 
   get cursor(): CursorPlace | undefined {
     const { editor, s } = this.editor;
-    // A copy has each text in one piece.
-    editor.normalize();
-    return placeIn(editor, s.range);
+    return placeIn(editor, s.range.startContainer, s.range.startOffset);
   }
 
   /** Typing goes on there. */
@@ -108,6 +116,7 @@ export class RichText {
     this.life.abort();
     this.sizes.disconnect();
     this.findBar.destroy();
+    this.history.destroy();
     this.editor.destruct();
   }
 }

@@ -26,6 +26,12 @@ export const SOURCE = 2;
 
 const HEADINGS = { p: 'Paragraph', h1: 'Heading 1', h2: 'Heading 2', h3: 'Heading 3', pre: 'Code' };
 
+interface Tables {
+  getAllSelectedCells(): HTMLTableCellElement[];
+  addSelection(cell: HTMLTableCellElement): void;
+  appendRow(table: HTMLTableElement, line: HTMLTableRowElement | false, isBelow: boolean): void;
+}
+
 /** The borrowed editor's own types are too deep for the compiler. */
 export interface Editor {
   value: string;
@@ -36,19 +42,17 @@ export interface Editor {
   execCommand(command: string, shows?: boolean, value?: string): void;
   /** The settings; most of them are looked at whenever they count. */
   readonly o: object;
-  getInstance(
-    name: 'Table',
-    options: object,
-  ): { getAllSelectedCells(): HTMLTableCellElement[]; addSelection(cell: HTMLTableCellElement): void };
-  readonly history: { clear(): void };
+  getInstance(name: 'Table', options: object): Tables;
+  readonly history: object;
   readonly s: {
     readonly range: Range;
     focus(options?: FocusOptions): boolean;
-    setCursorIn(node: Node, inStart?: boolean): void;
+    setCursorIn(node: Node, inStart?: boolean): Node;
     insertCursorAtPoint(x: number, y: number): boolean;
     insertHTML(html: string): void;
     select(node: Node): void;
     selectRange(range: Range): void;
+    expandSelection(): unknown;
   };
   readonly e: {
     on(events: string, listener: (...values: never[]) => unknown, options?: { top: boolean }): void;
@@ -62,6 +66,9 @@ export interface Editor {
 export const MARK = '\uFEFF';
 
 export const withoutMarks = (text: string): string => text.replaceAll(MARK, '');
+
+/** Elements that give a part of a line a look of its own. */
+export const LOOKS = 'b, code, em, font, i, s, small, span, strike, strong, sub, sup, u';
 
 /** The innermost element of this kind that the cursor is in. */
 export function elementAt({ s: { range } }: Editor, selector: string): HTMLElement | null {
@@ -99,8 +106,7 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
     tabIndex: 0,
     toolbarButtonSize: matchMedia('(pointer: coarse)').matches ? 'large' : 'middle',
     colorPickerDefaultTab: 'color',
-    // A step holds the whole note: this is enough for half an hour, and not too much for the memory.
-    history: { maxHistoryLength: 1000 },
+    history: { enable: false },
     // As far as lists set their texts in.
     indentMargin: 40,
     // Pictures come in their own size. What is wider than the note is made narrower by its styles.

@@ -47,6 +47,21 @@ export function writeInMarkedCells(editor: Editor): void {
   text.addEventListener('click', () => goOnIn(editor, markedCells(editor)));
 }
 
+/** Numbers that stand at the right go on there in a row that Tab adds. */
+export function alignNewRows(editor: Editor): void {
+  const tables = editor.getInstance('Table', editor.o);
+  const { appendRow } = tables;
+  tables.appendRow = (table, line, isBelow) => {
+    const above = table.rows[table.rows.length - 1];
+    appendRow.call(tables, table, line, isBelow);
+    // Beside another line comes a copy of it.
+    if (line) return;
+    for (const { cellIndex, style } of table.rows[table.rows.length - 1]?.cells ?? []) {
+      style.textAlign = above?.cells[cellIndex]?.style.textAlign ?? '';
+    }
+  };
+}
+
 export function selectedCells(editor: Editor): { html: string; text: string } | undefined {
   const cells = markedCells(editor);
   if (cells.length < 2) return undefined;

@@ -4,6 +4,7 @@ import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 import { selectedCells } from './cells.ts';
 import { copied } from './copied.ts';
 import { insert } from './insert.ts';
+import { mendNesting } from './nesting.ts';
 import { OWN, readPasted } from './pasted/pasted.ts';
 import { linesOf } from './pasted/plainText.ts';
 import type { Pictures } from './pictures.ts';
@@ -32,6 +33,7 @@ export function bindExchange(editor: Editor, pictures: Pictures): void {
     const isCode = elementAt(editor, 'pre') !== null;
     const content = isCode ? linesOf(data.getData('text/plain')).map(asHtml).join('<br>') : html;
     if (content) insert(editor, content);
+    mendNesting(editor);
     if (files.length > 0) void pictures.insert(files);
     else void pictures.keepAll();
   };

@@ -3,7 +3,7 @@ import { make } from '../../dom.ts';
 import { type IconName, icon } from '../../pictures/icons.ts';
 import type { Editor } from './borrowedEditor.ts';
 import { findWords } from './foundWords.ts';
-import { endStep } from './undoSteps.ts';
+import type { NoteHistory } from './noteHistory.ts';
 
 const ALL = 'note-found';
 const CURRENT = 'note-found-now';
@@ -60,7 +60,10 @@ export class FindBar {
   /** Where the cursor was in the text. */
   private place: Range | undefined;
 
-  constructor(private readonly editor: Editor) {
+  constructor(
+    private readonly editor: Editor,
+    private readonly history: NoteHistory,
+  ) {
     this.bar.role = 'search';
     // Who has clicked into the text meanwhile leaves the search as well, rather than the note.
     editor.container.addEventListener('keydown', (event) => this.press(event));
@@ -124,7 +127,7 @@ export class FindBar {
   private replace(isAll: boolean): void {
     const ranges = isAll ? this.found : this.found.slice(this.current, this.current + 1);
     if (ranges.length === 0) return;
-    endStep(this.editor.e);
+    this.history.end();
     const { value } = this.others;
     // From the end, as what is inserted at the edge of a range counts to the one before it.
     for (const range of ranges.toReversed()) {

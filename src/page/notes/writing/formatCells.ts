@@ -1,5 +1,5 @@
 /** The tools that format a text reach all marked cells. */
-import type { Editor } from './borrowedEditor.ts';
+import { type Editor, LOOKS } from './borrowedEditor.ts';
 import { markCells, markedCells } from './cells.ts';
 
 const FORMATS =
@@ -22,9 +22,6 @@ function selectionOf(cells: readonly HTMLElement[]): Partial<Selection> {
     addRange: (range) => void ranges.push(range),
   };
 }
-
-/** Parts of a line that have a look of their own. */
-const LOOKS = 'b, em, font, i, s, small, span, strike, strong, sub, sup, u';
 
 function clearLooks(cell: HTMLElement): void {
   for (const part of cell.querySelectorAll('[style]')) part.removeAttribute('style');

@@ -9,7 +9,7 @@ const BLOCKS = /^(BLOCKQUOTE|DIV|H[1-6R]|OL|P|PRE|TABLE|UL)$/;
 export const LINES = 'h1, h2, h3, h4, h5, h6, li, p';
 
 /** Words that stand between blocks get a paragraph of their own. */
-function blocksIn(content: DocumentFragment): HTMLElement[] {
+function blocksIn(content: ParentNode): HTMLElement[] {
   const blocks: HTMLElement[] = [];
   let paragraph: HTMLElement | undefined;
   for (const node of [...content.childNodes]) {
@@ -29,12 +29,15 @@ function blocksIn(content: DocumentFragment): HTMLElement[] {
 
 /** What comes into a list becomes items of it. */
 function itemsOf(block: HTMLElement): HTMLElement[] {
-  if (block.tagName === 'P') return splitLines(block, 'li');
+  if (block.matches('h1, h2, h3, h4, h5, h6, p')) return splitLines(block, 'li');
+  if (block.tagName === 'BLOCKQUOTE') return blocksIn(block).flatMap(itemsOf);
   return /^[OU]L$/.test(block.tagName) ? ([...block.children] as HTMLElement[]) : [make('li', '', block)];
 }
 
 export const isEmpty = (element: Element | DocumentFragment) =>
-  !withoutMarks(element.textContent) && !element.querySelector('img, li, table, hr');
+  !withoutMarks(element.textContent) &&
+  !element.querySelector('img, li, table, hr') &&
+  !/^(HR|TABLE)$/.test(element.nodeName);
 
 /** Two neighbours become one, if one of them is empty or both hold words; answers the last one that is left. */
 export function join(first: Element, second: Element): Element {
@@ -42,15 +45,17 @@ export function join(first: Element, second: Element): Element {
     second.remove();
     return first;
   }
-  if (isEmpty(first)) second.prepend(...[...first.childNodes].filter(({ nodeName }) => nodeName !== 'BR'));
-  else if (!first.matches(LINES) || !second.matches(LINES)) return second;
-  else {
-    first.append(...second.childNodes);
-    second.remove();
-    return first;
+  if (isEmpty(first)) {
+    // A cursor may be among them.
+    if (second.matches(LINES))
+      second.prepend(...[...first.childNodes].filter(({ nodeName }) => nodeName !== 'BR'));
+    first.remove();
+    return second;
   }
-  first.remove();
-  return second;
+  if (!first.matches(LINES) || !second.matches(LINES)) return second;
+  first.append(...second.childNodes);
+  second.remove();
+  return first;
 }
 
 /** Goes on writing where this mark stands. Long texts end out of sight. */
@@ -86,8 +91,8 @@ function insertBetween(editor: Editor, line: HTMLElement, blocks: readonly HTMLE
   const cursor = make('span');
   line.after(...inserted, behind);
   const joined = join(line, first);
-  if (last instanceof HTMLTableElement) {
-    // Beside its cells no text has a place.
+  if (/^(HR|TABLE)$/.test(last.nodeName)) {
+    // Neither a line nor a table has a place for text, beside its cells.
     if (isEmpty(behind)) behind.replaceChildren(make('br'));
     behind.prepend(cursor);
   } else {

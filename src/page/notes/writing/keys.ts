@@ -1,5 +1,6 @@
 /** Keys that the borrowed editor leaves to the browser or the page, where they would lead out of the note. */
 import { type Editor, elementAt } from './borrowedEditor.ts';
+import { leaveMarks } from './cursorPlace.ts';
 
 /** Tab leaves empty texts beside the cursor of a list: there an input method would write its first letter twice. */
 const dropEmptyTexts = ({ editor: text }: Editor) => text.normalize();
@@ -36,6 +37,7 @@ function isBesidePart({ s: { range } }: Editor, key: string): boolean {
 export function bindKeys(editor: Editor): void {
   // The borrowed editor would take such a letter to pieces; the browser knows better.
   const leaveToBrowser = (event: KeyboardEvent) => {
+    leaveMarks(editor.editor);
     if (!event.ctrlKey && !event.metaKey && !event.altKey && isBesidePart(editor, event.key)) {
       event.stopImmediatePropagation();
     }

@@ -1,5 +1,6 @@
 import { make } from '../../dom.ts';
 import type { Editor } from './borrowedEditor.ts';
+import { aroundSelection } from './cursorPlace.ts';
 
 /** Makes an element of its own of each line of a paragraph: lists have an item for each. The nodes stay the same ones. */
 export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement[] {
@@ -14,28 +15,7 @@ export function splitLines(paragraph: HTMLElement, tag: 'li' | 'p'): HTMLElement
   return lines;
 }
 
-/** Changes elements around what is selected, which stays selected. */
-function aroundSelection({ s }: Editor, change: () => void): void {
-  const { range } = s;
-  const [start, end] = [make('span'), make('span')];
-  const last = range.cloneRange();
-  last.collapse(false);
-  last.insertNode(end);
-  range.insertNode(start);
-  change();
-  range.setStartAfter(start);
-  range.setEndBefore(end);
-  start.remove();
-  end.remove();
-  s.selectRange(range);
-}
-
-const NO_TEXT = 'blockquote, h1, h2, h3, h4, h5, h6, hr, ol, p, pre, table, ul';
-
-/**
- * The tools for lists make one item of a paragraph, where people see several lines. They and other keys leave paragraphs that
- * hold lists or tables, which no browser reads as such.
- */
+/** The tools for lists make one item of a paragraph, where people see several lines. */
 export function mendLists(editor: Editor): void {
   const { e, editor: text, s } = editor;
   const isList = (command: string) => /^insert(un)?orderedlist$/.test(command);
@@ -47,13 +27,6 @@ export function mendLists(editor: Editor): void {
     if (selected.length === 0) return;
     aroundSelection(editor, () => {
       for (const paragraph of selected) paragraph.replaceWith(...splitLines(paragraph, 'p'));
-    });
-  });
-  e.on('afterCommand', () => {
-    const wrong = [...text.querySelectorAll(`p:has(${NO_TEXT})`)];
-    if (wrong.length === 0) return;
-    aroundSelection(editor, () => {
-      for (const paragraph of wrong) paragraph.replaceWith(...paragraph.childNodes);
     });
   });
 }

@@ -1,7 +1,7 @@
 import { make } from '../../dom.ts';
 import { embeddedPicture } from '../notePictures.ts';
 import type { Editor } from './borrowedEditor.ts';
-import { endStep } from './undoSteps.ts';
+import type { NoteHistory } from './noteHistory.ts';
 
 /** Stores a picture, given as data, and answers its address. Nothing where it is refused, or is none. */
 export type KeepPicture = (data: string | undefined) => Promise<string | undefined>;
@@ -21,6 +21,7 @@ export class Pictures {
 
   constructor(
     private readonly editor: Editor,
+    private readonly history: NoteHistory,
     private readonly keep: KeepPicture,
   ) {
     const { e, editor: text, s } = editor;
@@ -42,18 +43,18 @@ export class Pictures {
 
   /** Where the cursor is now, whatever is written until they have been read. */
   async insert(files: readonly Blob[]): Promise<void> {
-    const { e, s, editor: text } = this.editor;
+    const { s, editor: text } = this.editor;
     const place = s.range.cloneRange();
     for (const file of files) {
       const data = await embeddedPicture(file);
       if (!data) await this.keep(data);
       if (!data || !text.contains(place.startContainer)) continue;
-      endStep(e);
+      this.history.end();
       const isCursor = s.range.compareBoundaryPoints(Range.START_TO_START, place) === 0;
       place.insertNode(Object.assign(make('img'), { src: data }));
       place.collapse(false);
       if (isCursor) s.selectRange(place.cloneRange());
-      endStep(e);
+      this.history.end();
     }
     await this.keepAll();
   }
@@ -76,10 +77,7 @@ export class Pictures {
       if (address && address !== src) await load(address);
       // Meanwhile the panel may have closed, or the picture gone.
       if (address === src || !picture.isConnected || picture.src !== src) continue;
-      if (address) picture.src = address;
-      else picture.remove();
-      // No step of its own: that would make redo impossible.
-      this.editor.e.fire('internalUpdate');
+      this.history.change(() => (address ? picture.setAttribute('src', address) : picture.remove()));
     }
   }
 }

@@ -1,20 +1,14 @@
 import type { Editor } from './borrowedEditor.ts';
+import type { NoteHistory } from './noteHistory.ts';
 
 /** Keys that take away one letter or word belong to typing. */
 const DELETING = /^(delete|backspace)\w*button$/;
 
-/** What was changed just now is a step of its own, whatever follows. */
-export function endStep(e: Editor['e']): void {
-  // The borrowed editor looks at its text a moment later, and ends a step when a second is over.
-  e.fire('synchro');
-  e.fire('internalUpdate');
-}
-
 /** What is typed within a second is one step of undo. Whatever else is done is a step of its own, however soon it follows. */
-export function separateSteps({ e, editor: text, s }: Editor): void {
+export function separateSteps({ e, editor: text, s }: Editor, history: NoteHistory): void {
   let wasTyping = true;
   const begin = (isTyping: boolean) => {
-    if (!isTyping || !wasTyping) endStep(e);
+    if (!isTyping || !wasTyping) history.end();
     wasTyping = isTyping;
   };
   const isAtCaret = () => s.range.collapsed;
@@ -31,15 +25,16 @@ export function separateSteps({ e, editor: text, s }: Editor): void {
     write(!isComposing && !isAtCaret());
   });
   for (const type of ['cut', 'paste', 'drop']) text.addEventListener(type, () => begin(false), true);
-  // Tab moves the item of a list. While Enter replaces what is selected, the borrowed editor notes no step.
-  const isStep = (key: string) => key === 'Tab' || (key === 'Enter' && !isAtCaret());
-  text.addEventListener('keydown', ({ key }) => isStep(key) && begin(false), true);
+  // Tab moves the item of a list.
+  const keys: Readonly<Record<string, () => void>> = {
+    Tab: () => begin(false),
+    Enter: () => write(!isAtCaret()),
+  };
+  text.addEventListener('keydown', ({ key }) => keys[key]?.(), true);
   // What is chosen in a list or form, such as the size of a table.
-  e.on('afterOpenPopup', () => begin(false));
-  // Redo finds the place of the cursor by counting, in a note that has each text in one piece.
-  e.on('afterCommand', () => text.normalize());
+  e.on('afterOpenPopup beforePopupClose', () => begin(false));
   e.on('beforeCommand', (command: string) => {
-    // What replaces a selection takes it away first.
-    if (command !== 'delete') begin(isAtCaret() && DELETING.test(command));
+    // What replaces a selection takes it away first. Undo itself ends the step before it.
+    if (!/^(delete|redo|undo)$/.test(command)) begin(isAtCaret() && DELETING.test(command));
   });
 }

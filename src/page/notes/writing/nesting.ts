@@ -1,0 +1,132 @@
+/** Tools, keys and browsers put blocks where HTML has no place for them: read again, such a note would look different. */
+import { make } from '../../dom.ts';
+import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
+import { aroundSelection, END, isNothing } from './cursorPlace.ts';
+import { isEmpty } from './insert.ts';
+
+const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
+const WORDS_ONLY = `a, ${LOOKS}, h1, h2, h3, h4, h5, h6, p, pre`;
+const MISPLACED = `:is(${WORDS_ONLY}) > :is(${BLOCKS}), li > li`;
+
+/** The parts of a block that hold words, or blocks again. */
+function insides(block: Element): Iterable<Element> {
+  if (block.matches('table')) return block.querySelectorAll('td, th');
+  if (block.matches('ol, ul')) return block.children;
+  return block.matches('hr') ? [] : [block];
+}
+
+/** Gives a block the look that it was in. */
+function dress(block: Element, look: Element): void {
+  for (const inside of insides(block)) {
+    if (isEmpty(inside)) continue;
+    const copy = look.cloneNode() as Element;
+    copy.append(...inside.childNodes);
+    inside.append(copy);
+  }
+}
+
+/** The blocks in an element come out of it. The words between them stay in copies of it. */
+function part(around: Element): void {
+  const blocks = around.matches('li') ? 'li' : BLOCKS;
+  const isLook = around.matches(`a, ${LOOKS}`);
+  const copies: Element[] = [];
+  const addCopy = () => {
+    const copy = around.cloneNode() as Element;
+    copies.push(copy);
+    around.before(copy);
+    return copy;
+  };
+  let words = addCopy();
+  for (const node of [...around.childNodes]) {
+    if (node instanceof Element && node.matches(blocks)) {
+      if (isLook) dress(node, around);
+      around.before(node);
+      words = addCopy();
+    } else words.append(node);
+  }
+  around.remove();
+  for (const copy of copies) {
+    if (!isEmpty(copy)) continue;
+    // One can write on below a line or table.
+    const isEnd = !copy.nextElementSibling && copy.previousElementSibling?.matches('hr, table');
+    if (!copy.querySelector(`.${END}`) && (isLook || !isEnd)) copy.remove();
+    else if (!isLook) copy.replaceChildren(...copy.childNodes, make('br'));
+  }
+}
+
+const isItem = (node: Node | null) => node?.nodeName === 'LI';
+
+/** Holds something beside its items. */
+const isMixed = ({ childNodes }: Element) =>
+  [...childNodes].some(
+    (node) => !isItem(node) && (node instanceof Element || withoutMarks(node.nodeValue ?? '').trim()),
+  );
+
+/** What stands between two items becomes one. An inner list belongs to the item before it. */
+function fillItems(list: Element): void {
+  let item: Element | undefined;
+  for (const node of [...list.childNodes]) {
+    if (isItem(node)) item = undefined;
+    else {
+      const before = node.previousSibling;
+      const isList = node instanceof Element && node.matches('ol, ul');
+      if (!item) {
+        item = isList && before instanceof Element ? before : make('li');
+        if (item !== before) node.before(item);
+      }
+      item.append(node);
+    }
+  }
+}
+
+function isWords(node: Node | null, beside: 'nextSibling' | 'previousSibling'): boolean {
+  let near = node;
+  while (near && isNothing(near)) near = near[beside];
+  return near instanceof Text || (near instanceof Element && near.matches(`a, ${LOOKS}`));
+}
+
+/** An item that begins with bare words goes on with lines rather than paragraphs: keys would not join them. */
+const isSecondLine = ({ previousSibling }: Element) => isWords(previousSibling, 'previousSibling');
+
+function makeLine(paragraph: Element): void {
+  paragraph.before(make('br'));
+  if (isWords(paragraph.nextSibling, 'nextSibling')) paragraph.after(make('br'));
+  paragraph.replaceWith(...paragraph.childNodes);
+}
+
+/** Whoever reads HTML drops a line break that code begins with. */
+const losesLine = ({ firstChild }: Element) => firstChild instanceof Text && firstChild.data.startsWith('\n');
+
+function keepLine(code: Element): void {
+  (code.firstChild as Text).deleteData(0, 1);
+  code.prepend(make('br'));
+}
+
+/** The line breaks between rows and cells would count as words that are selected. */
+function dropGaps(text: HTMLElement): void {
+  for (const { childNodes } of text.querySelectorAll('table, tbody, tfoot, thead, tr')) {
+    for (const node of [...childNodes]) if (node instanceof Text && !node.data.trim()) node.remove();
+  }
+}
+
+export function mendNesting(editor: Editor): void {
+  const { editor: text } = editor;
+  dropGaps(text);
+  const findParted = () => text.querySelector(MISPLACED)?.parentElement;
+  const mixed = [...text.querySelectorAll('ol, ul')].filter(isMixed);
+  const lines = [...text.querySelectorAll('li > p')].filter(isSecondLine);
+  const links = [...text.querySelectorAll('a a')];
+  const codes = [...text.querySelectorAll('pre')].filter(losesLine);
+  if (!findParted() && [...mixed, ...lines, ...links, ...codes].length === 0) return;
+  aroundSelection(editor, () => {
+    for (const link of links) link.replaceWith(...link.childNodes);
+    codes.forEach(keepLine);
+    mixed.forEach(fillItems);
+    for (let around = findParted(); around; around = findParted()) part(around);
+    for (const line of text.querySelectorAll('li > p')) if (isSecondLine(line)) makeLine(line);
+  });
+}
+
+export function bindNesting(editor: Editor): void {
+  editor.e.on('afterCommand beforePopupClose', () => mendNesting(editor));
+}

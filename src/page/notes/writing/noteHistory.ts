@@ -1,0 +1,142 @@
+import { type Editor, LOOKS, SOURCE } from './borrowedEditor.ts';
+import { type Selected, select, selectedIn } from './cursorPlace.ts';
+import { mendNesting } from './nesting.ts';
+
+interface Moment {
+  html: string;
+  /** Right after the change that led here. */
+  readonly reached: Selected | undefined;
+  /** Right before the next change. */
+  left: Selected | undefined;
+}
+
+/** A moment holds the whole note: this is enough for half an hour, and not too much for the memory. */
+const MOST_MOMENTS = 1000;
+
+/** What is typed within this time is one step. In milliseconds. */
+const LONGEST_STEP = 1000;
+
+/** The borrowed editor's parts look through the text a moment after each change, and see to these themselves. */
+const EMPTY_LOOK = new RegExp(`<(${LOOKS.replaceAll(', ', '|')})\\b[^>]*></\\1>`, 'g');
+const EMPTY_BLOCK = /<(blockquote|div|h[1-6]|li|p|pre|td|th)\b([^>]*)><\/\1>/g;
+
+function settled(html: string): string {
+  const fewer = html.replace(EMPTY_LOOK, '');
+  return fewer === html ? html.replace(EMPTY_BLOCK, '<$1$2><br></$1>') : settled(fewer);
+}
+
+/**
+ * What undo and redo bring back: the note exactly as it was at some moments, and the cursor in it. The borrowed editor has a
+ * history of its own, which misses what changes between two steps, and cleans what it brings back.
+ */
+export class NoteHistory {
+  private moments: Moment[] = [];
+  /** Which of the moments is shown. */
+  private at = 0;
+  /** Something has changed since. */
+  private isOpen = false;
+  private timer = 0;
+
+  constructor(private readonly editor: Editor) {
+    const { e, editor: text, history } = editor;
+    this.clear();
+    e.on('change', () => this.open());
+    // What the borrowed editor does by itself belongs to what was there.
+    e.on('internalChange internalUpdate', () => {
+      if (!this.isOpen) this.now.html = this.html;
+    });
+    for (const type of ['keydown', 'beforeinput']) text.addEventListener(type, () => this.note(), true);
+    // Its tools, keys and the view of the HTML ask this one.
+    Object.assign(history, {
+      undo: () => this.go(-1),
+      redo: () => this.go(1),
+      canUndo: () => this.isOpen || this.at > 0,
+      canRedo: () => !this.isOpen && this.at < this.moments.length - 1,
+    });
+  }
+
+  /** Undo ends here. */
+  clear(): void {
+    mendNesting(this.editor);
+    const selected = this.selected;
+    this.moments = [{ html: this.html, reached: selected, left: selected }];
+    this.at = 0;
+    this.close();
+  }
+
+  /** What was changed just now is a step of its own, whatever follows. */
+  end(): void {
+    if (this.editor.getMode() !== SOURCE) mendNesting(this.editor);
+    // The borrowed editor looks at its text a moment later.
+    this.editor.e.fire('synchro');
+    const { html, selected } = this;
+    if (html === this.now.html) this.now.left = selected ?? this.now.left;
+    else {
+      this.moments.splice(this.at + 1, Number.POSITIVE_INFINITY, { html, reached: selected, left: selected });
+      if (this.moments.length > MOST_MOMENTS) this.moments.shift();
+      this.at = this.moments.length - 1;
+    }
+    this.close();
+  }
+
+  /** Something changes without anybody's doing: a step of its own would make redo impossible. */
+  change(work: () => void): void {
+    this.end();
+    work();
+    this.settle();
+  }
+
+  destroy(): void {
+    clearTimeout(this.timer);
+  }
+
+  private get now(): Moment {
+    return this.moments[this.at] as Moment;
+  }
+
+  private get html(): string {
+    return settled(this.editor.value);
+  }
+
+  private get selected(): Selected | undefined {
+    return selectedIn(this.editor.editor);
+  }
+
+  private open(): void {
+    if (this.isOpen) return;
+    this.isOpen = true;
+    this.timer = window.setTimeout(() => this.end(), LONGEST_STEP);
+    this.editor.e.fire('changeStack');
+  }
+
+  private close(): void {
+    clearTimeout(this.timer);
+    this.isOpen = false;
+    this.editor.e.fire('changeStack');
+  }
+
+  /** Where the cursor is before something changes. */
+  private note(): void {
+    if (!this.isOpen && this.html === this.now.html) this.now.left = this.selected ?? this.now.left;
+  }
+
+  private go(way: -1 | 1): void {
+    this.end();
+    const moment = this.moments[this.at + way];
+    if (!moment) return;
+    this.at += way;
+    const { editor: text } = this.editor;
+    const { scrollTop } = text;
+    text.innerHTML = moment.html;
+    text.scrollTop = scrollTop;
+    const selected = way < 0 ? moment.left : moment.reached;
+    if (selected && this.editor.getMode() !== SOURCE) select(text, selected);
+    this.settle();
+  }
+
+  private settle(): void {
+    this.editor.e.fire('synchro');
+    this.now.html = this.html;
+    this.close();
+  }
+}

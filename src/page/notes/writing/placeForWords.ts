@@ -1,0 +1,37 @@
+/** The cursor gets to places that hold no words: beside a table, and in it beside its cells. */
+import { make } from '../../dom.ts';
+import { type Editor, elementAt } from './borrowedEditor.ts';
+
+/** What is written beside cells goes into the one before. */
+function enterCell(editor: Editor): void {
+  const { range } = editor.s;
+  const around = range.collapsed && elementAt(editor, 'table, td, th');
+  if (!(around instanceof HTMLTableElement)) return;
+  const cells = [...around.querySelectorAll('td, th')];
+  const before = cells.findLast((cell) => range.comparePoint(cell, 0) < 0);
+  const cell = before ?? cells[0];
+  if (cell) editor.s.setCursorIn(cell, !before);
+}
+
+/** At an edge of the note words get a paragraph. An input method would write them elsewhere, or twice. */
+function enterParagraph({ editor: text, s }: Editor): void {
+  const { range } = s;
+  const { startContainer, startOffset: at } = range;
+  const beside = [text.childNodes[at - 1], text.childNodes[at]].filter((node) => node !== undefined);
+  const isApart = beside.length > 0 && beside.every(({ nodeName }) => /^(HR|TABLE)$/.test(nodeName));
+  if (!range.collapsed || startContainer !== text || !isApart) return;
+  const line = make('p', '', make('br'));
+  range.insertNode(line);
+  s.setCursorIn(line);
+}
+
+export function givePlaceToWords(editor: Editor): void {
+  const { e, editor: text } = editor;
+  const enter = () => enterCell(editor);
+  e.on('afterCommand', enter);
+  for (const type of ['keydown', 'beforeinput', 'paste']) text.addEventListener(type, enter, true);
+  for (const type of ['compositionstart', 'beforeinput', 'paste']) {
+    const isDeleting = (event: Event) => event instanceof InputEvent && event.inputType.startsWith('delete');
+    text.addEventListener(type, (event) => isDeleting(event) || enterParagraph(editor), true);
+  }
+}
