@@ -72,20 +72,21 @@ test('an input method composes from the first key on', async () => {
   expect(await topicTexts(page)).toEqual(['C', '日本']);
 });
 
-test('text that comes without a key begins a text too, and Ctrl+S saves with what is being typed', async () => {
+test('text that comes without a key begins a text too, and Ctrl+S saves what is being typed, which goes on', async () => {
   const { page } = product;
   await openNewMap(page);
   await page.keyboard.press('Tab');
   const { insert } = await writerOn(page);
   await insert('🙂');
   await page.keyboard.type(' Party');
-  const isSaved = page.waitForResponse((response) => response.url().includes('/Editor/Save'));
+  const isSaving = page.waitForRequest((request) => request.url().includes('/Editor/Save'));
   await page.keyboard.press('Control+s');
-  await isSaved;
+  await page.keyboard.type(' tonight');
+  expect((await isSaving).postData()).toContain('🙂 Party');
   await ready(page);
-  await page.reload();
-  await ready(page);
-  expect(await topicTexts(page)).toContain('🙂 Party');
+  await page.keyboard.type(', at home');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toContain('🙂 Party tonight, at home');
 });
 
 test('dictated words begin a text also beside a panel that keeps the keys from the map', async () => {

@@ -222,7 +222,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onProgressFinishing() {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.
-      if (document.activeElement === document.body && !parts?.notes.goOn()) mapGetsKeys();
+      if (!parts?.notes.goOn() && document.activeElement === document.body) mapGetsKeys();
     },
     showConstraintWarning: warn,
     askYesOrNo(question) {

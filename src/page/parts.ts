@@ -86,7 +86,9 @@ export function buildParts(page: Page, mapGetsKeys: () => void, ideaChanged: (te
     // In the text box, Escape gives the text up.
     stepOut: () => !panels.isOpen('userInputHolder') && stepOut(),
     save() {
-      panels.handIn();
+      // The service's own save takes what is being typed, and one types on.
+      const { standsAlone, web } = page.settings;
+      if (standsAlone || !web || backend.isAnonymousUser()) panels.handIn();
       saveAndStay(page);
     },
   });

@@ -230,6 +230,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     hands,
     hostMaps: new HostMaps({ controller, ports, host, settings, embeddedMap }),
     savedMaps,
+    handover,
     webMaps: new WebMaps({
       controller,
       service,

@@ -8,6 +8,7 @@ import type { PictureStore } from '../view2d/pictureStore.ts';
 import type { FileFormats } from './fileFormats.ts';
 import type { Hands } from './hands.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
+import type { Handover } from './maps/handover.ts';
 import type { HostMaps } from './maps/hostMaps.ts';
 import type { Importing } from './maps/importing.ts';
 import type { MainController } from './maps/mainController.ts';
@@ -38,6 +39,7 @@ export interface Editor {
   readonly formats: FileFormats;
   readonly importing: Importing;
   readonly savedMaps: SavedMaps;
+  readonly handover: Handover;
   readonly sharing: Sharing;
   readonly webMaps: WebMaps;
   /** Made with the first map. */

@@ -2,7 +2,6 @@ import { bothNotes } from '../../foundation/bothNotes.ts';
 import { isForReading } from '../../foundation/settings.ts';
 import { backend } from '../backend.ts';
 import { byId, make, onClick } from '../dom.ts';
-import { openedLayer } from '../overlays/layer.ts';
 import type { Page } from '../page.ts';
 import type { Panels, Prepare } from '../panels/panels.ts';
 import { keepPicture } from './notePictures.ts';
@@ -107,7 +106,7 @@ export class NotesPanel {
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
       if (this.editor && this.hasOthers && this.isWriting(this.editor)) this.page.warn(BOTH_WROTE);
-      this.left = openedLayer() && this.editor?.cursor;
+      this.left = document.querySelector('dialog[open]') ? this.editor?.cursor : undefined;
       this.editor?.destroy();
       this.editor = undefined;
     });

@@ -26,8 +26,8 @@ export function letLayersKeepKeys(): void {
   }
 }
 
-/** Covers the page with a layer that takes every press and key until it is closed. */
-export function openLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
+/** Not seen yet. */
+export function makeLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
   const layer = make('dialog', className, ...content);
   layer.id = `overlay-${name}`;
   layer.ariaLabel = layer.querySelector('h2')?.textContent ?? 'Message';
@@ -38,6 +38,12 @@ export function openLayer(name: string, className: string, ...content: Node[]): 
     if (layer.isConnected) layer.showModal();
   });
   byId('controls').append(layer);
+  return layer;
+}
+
+/** Covers the page with a layer that takes every press and key until it is closed. */
+export function openLayer(name: string, className: string, ...content: Node[]): HTMLDialogElement {
+  const layer = makeLayer(name, className, ...content);
   layer.showModal();
   return layer;
 }

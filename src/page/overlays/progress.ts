@@ -1,6 +1,6 @@
 import { make } from '../dom.ts';
 import type { ProgressKind } from '../hooks.ts';
-import { closeLayer, openLayer } from './layer.ts';
+import { closeLayer, makeLayer } from './layer.ts';
 
 const MESSAGES: Readonly<Record<ProgressKind, string>> = {
   creating: 'Creating Map ...',
@@ -21,6 +21,9 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
 
 const DOTS = 5;
 
+/** Where somebody is writing. */
+const WRITING = '#userInputHolder:not([hidden]), [contenteditable=true]:focus';
+
 /** Stands on the page while its scripts are loading. */
 const BEGINNING = 'beginning';
 
@@ -34,18 +37,21 @@ export class Progress {
   begin(kind: ProgressKind): void {
     const text = MESSAGES[kind];
     // A host may bring a core with kinds of its own.
-    if (text) this.show(text);
+    if (text) this.show(text, kind === 'saving' && document.querySelector(WRITING) !== null);
   }
 
-  show(text: string): void {
+  /** The message lets one type on, or keeps all keys from the page. */
+  show(text: string, letsType = false): void {
     const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
     this.end();
     const message = make('div', 'loader_msg', text);
     message.role = 'status';
     const dots = make('div', 'loader_box', ...Array.from({ length: DOTS }, () => make('i', 'loader_ms')));
     dots.style.setProperty('--dots', host.resource_properties?.loader_color ?? '');
-    this.layer = openLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
+    this.layer = makeLayer('loaderFrame', 'm-loader-frame', make('div', 'loader_wrapper', message, dots));
     this.layer.classList.toggle('follows', follows);
+    if (letsType) this.layer.open = true;
+    else this.layer.showModal();
   }
 
   /** Whatever kind ends, the message goes. */

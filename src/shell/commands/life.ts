@@ -10,6 +10,7 @@ import type { Commands } from './commandTypes.ts';
 export const lifeCommands = ({
   controller,
   frontEnd,
+  handover,
   hostMaps,
   importing,
   ports: { frames },
@@ -44,6 +45,8 @@ export const lifeCommands = ({
     coreSaveStyle: (map) => toJsonText(mapStyleSchema, exportMapStyle(map)),
     webSaveMap(close) {
       takeWritten();
+      // Whoever saves in the middle of a word types on.
+      if (!close && handover.isTyping) handover.putDown()();
       const { activeMap } = controller;
       // The page calls this when it has given the map of somebody without an account as a file.
       if (activeMap && settings.isAnonymousUser) controller.beginSave(activeMap)();
