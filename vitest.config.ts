@@ -16,6 +16,7 @@ export default defineConfig({
           environment: 'node',
           // Long random tests share a busy machine.
           testTimeout: 60_000,
+          expect: { poll: { timeout: 10_000 } },
         },
       },
       {

@@ -21,9 +21,6 @@ const MESSAGES: Readonly<Record<ProgressKind, string>> = {
 
 const DOTS = 5;
 
-/** Where somebody is writing. */
-const WRITING = '#userInputHolder:not([hidden]), [contenteditable=true]:focus';
-
 /** Stands on the page while its scripts are loading. */
 const BEGINNING = 'beginning';
 
@@ -37,10 +34,10 @@ export class Progress {
   begin(kind: ProgressKind): void {
     const text = MESSAGES[kind];
     // A host may bring a core with kinds of its own.
-    if (text) this.show(text, kind === 'saving' && document.querySelector(WRITING) !== null);
+    if (text) this.show(text, kind === 'saving');
   }
 
-  /** The message lets one type on, or keeps all keys from the page. */
+  /** Beside a message that lets one type, no letter is lost. Others keep all keys from the page. */
   show(text: string, letsType = false): void {
     const follows = this.layer !== null || document.getElementById(BEGINNING) !== null;
     this.end();

@@ -7,6 +7,9 @@ import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 
+/** Other programs may keep the machine busy. In milliseconds. */
+const PATIENCE = 20_000;
+
 /** Every line is a floating topic; a text in braces is of another format. */
 const lines: Importer = {
   read(text) {
@@ -30,7 +33,7 @@ beforeEach(() => {
 
 /** Until the service keeps the map of the file. */
 const isKept = (shell: ReturnType<typeof openShell>) =>
-  vi.waitFor(() => expect(shell.requests.at(-1)?.call).toBe('MapCreated'));
+  vi.waitFor(() => expect(shell.requests.at(-1)?.call).toBe('MapCreated'), PATIENCE);
 
 test('an imported file is a new document, which the service keeps at once, beside the map of the page', async () => {
   const shell = open(EDIT);

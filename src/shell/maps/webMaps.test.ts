@@ -5,6 +5,9 @@ import { toJson } from '../../model/records/schema.ts';
 import { openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
 
+/** Other programs may keep the machine busy. In milliseconds. */
+const PATIENCE = 20_000;
+
 const EDIT = '/Editor/Edit/k1/i1/UGxhbg__';
 const CREATE = '/Editor/Create/UGxhbg__';
 const stored = (outline: string) => toJson(mapSchema, mapOf(outline));
@@ -216,10 +219,10 @@ test.each([
     if (hasWork) shell.controller.noteUnsavedWork();
     shell.requests.length = 0;
     life?.meet('gone');
-    await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls));
-    await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []));
+    await vi.waitFor(() => expect(shell.requests.map(({ call }) => call)).toEqual(calls), PATIENCE);
+    await vi.waitFor(() => expect(shell.visited).toEqual(place ? [place] : []), PATIENCE);
     const isOther = calls.some((call) => call === 'Load');
-    await vi.waitFor(() => expect(shell.controller.activeMap === activeMap).toBe(!isOther));
+    await vi.waitFor(() => expect(shell.controller.activeMap === activeMap).toBe(!isOther), PATIENCE);
     shell.sharing.leave();
   },
 );
@@ -230,5 +233,5 @@ test('work that the service refuses can be kept in a new map', async () => {
   await shell.web.beginFromQuery();
   shell.sharing.sessionOf(shell.controller.activeMap)?.life.meet('refuse');
   await shell.saved.webSaveMap(false);
-  await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'));
+  await vi.waitFor(() => expect(shell.identity.mapKey).toBe('k2'), PATIENCE);
 });

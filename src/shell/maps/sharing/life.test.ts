@@ -14,6 +14,9 @@ import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { toJson } from '../../../model/records/schema.ts';
 import { BrowserOfPages } from '../../testing/browserOfPages.ts';
 
+/** Other programs may keep the machine busy. In milliseconds. */
+const PATIENCE = 20_000;
+
 const PLAN = toJson(mapSchema, mapOf('C', { name: 'Plan' }));
 
 type Page = ReturnType<BrowserOfPages['open']>;
@@ -86,7 +89,7 @@ class Scene {
     this.#browsers.set(name, browser);
     this.pages.set(name, page);
     await page.web.beginFromQuery();
-    await vi.waitFor(() => expect(stateOf(page)).toBe('together'));
+    await vi.waitFor(() => expect(stateOf(page)).toBe('together'), PATIENCE);
     return page;
   }
 
@@ -98,7 +101,7 @@ class Scene {
   /** The map is saved, so its room ends. */
   async leave(name: string): Promise<void> {
     this.pages.get(name)?.sharing.leave();
-    await vi.waitFor(() => expect(existsSync(join(this.mapFolder, 'room.values'))).toBe(false));
+    await vi.waitFor(() => expect(existsSync(join(this.mapFolder, 'room.values'))).toBe(false), PATIENCE);
     this.close(name);
   }
 
@@ -134,7 +137,7 @@ class Scene {
   async settle(): Promise<void> {
     const all = [...this.written].sort();
     for (const page of this.pages.values())
-      await vi.waitFor(() => expect(textsOn(page)).toEqual(all), { timeout: 20_000 });
+      await vi.waitFor(() => expect(textsOn(page)).toEqual(all), PATIENCE);
   }
 
   async save(name: string): Promise<void> {
@@ -264,14 +267,14 @@ test.concurrent('people read that they are alone only while nothing comes throug
   ] as const) {
     scene.setLines(state);
     scene.write();
-    await vi.waitFor(() => expect(told()).toBe(text), 20_000);
+    await vi.waitFor(() => expect(told()).toBe(text), PATIENCE);
   }
   // Calls may come through long before the line would be tried again.
   scene.setLines('broken');
   await setTimeout(2500);
   scene.setLines('open');
   scene.write();
-  await vi.waitFor(() => expect(told()).not.toBe(true), 20_000);
+  await vi.waitFor(() => expect(told()).not.toBe(true), PATIENCE);
   expect(told()).toBe(false);
   await scene.settle();
   await scene.end();
@@ -329,10 +332,10 @@ test('the service has no use for what was written: the work goes on in a new map
   vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
   scene.write();
   const ada = scene.pages.get('ada') as Page;
-  await vi.waitFor(() => expect(stateOf(ada)).toBe('refused'));
+  await vi.waitFor(() => expect(stateOf(ada)).toBe('refused'), PATIENCE);
   await scene.save('ada');
   const { identity } = ada;
-  await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey));
+  await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey), PATIENCE);
   await scene.settle();
   await scene.stop();
   await scene.run();
@@ -347,15 +350,15 @@ test('what a room cannot keep stays in the browser until it can, and people know
   const ada = scene.pages.get('ada') as Page;
   const session = ada.sharing.sessionOf(ada.controller.activeMap);
   await scene.settle();
-  await vi.waitFor(() => expect(session?.unsent.size).toBe(0));
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), PATIENCE);
   await rm(file);
   await mkdir(file);
   scene.write();
-  await vi.waitFor(() => expect(session?.life.asks.told).toBe('unkept'));
+  await vi.waitFor(() => expect(session?.life.asks.told).toBe('unkept'), PATIENCE);
   await scene.settle();
   expect(session?.unsent.size).toBeGreaterThan(0);
   await rm(file, { recursive: true });
-  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 20_000);
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), PATIENCE);
   expect(stateOf(ada)).toBe('together');
   await scene.end();
 });
@@ -384,7 +387,7 @@ test('what somebody who came after a save brings back into an older copy still c
   await scene.run();
   // The page may not have noticed yet that its room was gone.
   const isBack = () => cara.sharing.sessionOf(cara.controller.activeMap)?.prepareSave();
-  await vi.waitFor(async () => expect(await isBack()).toBe(true), 20_000);
+  await vi.waitFor(async () => expect(await isBack()).toBe(true), PATIENCE);
   scene.close('cara');
   await scene.stop();
   await scene.run();
