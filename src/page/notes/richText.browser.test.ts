@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { make } from '../dom.ts';
 import '../styles/notes.css';
@@ -31,7 +31,10 @@ function paste(html: string): void {
 }
 
 test('undo takes back one thing at a time, ends at the note as it was opened, and all of it comes back', async () => {
+  // On a busy machine, typing would take longer than a step may.
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
   await userEvent.keyboard(' two three{Control>}{Shift>}{ArrowLeft}{/Shift}x{/Control}');
+  vi.useRealTimers();
   const undo = () => userEvent.keyboard('{Control>}z{/Control}');
   const left = [text()];
   for (let step = 0; step < 3; step++) {

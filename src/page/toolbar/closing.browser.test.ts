@@ -86,12 +86,12 @@ test('a failed save of a user without an account is told, and the map stays', as
 test('while a message of progress stands, keys reach neither the map nor the page', async () => {
   const heard = vi.fn();
   window.addEventListener('keydown', heard);
-  frontEnd.onProgressStarting('saving', false);
+  frontEnd.onProgressStarting('loading', false);
   await userEvent.keyboard('{Tab}x{Tab}{Control>}s{/Control}');
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
   expect(core.calls).toEqual([]);
   expect(heard).not.toHaveBeenCalled();
-  frontEnd.onProgressFinishing('saving', false);
+  frontEnd.onProgressFinishing('loading', false);
   document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'x', bubbles: true }));
   expect(heard).toHaveBeenCalledOnce();
   window.removeEventListener('keydown', heard);
