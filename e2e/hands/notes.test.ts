@@ -27,16 +27,18 @@ test('a pasted picture is kept by the service, and the note names it by its iden
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const map = await MapOnPage.open(page, 'C\n  A');
   await openNoteOf(page, 'A');
-  await page.keyboard.type('Look: ');
+  await page.keyboard.type('Look: here');
   await copyPicture(page);
+  await page.keyboard.press('Control+Shift+ArrowLeft');
   await page.keyboard.press('Control+V');
+  await page.keyboard.type('a house');
   const picture = page.locator('.jodit-wysiwyg img');
   await picture.waitFor();
   const sizes = ({ naturalWidth, width }: HTMLImageElement) => [naturalWidth, width];
   await expect.poll(() => picture.evaluate(sizes)).toEqual([40, 40]);
   // Saving takes the note in while it is still being written, and maybe before the service has the picture.
   const note = async () => (await map.topic('A')).note?.html;
-  await expect.poll(note).toMatch(/Look:.*<img src="[\da-f-]{36}"/);
+  await expect.poll(note).toMatch(/Look:(&nbsp;| )<img src="[\da-f-]{36}"[^>]*>a house/);
 });
 
 test('a note belongs to the topic that it was opened for, whatever is selected by then', async () => {
