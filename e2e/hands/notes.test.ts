@@ -194,3 +194,17 @@ test('an input method writes below the table that ends a note', async () => {
   await page.click('#notes_close');
   expect((await map.topic('A')).note?.html).toBe(`<html><body>${table}<p>below</p></body></html>`);
 });
+
+test('an input method writes its first letter once behind a pasted picture', async () => {
+  const { page, context } = product;
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.keyboard.type('Look: ');
+  await copyPicture(page);
+  await page.keyboard.press('Control+V');
+  await page.locator('.jodit-wysiwyg img').waitFor();
+  const compose = await inputMethod();
+  await compose('now');
+  expect(await page.locator('.jodit-wysiwyg').textContent()).toMatch(/Look:\snow$/);
+});

@@ -62,6 +62,8 @@ export class Pictures {
       const isCursor = s.range.compareBoundaryPoints(Range.START_TO_START, place) === 0;
       place.insertNode(Object.assign(make('img'), { src: data }));
       place.collapse(false);
+      // Beside an empty text, an input method would write its first letter twice.
+      text.normalize();
       if (isCursor) s.selectRange(place.cloneRange());
       this.history.end();
     }
