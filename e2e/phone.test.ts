@@ -170,3 +170,16 @@ test('a map opens whole, with what has been made of it since it was saved', asyn
     (await call<{ w: number }>(on, 'function', 'getCentralTopicGeometry', '')).w;
   expect(await width(another)).toBeLessThan(0.9 * (await width(page)));
 });
+
+test('who taps the size of a table goes on writing in it, not in the text below the list', () =>
+  onPhone(async (page) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await openNewMap(page);
+    await call(page, 'submitNotes', '<p>One of many long lines</p>'.repeat(9));
+    await page.tap('#icon_notes');
+    await page.locator('.jodit-wysiwyg p').last().tap();
+    await page.tap('.jodit-toolbar-button_table button');
+    await page.tap('.jodit-form__table-creator-box [data-index="12"]');
+    await page.keyboard.type('Cell');
+    expect(await page.locator('.jodit-wysiwyg td').first().innerText()).toBe('Cell');
+  }));

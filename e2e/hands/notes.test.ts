@@ -27,16 +27,18 @@ test('a pasted picture is kept by the service, and the note names it by its iden
   await context.grantPermissions(['clipboard-read', 'clipboard-write']);
   const map = await MapOnPage.open(page, 'C\n  A');
   await openNoteOf(page, 'A');
-  await page.keyboard.type('Look: ');
+  await page.keyboard.type('Look: here');
   await copyPicture(page);
+  await page.keyboard.press('Control+Shift+ArrowLeft');
   await page.keyboard.press('Control+V');
+  await page.keyboard.type('a house');
   const picture = page.locator('.jodit-wysiwyg img');
   await picture.waitFor();
   const sizes = ({ naturalWidth, width }: HTMLImageElement) => [naturalWidth, width];
   await expect.poll(() => picture.evaluate(sizes)).toEqual([40, 40]);
   // Saving takes the note in while it is still being written, and maybe before the service has the picture.
   const note = async () => (await map.topic('A')).note?.html;
-  await expect.poll(note).toMatch(/Look:.*<img src="[\da-f-]{36}"/);
+  await expect.poll(note).toMatch(/Look:(&nbsp;| )<img src="[\da-f-]{36}"[^>]*>a house/);
 });
 
 test('a note belongs to the topic that it was opened for, whatever is selected by then', async () => {
@@ -191,4 +193,18 @@ test('an input method writes below the table that ends a note', async () => {
   await compose('below');
   await page.click('#notes_close');
   expect((await map.topic('A')).note?.html).toBe(`<html><body>${table}<p>below</p></body></html>`);
+});
+
+test('an input method writes its first letter once behind a pasted picture', async () => {
+  const { page, context } = product;
+  await context.grantPermissions(['clipboard-read', 'clipboard-write']);
+  await MapOnPage.open(page, 'C\n  A');
+  await openNoteOf(page, 'A');
+  await page.keyboard.type('Look: ');
+  await copyPicture(page);
+  await page.keyboard.press('Control+V');
+  await page.locator('.jodit-wysiwyg img').waitFor();
+  const compose = await inputMethod();
+  await compose('now');
+  expect(await page.locator('.jodit-wysiwyg').textContent()).toMatch(/Look:\snow$/);
 });

@@ -41,9 +41,9 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
     await undo();
     left.push(text());
   }
-  expect(left).toEqual(['<p>One two </p>', '<p>One two three</p>', '<p>One</p>', '<p>One</p>']);
+  expect(left).toEqual(['<p>One two&nbsp;</p>', '<p>One two three</p>', '<p>One</p>', '<p>One</p>']);
   await userEvent.keyboard('{Control>}yy{/Control}');
-  expect(text()).toBe('<p>One two </p>');
+  expect(text()).toBe('<p>One two&nbsp;</p>');
 });
 
 test('what was typed right before Enter replaces a selection is undone as well', async () => {
@@ -156,6 +156,18 @@ test.each([
     `<ul><li><h1>Onex</h1>${ROW}</li></ul>`,
   ],
   ['the way out of a table', `<p><br></p>${ROW}`, '{ArrowUp}x', `<p>x</p>${ROW}`],
+  [
+    'the way out of code',
+    '<pre>One<br>two</pre>',
+    '{ArrowUp}{ArrowDown}{ArrowDown}x',
+    '<pre>One<br>two</pre><p>x</p>',
+  ],
+  [
+    'a blank, when the last word after it is taken away',
+    '<p>One two</p>',
+    '{Shift>}{ArrowLeft}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}x',
+    '<p>One x</p>',
+  ],
   ['the lines of a cell', LINES, '{ArrowUp}{Home}x', LINES.replace('L', 'xL')],
   ['marks across cells', ROW, '{Shift>}{ArrowLeft}{ArrowLeft}{/Shift}{Delete}', ROW.replace('2', '<br>')],
   [

@@ -12,6 +12,7 @@ import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
 import { joinLines } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
+import { keepLastBlank } from './writing/lastBlank.ts';
 import { mendLists } from './writing/lines.ts';
 import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
@@ -56,6 +57,7 @@ export class RichText {
     finishWords(this.editor);
     separateSteps(this.editor, this.history);
     joinLines(this.editor);
+    keepLastBlank(this.editor);
     formatCells(this.editor);
     mendLists(this.editor);
     bindNesting(this.editor);

@@ -1,6 +1,7 @@
-/** Arrows and Tab in tables. What they lead to is seen. */
+/** Arrows and Tab in tables, and the way out of code. What they lead to is seen. */
 import { isComposing } from '../../../foundation/composing.ts';
-import { type Editor, elementAt } from './borrowedEditor.ts';
+import { make } from '../../dom.ts';
+import { type Editor, elementAt, withoutMarks } from './borrowedEditor.ts';
 
 const CELL = 'td, th';
 
@@ -21,6 +22,21 @@ function goToEdge(editor: Editor, isDown: boolean): void {
   const cells = elementAt(editor, 'table')?.querySelectorAll<HTMLElement>(CELL);
   const edge = cells?.[isDown ? cells.length - 1 : 0];
   if (edge) editor.s.setCursorIn(edge, !isDown);
+}
+
+/** Code at the end of the note has nothing below it that the arrow could lead to. */
+function leaveCode(editor: Editor): void {
+  const { editor: text, s } = editor;
+  const code = elementAt(editor, 'pre');
+  if (!code || code !== text.lastElementChild || hasLine(editor, code, true)) return;
+  const rest = s.range.cloneRange();
+  rest.setEnd(code, code.childNodes.length);
+  // A break at the very end only holds the last line open.
+  const html = withoutMarks(make('div', '', rest.cloneContents()).innerHTML);
+  if (/(<br>|\n)./s.test(html)) return;
+  const line = make('p', '', make('br'));
+  code.after(line);
+  s.setCursorIn(line);
 }
 
 /** The borrowed editor goes to other cells without showing them. */
@@ -52,6 +68,8 @@ export function bindArrows(editor: Editor): void {
   // Added after the borrowed editor's own, this listener gets the key where there is no other row. Browsers would go through the
   // other cells of this one.
   text.addEventListener('keydown', (event) => {
-    if (isUpOrDown(event)) goToEdge(editor, event.key === 'ArrowDown');
+    if (!isUpOrDown(event)) return;
+    goToEdge(editor, event.key === 'ArrowDown');
+    if (event.key === 'ArrowDown' && !event.shiftKey) leaveCode(editor);
   });
 }

@@ -32,6 +32,10 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
     place = s.range.cloneRange();
     const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
     write();
+    // The tap that chooses a size or a colour closes the list, and would go on to the text below it.
+    container.addEventListener('touchend', (event) => container.isConnected || event.preventDefault(), {
+      passive: false,
+    });
     // The address of a picture stands on a tab that is closed at first.
     container.addEventListener('click', ({ target }) => {
       if (target instanceof Element && target.closest('[role="tab"]')) write();

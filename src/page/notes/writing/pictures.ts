@@ -14,6 +14,12 @@ async function load(address: string): Promise<void> {
   await picture.decode().catch(() => undefined);
 }
 
+/** With the next letter, browsers write the blank before it anew, and take a range that ends there back before it. */
+function stayBehindBlank(place: Range, { startContainer: text, startOffset: at }: StaticRange): void {
+  if (!(text instanceof Text) || place.startContainer !== text) return;
+  if (/^\s+$/.test(text.data.slice(place.startOffset, at))) place.setStart(text, Math.min(at, text.length));
+}
+
 /** Pictures of a note: seen at once, as a part of its text, and then kept where all others are while people write on. */
 export class Pictures {
   /** By their data: undo brings a picture back as it was at first. */
@@ -41,18 +47,23 @@ export class Pictures {
     });
   }
 
-  /** Where the cursor is now, whatever is written until they have been read. */
+  /** In place of what is selected now, whatever is written until they have been read. */
   async insert(files: readonly Blob[]): Promise<void> {
     const { s, editor: text } = this.editor;
+    if (!s.range.collapsed) this.editor.execCommand('delete');
     const place = s.range.cloneRange();
+    const asPasted = new StaticRange(place);
     for (const file of files) {
       const data = await embeddedPicture(file);
       if (!data) await this.keep(data);
       if (!data || !text.contains(place.startContainer)) continue;
       this.history.end();
+      stayBehindBlank(place, asPasted);
       const isCursor = s.range.compareBoundaryPoints(Range.START_TO_START, place) === 0;
       place.insertNode(Object.assign(make('img'), { src: data }));
       place.collapse(false);
+      // Beside an empty text, an input method would write its first letter twice.
+      text.normalize();
       if (isCursor) s.selectRange(place.cloneRange());
       this.history.end();
     }

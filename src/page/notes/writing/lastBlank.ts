@@ -1,0 +1,24 @@
+import { type Editor, elementAt } from './borrowedEditor.ts';
+import { isNothing } from './cursorPlace.ts';
+
+/**
+ * What deletes the last words of a line leaves a plain blank there. Browsers neither show it nor keep it when somebody writes
+ * on, so that two words would become one.
+ */
+export function keepLastBlank(editor: Editor): void {
+  const { e, s } = editor;
+  e.on('afterCommand', (command: string) => {
+    const { range } = s;
+    if (!/^(backspace|delete)/i.test(command) || !range.collapsed || elementAt(editor, 'pre')) return;
+    const { startContainer: place, startOffset: at } = range;
+    const text = place instanceof Text ? place : place.childNodes[at - 1];
+    if (!(text instanceof Text) || (text === place && at < text.length) || !text.data.endsWith(' ')) return;
+    let next = text.nextSibling;
+    while (next && isNothing(next)) next = next.nextSibling;
+    if (next && next.nodeName !== 'BR') return;
+    text.data = text.data.replace(/ $/, '\u00a0');
+    range.setStart(text, text.length);
+    range.collapse(true);
+    s.selectRange(range);
+  });
+}
