@@ -1,9 +1,8 @@
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
-import { findBrowser } from './tools/lib/browser.ts';
+import { findBrowser, TEST_SWITCHES } from './tools/lib/browser.ts';
 
 const executablePath = findBrowser();
-const args = ['--disable-quic', '--no-first-run', '--disable-background-networking', '--disable-sync'];
 
 export default defineConfig({
   test: {
@@ -35,7 +34,9 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             connectTimeout: 180_000,
-            provider: playwright({ launchOptions: { args, ...(executablePath ? { executablePath } : {}) } }),
+            provider: playwright({
+              launchOptions: { args: TEST_SWITCHES, ...(executablePath ? { executablePath } : {}) },
+            }),
             instances: [{ browser: 'chromium' }],
           },
         },

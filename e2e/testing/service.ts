@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { type Browser, type BrowserContext, chromium, type Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, beforeEach } from 'vitest';
-import { findBrowser } from '../../tools/lib/browser.ts';
+import { findBrowser, TEST_SWITCHES } from '../../tools/lib/browser.ts';
 
 const START = "import('./dist/server/main.js').then((service) => service.start())";
 
@@ -81,7 +81,7 @@ export function useProduct(): Product {
     if (!executablePath) throw new Error('No Chromium found; the setting CHROMIUM can name one.');
     [product.service, browser] = await Promise.all([
       ServiceProcess.start(),
-      chromium.launch({ executablePath, args: ['--disable-background-networking'] }),
+      chromium.launch({ executablePath, args: TEST_SWITCHES }),
     ]);
   });
   beforeEach(async () => {

@@ -329,10 +329,11 @@ test('the service has no use for what was written: the work goes on in a new map
   const scene = await Scene.begin();
   await scene.settle();
   scene.close('ben');
-  vi.spyOn(Gate.prototype, 'judge').mockReturnValueOnce('refused');
+  const judge = vi.spyOn(Gate.prototype, 'judge').mockReturnValue('refused');
   scene.write();
   const ada = scene.pages.get('ada') as Page;
   await vi.waitFor(() => expect(stateOf(ada)).toBe('refused'), PATIENCE);
+  judge.mockRestore();
   await scene.save('ada');
   const { identity } = ada;
   await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey), PATIENCE);
