@@ -208,3 +208,29 @@ test('an input method writes its first letter once behind a pasted picture', asy
   await compose('now');
   expect(await page.locator('.jodit-wysiwyg').textContent()).toMatch(/Look:\snow$/);
 });
+
+test.each([
+  ['comes late', 1],
+  ['cannot be loaded', 0],
+])('what is written while the editor of notes %s belongs to the note', async (_case, editors) => {
+  const { page } = product;
+  const map = await MapOnPage.open(page, 'C\n  A');
+  let bringEditor = () => {};
+  const isAwaited = new Promise<void>((resolve) => {
+    bringEditor = resolve;
+  });
+  await page.route(/richText/, async (route) => {
+    await isAwaited;
+    await (editors > 0 ? route.continue() : route.abort());
+  });
+  await call(page, 'function', 'selectItemByID', idOf('A'));
+  await page.click('#icon_notes');
+  await page.keyboard.type('Bring chairs');
+  for (let n = 0; n < 3; n++) await page.keyboard.press('ArrowLeft');
+  bringEditor();
+  await page.waitForSelector(editors > 0 ? '.jodit-wysiwyg' : '#notes_panel .problem');
+  await page.keyboard.type('MP');
+  await page.click('#notes_close');
+  const { note, text } = await map.topic('A');
+  expect([text, note?.html]).toEqual(['A', '<html><body><p>Bring chaMPirs</p></body></html>']);
+});

@@ -129,8 +129,8 @@ function answerPageKeys(answers: Readonly<Record<(typeof PAGE_KEYS)[number]['doe
   );
 }
 
-/** Where people write in a panel. */
-const PAPER = '.panel :is(input.field, [contenteditable=true])';
+/** Where people write in a panel; a note may only be able to take words in a moment. */
+const PAPER = '.panel :is(input.field, [contenteditable=true], .note_text)';
 
 /**
  * Some panels keep all keys from the map. What was chosen there can be undone at once all the same, and no letter is lost: it

@@ -15,18 +15,29 @@ const BOTH_WROTE = [
 ];
 const NO_EDITOR =
   'The note can only be read: its editor could not be loaded. Open it again to try once more, or reload the page.';
+const NO_TOOLS =
+  'The tools for notes could not be loaded. Open the note again to try once more, or reload the page.';
 
 /** Who writes for long loses no more than this when the browser or the power fails. In milliseconds. */
 const LONGEST_UNWRITTEN = 15_000;
 
-/** What cleans the HTML comes with the first note. Without it, the note shows as plain text. */
-async function fill(element: HTMLElement, note: string): Promise<void> {
+/**
+ * What cleans the HTML comes with the first note. Without it, the note shows as plain text, and may not be written. Answers
+ * whether it may.
+ */
+async function fill(element: HTMLElement, note: string): Promise<boolean> {
+  if (note === '') {
+    element.innerHTML = '<p><br></p>';
+    return true;
+  }
   try {
     const { cleanHtml } = await import('../../foundation/cleanHtml.ts');
     element.innerHTML = cleanHtml(note);
+    return true;
   } catch (error) {
     console.error(error);
     element.textContent = new DOMParser().parseFromString(note, 'text/html').body.textContent;
+    return false;
   }
 }
 
@@ -37,6 +48,8 @@ async function fill(element: HTMLElement, note: string): Promise<void> {
 export class NotesPanel {
   private readonly holder = byId('notes_holder');
   private editor: RichText | undefined;
+  /** Nobody waits for the editor: until it is there, the note as it is shown takes what is written. */
+  private paper: HTMLElement | undefined;
   /** The topic that the panel was opened for, and its note as the map has it. */
   private topic = '';
   private note = '';
@@ -88,15 +101,16 @@ export class NotesPanel {
     if (topic.ok === 1) byId('notes_topic').textContent = topic.text;
     this.note = note;
     // Under the hand of somebody who writes, nothing moves, whatever others do to the note.
-    if (this.editor && this.hasOthers && !this.isWriting(this.editor)) this.load(this.editor);
+    if (this.hasOthers && !this.isWriting) this.load();
     return true;
   };
 
   private async open(): Promise<void> {
     this.topic = backend.getLastSelectedTopicID() ?? '';
+    this.begin();
     const text = make('div', 'note_text');
     text.tabIndex = 0;
-    void fill(text, this.note);
+    const filled = fill(text, this.note);
     this.holder.replaceChildren(text);
     const isReading = isForReading(this.page.settings);
     byId('notes_panel').classList.toggle('reading', isReading);
@@ -105,21 +119,44 @@ export class NotesPanel {
     let isOpen = true;
     this.panels.whenClosing('notes_panel', () => {
       isOpen = false;
-      if (this.editor && this.hasOthers && this.isWriting(this.editor)) this.page.warn(BOTH_WROTE);
+      if (this.hasOthers && this.isWriting) this.page.warn(BOTH_WROTE);
       this.left = document.querySelector('dialog[open]') ? this.editor?.cursor : undefined;
       this.editor?.destroy();
       this.editor = undefined;
+      this.paper = undefined;
     });
+    const canWrite = filled.then((isWhole) => isWhole && isOpen && !this.editor && this.writeOn(text));
     try {
-      const { RichText } = await import('./richText.ts');
-      if (isOpen) this.edit(RichText);
+      const { RichText, cursorIn } = await import('./richText.ts');
+      if (isOpen) this.edit(RichText, this.isWriting ? cursorIn(text) : undefined);
     } catch (error) {
       console.error(error);
-      text.before(make('p', 'problem', NO_EDITOR));
+      text.ariaLabel = 'Note';
+      text.before(make('p', 'problem', (await canWrite) ? NO_TOOLS : NO_EDITOR));
     }
   }
 
-  private edit(Editor: typeof RichText): void {
+  private writeOn(text: HTMLElement): true {
+    text.contentEditable = 'true';
+    this.paper = text;
+    if (this.isForWriting) {
+      // Before the focus: otherwise the browser seeks a place for the cursor, for minutes in a note of thousands of elements.
+      const last = text.lastChild instanceof Element ? text.lastChild : text;
+      getSelection()?.collapse(last, last.childNodes.length);
+      text.focus({ preventScroll: true });
+    }
+    return true;
+  }
+
+  /** On a phone the keyboard would cover what may only be read. */
+  private get isForWriting(): boolean {
+    return !this.page.device.isMobile || this.note === '';
+  }
+
+  /** Typing goes on at the cursor that stood in the paper. */
+  private edit(Editor: typeof RichText, cursor: CursorPlace | undefined): void {
+    this.write();
+    this.paper = undefined;
     const area = make('textarea', 'field');
     area.id = 'editor1';
     this.holder.replaceChildren(area);
@@ -128,20 +165,30 @@ export class NotesPanel {
       popups: byId('controls'),
       keepPicture: (data) => keepPicture(this.page, data),
     });
-    this.load(this.editor);
-    // On a phone the keyboard would cover what may only be read.
-    if (!this.page.device.isMobile || this.note === '') this.editor.focusEnd();
+    this.load();
+    if (cursor) this.editor.focusAt(cursor);
+    else if (this.isForWriting) this.editor.focusEnd();
   }
 
-  private load(editor: RichText): void {
-    editor.html = this.note;
+  private load(): void {
+    if (this.editor) this.editor.html = this.note;
+    else if (this.paper) void fill(this.paper, this.note);
+    this.begin();
+  }
+
+  private begin(): void {
     this.shown = this.note;
     this.drafts = [this.note];
     this.unchanged = undefined;
   }
 
+  /** What the note says by now; nothing before somebody can write. */
+  private get html(): string | undefined {
+    return this.editor ? this.editor.html : this.paper?.innerHTML;
+  }
+
   private touch(): void {
-    this.unchanged ??= this.editor?.html;
+    this.unchanged ??= this.html;
     if (this.isTimed) return;
     this.isTimed = true;
     setTimeout(() => {
@@ -150,13 +197,13 @@ export class NotesPanel {
     }, LONGEST_UNWRITTEN);
   }
 
-  private isChanged(editor: RichText): boolean {
-    return this.unchanged !== undefined && this.unchanged !== editor.html;
+  private get isChanged(): boolean {
+    return this.unchanged !== undefined && this.unchanged !== this.html;
   }
 
   /** Somebody has changed the note since it was shown. */
-  private isWriting(editor: RichText): boolean {
-    return this.drafts.length > 1 || this.isChanged(editor);
+  private get isWriting(): boolean {
+    return this.drafts.length > 1 || this.isChanged;
   }
 
   /** The map's note holds what others have written, and what the editor doesn't show. */
@@ -165,9 +212,10 @@ export class NotesPanel {
   }
 
   private write(): void {
-    if (!this.editor || !this.isChanged(this.editor)) return;
-    this.unchanged = this.editor.html;
-    const mine = toStored(this.unchanged);
+    const { html } = this;
+    if (html === undefined || !this.isChanged) return;
+    this.unchanged = html;
+    const mine = toStored(html);
     // Of what others have written the panel hears only with the next picture, which may be late.
     if (backend.getLastSelectedTopicID() === this.topic) this.note = backend.getValueForNotes() ?? this.note;
     this.note = this.hasOthers ? bothNotes(mine, this.note, ...this.drafts) : mine;
@@ -179,6 +227,6 @@ export class NotesPanel {
   /** Undo on the map has taken the note along. */
   private showAgain(): void {
     this.drafts = this.drafts.slice(0, 1);
-    if (this.editor) this.prepare();
+    if (this.html !== undefined) this.prepare();
   }
 }

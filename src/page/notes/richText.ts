@@ -5,7 +5,7 @@ import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
-import { type CursorPlace, placeIn, rangeAt } from './writing/cursorPlace.ts';
+import { type CursorPlace, placeIn, rangeAt, selectedIn } from './writing/cursorPlace.ts';
 import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
@@ -20,6 +20,9 @@ import { type KeepPicture, Pictures } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
+
+/** Where somebody is writing in a text that the editor is about to take over. */
+export const cursorIn = (text: HTMLElement): CursorPlace | undefined => selectedIn(text)?.[1];
 
 interface RichTextSettings {
   readonly area: HTMLTextAreaElement;
