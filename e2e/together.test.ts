@@ -81,7 +81,7 @@ async function write(page: Page, name: string, text: string): Promise<void> {
 test('people see what the others do and who does it, and take back only their own steps', async () => {
   const key = await store('C\n  A\n  B');
   const [ada, ben, cara] = [await join(key, 'Ada'), await join(key, 'Ben'), await join(key, 'Cara')];
-  expect(await call(ada, 'getCollaborators')).toEqual(['Ada', 'Ben', 'Cara']);
+  await expect.poll(() => call(ada, 'getCollaborators')).toEqual(['Ada', 'Ben', 'Cara']);
   await write(ada, 'A', 'by Ada');
   await write(ben, 'B', 'by Ben');
   await expectAll([ada, ben, cara], ['C', 'by Ada', 'by Ben']);
