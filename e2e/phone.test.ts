@@ -64,6 +64,10 @@ test('the line that one writes in a note stays in sight when the phone is turned
       const box = await line.boundingBox();
       return box ? box.y + box.height - (await edge()) : Number.NaN;
     };
+    // A busy phone may tell only now where the cursor is.
+    await page.evaluate(() => {
+      window.addEventListener('resize', () => document.dispatchEvent(new Event('selectionchange')));
+    });
     await page.setViewportSize({ width: 844, height: 390 });
     await expect.poll(distance).toBeLessThan(5);
     await page.evaluate(() => {

@@ -27,7 +27,10 @@ function wayToCursor(text: HTMLElement): number {
  */
 export function keepCursorInSight({ editor: text }: Editor, life: AbortSignal): void {
   let isSeen = false;
+  let height = text.clientHeight;
   const look = () => {
+    // It has got lower a moment ago: what was seen before that counts.
+    if (text.clientHeight !== height) return;
     // Places are not rounded, and what is scrolled may be.
     isSeen = Math.abs(wayToCursor(text)) < 1;
   };
@@ -35,6 +38,7 @@ export function keepCursorInSight({ editor: text }: Editor, life: AbortSignal): 
   document.addEventListener('selectionchange', look, { signal: life });
   const sizes = new ResizeObserver(() => {
     if (isSeen) text.scrollTop += wayToCursor(text);
+    height = text.clientHeight;
   });
   sizes.observe(text);
   life.addEventListener('abort', () => sizes.disconnect());
