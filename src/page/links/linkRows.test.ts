@@ -46,3 +46,14 @@ test.each([
 ])('%j holds so many links: %i', (text, count) => {
   expect(severalIn(text)).toHaveLength(count);
 });
+
+test.each([
+  ['Ada Lee <ada@a.example>', ['ada@a.example']],
+  [
+    '"Lee, Ada" <ada@a.example>, ben@a.example; ben@a.example <ben@a.example>',
+    ['ada@a.example', 'ben@a.example'],
+  ],
+  ['- https://a.example\n- b.example\n', ['https://a.example', 'b.example']],
+])('names and list marks do not belong to the addresses in %j', (text, addresses) => {
+  expect(severalIn(text)).toEqual(addresses);
+});

@@ -45,9 +45,17 @@ export function addressOf({ text, isSecure }: LinkRow): string {
  */
 const BETWEEN = /[,;]\s+|[\r\n]+|(?<!file:\S*)\s+|[,;](?=https?:\/\/|[^\s,;/:@?#]+@)/i;
 
+/** Before each item of a copied list. */
+const LIST_MARK = /^[ \t]*([-*–•]|\d{1,3}[.)])[ \t]+/gm;
+
+/** Mail programs copy people with their names: Ada <ada@example.org>. */
+const NAMED_PERSON = /<[^\s<>@]+@[^\s<>@]+>/;
+const PEOPLE = /[^\s<>"',;:]+@[^\s<>"',;:]+/g;
+
 /** Addresses that were copied or typed together; any other text is one. */
 export function severalIn(text: string): string[] {
-  const parts = text.trim().replace(/[,;]$/, '').split(BETWEEN);
+  if (NAMED_PERSON.test(text)) return [...new Set(text.match(PEOPLE))];
+  const parts = text.replace(LIST_MARK, '').trim().replace(/[,;]$/, '').split(BETWEEN);
   return parts.every((part) => ADDRESS.test(part)) ? parts : [text];
 }
 
