@@ -19,7 +19,7 @@ import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { showLink } from './overlays/shareDialog.ts';
-import { noticeOf } from './overlays/warnings.ts';
+import { CHANGES_FOLLOW, NO_CONNECTION, noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { selectedBox } from './panels/place.ts';
 import { buildParts, type Parts } from './parts.ts';
@@ -111,8 +111,12 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   function warn(warning: ConstraintWarning): void {
     page.endSaving(false);
-    const notice = noticeOf(warning, doChangesFollow());
+    const notice = noticeOf(warning);
     if (!notice) return;
+    if (notice === NO_CONNECTION && doChangesFollow()) {
+      showNews(CHANGES_FOLLOW);
+      return;
+    }
     const { paragraphs, leaveFor, discards } = notice;
     const message = showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
     if (!leaveFor) return;

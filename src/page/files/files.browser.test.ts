@@ -68,13 +68,16 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await lastCall('coreImport opml key Plan <opml/>');
 });
 
-test('a save without a connection frightens nobody whose changes follow by themselves', async () => {
-  for (const isAlone of [true, false]) {
-    frontEnd.onBackendEvent('onWorkingAlone', isAlone);
-    frontEnd.showConstraintWarning({ noconnection: true });
-    expect(overlay('constraintFrame')?.textContent?.includes('lose all your changes')).toBe(!isAlone);
-    await click('overlay-constraintFrame', '.close');
-  }
+test('a save without a connection stops nobody whose changes follow by themselves', async () => {
+  frontEnd.onBackendEvent('onWorkingAlone', true);
+  frontEnd.showConstraintWarning({ noconnection: true });
+  expect(overlay('constraintFrame')).toBeNull();
+  expect(byId('working_alone').textContent).toContain('follow by themselves');
+
+  frontEnd.onBackendEvent('onWorkingAlone', false);
+  frontEnd.showConstraintWarning({ noconnection: true });
+  expect(overlay('constraintFrame')?.textContent).toContain('lose all your changes');
+  await click('overlay-constraintFrame', '.close');
 });
 
 test('a user without an account downloads the native file and stays', async () => {

@@ -24,13 +24,8 @@ export const NO_CONNECTION: Notice = {
   ],
 };
 
-/** What is written in a shared map waits in the browser, and needs no save. */
-const FOLLOWS: Notice = {
-  paragraphs: [
-    'Sorry, but we cannot save your map due to connection loss.',
-    'You can continue working on your map. Your changes follow by themselves when the connection to the server is established again.',
-  ],
-};
+/** What is written in a shared map waits in the browser, and needs no save: nobody has to stop typing for this. */
+export const CHANGES_FOLLOW = 'Your map could not be saved just now. Your changes follow by themselves.';
 
 const ERRORS: Readonly<Record<number, Notice>> = {
   1: {
@@ -68,12 +63,14 @@ const ERRORS: Readonly<Record<number, Notice>> = {
   },
 };
 
-export function noticeOf(
-  { unauthorized, noconnection, error, message }: ConstraintWarning,
-  changesFollow = false,
-): Notice | undefined {
+export function noticeOf({
+  unauthorized,
+  noconnection,
+  error,
+  message,
+}: ConstraintWarning): Notice | undefined {
   if (unauthorized) return LOGGED_OUT;
-  if (noconnection) return changesFollow ? FOLLOWS : NO_CONNECTION;
+  if (noconnection) return NO_CONNECTION;
   if (message) return { paragraphs: message };
   return error === undefined ? undefined : ERRORS[error];
 }
