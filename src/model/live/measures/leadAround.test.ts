@@ -41,6 +41,40 @@ test.each([
   }
 });
 
+test('a line from one column to another finds its way between the texts of both', () => {
+  const BRANCHES = [
+    { main: 85, subtopics: 221, top: -296 },
+    { main: 85, subtopics: 221, top: -90 },
+    { main: 85, subtopics: 221, top: 116 },
+    { main: -184, subtopics: -291, top: -222 },
+    { main: -184, subtopics: -291, top: -16 },
+  ];
+  const outline = BRANCHES.flatMap((_, i) => [`  ${i}`, ...[0, 1, 2, 3, 4].map((j) => `    ${i}.${j}`)]);
+  const { map, topic } = openTestMap(['Plan', ...outline].join('\n'));
+  topic('Plan').box.setCenter(new Point(0, 0));
+  for (const [i, { main, subtopics, top }] of BRANCHES.entries()) {
+    const branch = topic(`${i}`);
+    branch.text.setValue(`A branch ${i}`);
+    branch.box.setPosition(new Point(main, top + 73));
+    for (const [j, subtopic] of branch.children.entries()) {
+      subtopic.text.setValue(`Topic ${i}.${j}`);
+      subtopic.box.setPosition(new Point(subtopics, top + 40 * j));
+    }
+  }
+  for (const [from, to] of [
+    ['4.4', '0.0'],
+    ['3.0', '2.4'],
+    ['4.4', '1.1'],
+  ] as const) {
+    const [start, end] = [topic(from), topic(to)];
+    const line = new PRelationship(map, start, end, { guid: GuidD.create() });
+    leadRelationships(map);
+    const others = map.topics.filter((each) => each !== start && each !== end);
+    const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect));
+    expect(crossed.map(({ text }) => text.getValue())).toEqual([]);
+  }
+});
+
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
   const { map, topic } = openTestMap('M\n  A\n    above\n    a\n    b\n  B');
   const { rect } = topic('A').box;

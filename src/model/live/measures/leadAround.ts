@@ -8,18 +8,37 @@ import type { PTopic } from '../items/topic.ts';
 import type { Ends } from './relationshipLine.ts';
 import { lineOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
 
-const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
-/** How far out a line may go, in map units; each is about a fifth further than the one before it. */
-const OUT = [24, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258] as const;
-/** No line runs further from its ends than this. */
+/** No line runs further from its ends than this, in map units. */
 const REACH = 260;
-
 /** From a line that is led around texts to those beside it. */
 const CLEAR = 8;
 /** From the middle of a line to the texts beside it: its label may stand on either side. */
 const LABEL = 19;
 /** Ends may be round, and then the line begins a little inside their boxes. */
 const INSIDE = -3;
+
+const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
+const DIAGONALS = SIDES.map((side) => side + Math.PI / 4);
+
+/** How far a line may go out of its first and its second end. In each row every way is longer than the one before it. */
+type Outs = readonly (readonly (readonly [number, number])[])[];
+
+const LEAST_OUT = 24;
+/** Each is about a fifth further than the one before it. */
+const EVEN: Outs = [
+  [LEAST_OUT, 29, 35, 42, 50, 60, 72, 86, 103, 124, 149, 179, 215, 258].map((out) => [out, out]),
+];
+const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((outTo) => [outFrom, outTo]));
+
+/**
+ * Each takes longer than the one before it, and follows only if the line still runs through a text. From one column of
+ * topics to another there is often room only for a line that turns later at one end than at the other.
+ */
+const SEARCHES = [
+  { sides: SIDES, apart: CLEAR, outs: EVEN },
+  { sides: SIDES, apart: CLEAR, outs: each([LEAST_OUT, 42, 72, 124, 215, 330, 480, 700]) },
+  { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([LEAST_OUT, 100, 300]) },
+];
 
 /** Lines that are shorter, also than their label, can hardly be seen between their ends. */
 const SHORT = 40;
@@ -30,7 +49,8 @@ const FAR = 1500;
 
 /** How much longer a way may be that avoids this, in map units. */
 const UNTIDY = {
-  throughText: 600,
+  throughText: 1000,
+  nearText: 150,
   tooShort: 600,
   labelOnText: 150,
   linesToSubtopics: 500,
@@ -76,41 +96,65 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
   if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR)
     return { way: null, within: RectF.empty };
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
-  const covering = (line: readonly MapPoint[], apart: number) =>
-    UNTIDY.throughText * countThrough(line, others, apart) +
-    (labelWidth > 0 ? UNTIDY.labelOnText * countThrough(middleOf(line, labelWidth), others, LABEL) : 0);
+  const covering = (line: readonly MapPoint[], apart: number) => {
+    const close = textsOn(line, others, apart);
+    const through = textsOn(line, close, 0).length;
+    const underLabel = labelWidth > 0 ? textsOn(middleOf(line, labelWidth), others, LABEL).length : 0;
+    return (
+      UNTIDY.throughText * through +
+      UNTIDY.nearText * (close.length - through) +
+      UNTIDY.labelOnText * underLabel
+    );
+  };
 
-  const direct = lineOn(null, ends, shape).points;
+  const direct = lineOn(null, ends, shape);
   const isShort = lengthOf(direct) < Math.max(SHORT, labelWidth);
   const untidyDirect = covering(direct, 0) + (isShort ? UNTIDY.tooShort : 0);
   if (untidyDirect === 0) return { way: null, within: area(direct)?.grownBy(LABEL) ?? near };
 
   const most = MOST.times * distance + MOST.more;
-  let best: Way | null = null;
+  let best: { way: Way | null; line: readonly MapPoint[] } = { way: null, line: direct };
   let least = lengthOf(direct) + untidyDirect;
-  for (const { from, to, untidy } of openSides(ends, others)) {
-    if (untidy >= least) break;
-    for (const out of OUT) {
-      const way = { from, to, out };
+  const tryOut = (row: Outs[number], { from, to, untidy }: OpenSides) => {
+    for (const [outFrom, outTo] of row) {
+      const way = { from, to, outFrom, outTo };
       const line = lineOn(way, ends, shape);
-      const length = lengthOf(line.points);
-      if (length > most || length + untidy >= least) break;
-      if (turnsBack(line) || countThrough(line.points, own, INSIDE) > 0) continue;
-      const effort = length + untidy + covering(line.points, CLEAR);
+      const length = lengthOf(line);
+      if (length > most || length + untidy >= least) return;
+      if (turnsBack(line, shape) || !line.every((point) => near.contains(point))) continue;
+      if (textsOn(line, own, INSIDE).length > 0) continue;
+      const effort = length + untidy + covering(line, CLEAR);
       if (effort >= least) continue;
-      best = way;
+      best = { way, line };
       least = effort;
     }
+  };
+  for (const { sides, apart, outs } of SEARCHES) {
+    for (const open of openSides(ends, others, sides, apart)) {
+      if (open.untidy >= least) break;
+      for (const row of outs) tryOut(row, open);
+    }
+    if (textsOn(best.line, others, 0).length === 0) break;
   }
-  return { way: best, within: near };
+  return { way: best.way, within: near };
+}
+
+interface OpenSides extends Pick<Way, 'from' | 'to'> {
+  readonly untidy: number;
 }
 
 /** Where a line can leave both ends, the tidiest first: the sooner a good way is found, the fewer others are tried. */
-function openSides({ ref1, ref2 }: Ends, texts: readonly RectF[]) {
+function openSides(
+  { ref1, ref2 }: Ends,
+  texts: readonly RectF[],
+  sides: readonly number[],
+  apart: number,
+): OpenSides[] {
   const isOpen = (point: MapPoint, side: number) =>
-    countThrough([point, pointAhead(point, side, OUT[0] - CLEAR)], texts, CLEAR) === 0;
-  const sidesOfEnd = SIDES.filter((side) => isOpen(ref2.getRef2Point(side), side));
-  return SIDES.filter((side) => isOpen(ref1.getRef1Point(side), side))
+    textsOn([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart).length === 0;
+  const sidesOfEnd = sides.filter((side) => isOpen(ref2.getRef2Point(side), side));
+  return sides
+    .filter((side) => isOpen(ref1.getRef1Point(side), side))
     .flatMap((from) =>
       sidesOfEnd.map((to) => {
         const turn = from === to ? 0 : UNTIDY.otherSide;
@@ -120,10 +164,10 @@ function openSides({ ref1, ref2 }: Ends, texts: readonly RectF[]) {
     .sort((a, b) => a.untidy - b.untidy);
 }
 
-function countThrough(line: readonly MapPoint[], texts: readonly RectF[], distance: number): number {
+function textsOn(line: readonly MapPoint[], texts: readonly RectF[], distance: number): RectF[] {
   const around = area(line)?.grownBy(Math.max(0, distance));
   const isInTheWay = (text: RectF) => around?.isIntersecting(text) && isThrough(line, text.grownBy(distance));
-  return texts.filter(isInTheWay).length;
+  return texts.filter(isInTheWay);
 }
 
 /** On some sides of a topic run the lines to its parent and its subtopics. */

@@ -10,38 +10,33 @@ export interface Way {
   readonly from: number;
   readonly to: number;
   /** How far it goes out there, in map units. */
-  readonly out: number;
+  readonly outFrom: number;
+  readonly outTo: number;
 }
 
 export const isSameWay = (a: Way | null, b: Way | null): boolean =>
-  a?.from === b?.from && a?.to === b?.to && a?.out === b?.out;
+  a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
 
 /** Of control point 1 or 2 from its end, as `Bezier` counts it. Without a way the line runs as it does by itself. */
 export function offsetOn(way: Way | null, ends: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
   if (!way) return bendOf(ends, shape, cp);
   const { ref1, ref2 } = ends;
-  const { from, to, out } = way;
+  const { from, to, outFrom, outTo } = way;
   const between = ref2.getRef2Point(to).minus(ref1.getRef1Point(from));
   // Lines that leave both ends on the same side turn at the same distance from both.
   const ahead = from === to ? between.x * Math.cos(from) + between.y * Math.sin(from) : 0;
   const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
-  const [side, further] = cp === 1 ? [from, ahead] : [to, -ahead];
+  const [side, out, further] = cp === 1 ? [from, outFrom, ahead] : [to, outTo, -ahead];
   return new PolarPoint(-side - angle, out + Math.max(0, further));
 }
 
 export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
   new Point(x + distance * Math.cos(side), y + distance * Math.sin(side));
 
-interface Line {
-  /** Of a curve its ends and control points. */
-  readonly corners: readonly MapPoint[];
-  /** A curve is taken as straight between two of them. */
-  readonly points: readonly MapPoint[];
-}
+/** A curve is taken as straight between these parts of it. The first and the last tell in which direction it leaves its ends. */
+const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0.99, 1];
 
-const PIECES = 12;
-
-export function lineOn(way: Way | null, ends: Ends, shape: ERelationshipShape): Line {
+export function lineOn(way: Way | null, ends: Ends, shape: ERelationshipShape): readonly MapPoint[] {
   const { ref1, ref2 } = ends;
   const bezier = new Bezier();
   bezier.controlPPoint1 = offsetOn(way, ends, shape, 1);
@@ -51,20 +46,19 @@ export function lineOn(way: Way | null, ends: Ends, shape: ERelationshipShape): 
   bezier.reCalc(angle);
   if (shape === ERelationshipShape.elbowLineShape) calmElbow(bezier);
   const corners = cornersOf(shape, bezier, ref1.getYaspect(), ref2.getYaspect());
-  if (corners) return { corners, points: corners };
-  const points = Array.from({ length: PIECES + 1 }, (_, i) => bezier.pointOnBezier(i / PIECES));
-  return { corners: bezier.get4Points(), points };
+  return corners ?? PARTS.map((part) => bezier.pointOnBezier(part));
 }
 
-/** The cosine of the sharpest turn that still looks calm: a little more than a right angle. */
-const SHARPEST = -0.45;
+/** The cosines of the sharpest turns that still look calm: at a corner, and from one straight part of a curve to the next. */
+const SHARPEST = { corner: -0.45, curve: 0.2 };
 
-export function turnsBack({ corners }: Line): boolean {
-  return corners.some((corner, i) => {
-    const [before, after] = [corners[i - 1], corners[i + 1]];
+export function turnsBack(line: readonly MapPoint[], shape: ERelationshipShape): boolean {
+  const sharpest = SHARPEST[shape === ERelationshipShape.bezierLineShape ? 'curve' : 'corner'];
+  return line.some((corner, i) => {
+    const [before, after] = [line[i - 1], line[i + 1]];
     if (!before || !after) return false;
     const [a, b] = [corner.minus(before), after.minus(corner)];
     // Corners may lie on each other.
-    return a.x * b.x + a.y * b.y < SHARPEST * Math.hypot(a.x, a.y) * Math.hypot(b.x, b.y) - 0.001;
+    return a.x * b.x + a.y * b.y < sharpest * Math.hypot(a.x, a.y) * Math.hypot(b.x, b.y) - 0.001;
   });
 }
