@@ -31,8 +31,8 @@ const EVEN: Outs = [
 const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((outTo) => [outFrom, outTo]));
 
 /**
- * Each takes longer than the one before it, and follows only if the line still runs through a text. From one column of
- * topics to another there is often room only for a line that turns later at one end than at the other.
+ * Each takes longer than the one before it, and follows only if the line still runs through a text, or goes a long way round.
+ * From one column of topics to another there is often room only for a line that turns later at one end than at the other.
  */
 const SEARCHES = [
   { sides: SIDES, apart: CLEAR, outs: EVEN },
@@ -44,18 +44,20 @@ const SEARCHES = [
 const SHORT = 40;
 /** Nobody goes farther round than this, compared with the distance of the ends. */
 const MOST = { times: 2, more: 400 };
+/** So much longer than the distance of the ends, a line goes a long way round. */
+const LONG = 1.5;
 /** Nobody sees both ends at once that are further apart. */
 const FAR = 1500;
 
 /** How much longer a way may be that avoids this, in map units. */
 const UNTIDY = {
   throughText: 1000,
-  nearText: 150,
-  tooShort: 600,
-  labelOnText: 150,
-  linesToSubtopics: 500,
-  lineToParent: 170,
-  otherSide: 150,
+  nearText: 100,
+  tooShort: 400,
+  labelOnText: 100,
+  linesToSubtopics: 330,
+  lineToParent: 110,
+  otherSide: 100,
 };
 
 /** What the way of a line hangs on, besides the texts near its ends. */
@@ -134,7 +136,7 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
       if (open.untidy >= least) break;
       for (const row of outs) tryOut(row, open);
     }
-    if (textsOn(best.line, others, 0).length === 0) break;
+    if (lengthOf(best.line) < LONG * distance && textsOn(best.line, others, 0).length === 0) break;
   }
   return { way: best.way, within: near };
 }
@@ -152,12 +154,15 @@ function openSides(
 ): OpenSides[] {
   const isOpen = (point: MapPoint, side: number) =>
     textsOn([point, pointAhead(point, side, LEAST_OUT - CLEAR)], texts, apart).length === 0;
+  const between = ref2.getRef2Center().minus(ref1.getRef1Center());
+  const areFacing = (from: number, to: number) =>
+    Math.cos(from - to) < -0.99 && between.x * Math.cos(from) + between.y * Math.sin(from) > 0;
   const sidesOfEnd = sides.filter((side) => isOpen(ref2.getRef2Point(side), side));
   return sides
     .filter((side) => isOpen(ref1.getRef1Point(side), side))
     .flatMap((from) =>
       sidesOfEnd.map((to) => {
-        const turn = from === to ? 0 : UNTIDY.otherSide;
+        const turn = from === to || areFacing(from, to) ? 0 : UNTIDY.otherSide;
         return { from, to, untidy: turn + crossing(ref1, from) + crossing(ref2, to) };
       }),
     )
