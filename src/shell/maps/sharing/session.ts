@@ -81,7 +81,7 @@ export class SharingSession implements Others {
       {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
-          for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
+          for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
           this.#tell();
         },
       },
@@ -263,6 +263,13 @@ export class SharingSession implements Others {
   #knowSaved(state: State): void {
     this.#saved = state;
     this.#isChanged = this.#isUnsaved('others');
+  }
+
+  /** Somebody else has saved the map, perhaps with all that was written here. */
+  #hearSaved(state: State): void {
+    this.map.longEdit.finish();
+    this.#knowSaved(state);
+    if (!this.hasOwnWork) this.parts.onAllSaved(this.map);
   }
 
   /** The stored map lacks something. One's own may have been written on another page. */
