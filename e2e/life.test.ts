@@ -132,15 +132,17 @@ test('a file that was imported and saved is the map of the page from then on', a
   expect(await topicTexts(page)).toContain('First');
 });
 
-test('without a connection the map stays, and is saved later', async () => {
+test('a map that cannot be saved stays, nobody is frightened or stopped, and it is saved later', async () => {
   const { page } = product;
   await openNewMap(page, 'Offline');
   await call(page, 'addTopic');
   await page.route('**/Editor/Save*', (route) => route.abort());
-  await call(page, 'webSaveMap', 'false');
-  await page.getByText('due to connection loss').waitFor();
-  await page.locator('#overlay-constraintFrame .close').click();
-  await call(page, 'addTopic');
+  await page.keyboard.press('Control+s');
+  await page.getByText('All your changes are kept').waitFor();
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('Second');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toContain('Second');
 
   await page.unroute('**/Editor/Save*');
   await close(page, '#btnOK');

@@ -141,6 +141,7 @@ export class SavedMaps {
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
       const isStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
+      if (reply.kind === 'failed' && !reply.reason) break;
       if (!answers.isDone('save', 'saving', reply)) return;
       // Somebody has just stored changes that have not come here yet.
       if (reply.record.again) continue;
@@ -149,7 +150,7 @@ export class SavedMaps {
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
       return;
     }
-    answers.warn('saving', { noconnection: true });
+    answers.warn('saving', { noconnection: true, ...(session?.isKept() && { isKept: true }) });
   }
 
   #finish(progress: ProgressKind, close: boolean): void {

@@ -304,6 +304,11 @@ export class SharingSession implements Others {
     this.#tell();
   }
 
+  /** Nothing that was written here is lost when the page ends: the room has it, or the browser keeps it. */
+  isKept(): boolean {
+    return this.#leftBehind?.write() ?? false;
+  }
+
   /** What was written here, and may not have arrived in the room. */
   get unsent(): Unsent {
     return this.#leftBehind?.unsent ?? new Map();
