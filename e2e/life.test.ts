@@ -1,4 +1,4 @@
-import { chromium, type Page } from 'playwright-core';
+import { chromium, type Page, type Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
@@ -148,6 +148,22 @@ test('a map that cannot be saved stays, nobody is frightened or stopped, and it 
   await close(page, '#btnOK');
   await openFromList(page, 'Offline');
   expect(await topicCount(page)).toBe(3);
+});
+
+test('a map is stored once, also when the answer to its first save is lost', async () => {
+  const { page } = product;
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/Editor/FirstSave*', loseAnswer, { times: 1 });
+  await openNewMap(page, 'Only one');
+  await page.locator('#overlay-constraintFrame .close').click();
+  await call(page, 'addTopic');
+  await close(page, '#btnOK');
+  expect(await page.getByRole('link', { name: 'Only one' }).count()).toBe(1);
+  await openFromList(page, 'Only one');
+  expect(await topicCount(page)).toBe(2);
 });
 
 test('where the browser lets pages keep nothing, a map opens and is saved, and nobody is bothered', async () => {
