@@ -1,4 +1,4 @@
-import { chromium, type Page } from 'playwright-core';
+import { chromium, type Page, type Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
@@ -132,20 +132,38 @@ test('a file that was imported and saved is the map of the page from then on', a
   expect(await topicTexts(page)).toContain('First');
 });
 
-test('without a connection the map stays, and is saved later', async () => {
+test('a map that cannot be saved stays, nobody is frightened or stopped, and it is saved later', async () => {
   const { page } = product;
   await openNewMap(page, 'Offline');
   await call(page, 'addTopic');
   await page.route('**/Editor/Save*', (route) => route.abort());
-  await call(page, 'webSaveMap', 'false');
-  await page.getByText('due to connection loss').waitFor();
-  await page.locator('#overlay-constraintFrame .close').click();
-  await call(page, 'addTopic');
+  await page.keyboard.press('Control+s');
+  await page.getByText('All your changes are kept').waitFor();
+  await page.keyboard.press('Insert');
+  await page.keyboard.type('Second');
+  await page.keyboard.press('Enter');
+  expect(await topicTexts(page)).toContain('Second');
 
   await page.unroute('**/Editor/Save*');
   await close(page, '#btnOK');
   await openFromList(page, 'Offline');
   expect(await topicCount(page)).toBe(3);
+});
+
+test('a map is stored once, also when the answer to its first save is lost', async () => {
+  const { page } = product;
+  const loseAnswer = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/Editor/FirstSave*', loseAnswer, { times: 1 });
+  await openNewMap(page, 'Only one');
+  await page.locator('#overlay-constraintFrame .close').click();
+  await call(page, 'addTopic');
+  await close(page, '#btnOK');
+  expect(await page.getByRole('link', { name: 'Only one' }).count()).toBe(1);
+  await openFromList(page, 'Only one');
+  expect(await topicCount(page)).toBe(2);
 });
 
 test('where the browser lets pages keep nothing, a map opens and is saved, and nobody is bothered', async () => {

@@ -81,12 +81,14 @@ export async function restore(call: Call): Promise<unknown> {
 
 export async function firstSave(call: Call): Promise<unknown> {
   const { service } = call;
-  const { maps, windows, turns } = service;
+  const { windows, turns } = service;
   const page = readPageAddress(call.request.headers.referer);
+  const attempt = readId(call.query('attempt')) ?? randomUUID();
   const map = readMapText(call.text, (name) =>
     name === '' || name === DEFAULT_NAME ? (page.title ?? DEFAULT_NAME) : name,
   );
-  const key = await maps.create(map, page.key);
+  const wanted = [page.key, attempt].filter((key) => key !== undefined);
+  const key = await turns.take(`first save ${attempt}`, () => storeNew(service, { ...map, attempt }, wanted));
   const id = randomUUID();
   const meta = metaFor(call.person, key, id, map.name);
   if (call.query('close') === 'true') return meta;
@@ -95,6 +97,21 @@ export async function firstSave(call: Call): Promise<unknown> {
     await windows.hold(key, id);
     return meta;
   });
+}
+
+/** When only the answer to an earlier attempt was lost, this one takes its place, unless anybody has touched the map since. */
+async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: string[]): Promise<string> {
+  const replace = async (key: string) => {
+    const before = await maps.head(key);
+    if (before?.attempt !== map.attempt || before?.oldNames) return false;
+    const room = await rooms.find(key);
+    if (room && (room.pages.length > 0 || room.state.size > 0)) return false;
+    await rooms.end(key);
+    await maps.replace(key, map);
+    return true;
+  };
+  for (const key of wanted) if (await turns.take(key, () => replace(key))) return key;
+  return maps.create(map, wanted);
 }
 
 export async function save(call: Call): Promise<unknown> {

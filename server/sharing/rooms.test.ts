@@ -113,8 +113,9 @@ class Visitor {
   }
 }
 
-async function create(): Promise<Ids> {
-  const reply = await service.call('/Editor/FirstSave?close=false&share=true', someMap('first'));
+async function create(text = 'first', attempt = ''): Promise<Ids> {
+  const query = `close=false&share=true&attempt=${attempt}`;
+  const reply = await service.call(`/Editor/FirstSave?${query}`, someMap(text));
   const { id } = reply._room_ as { id: string };
   return { mapKey: String(reply.mapKey), room: id };
 }
@@ -149,6 +150,22 @@ test('what one page writes reaches the others, and whoever opens the map later, 
 
   await restartAfterCrash();
   expect(await opened(ids)).toEqual(before);
+});
+
+test('a new map that a page stores once more, having heard no answer, replaces the first unless others work there', async () => {
+  const ids = await create('first', ADA);
+  expect((await create('second', ADA)).mapKey).toBe(ids.mapKey);
+  const { text, room } = await opened(ids);
+  expect(text).toBe('second');
+  expect((await create('of somebody else', BEN)).mapKey).not.toBe(ids.mapKey);
+
+  const ben = new Visitor({ ...ids, room });
+  await ben.write(KEY, 'by Ben');
+  await ben.leave();
+  expect((await create('third', ADA)).mapKey).not.toBe(ids.mapKey);
+  expect(await opened(ids)).toMatchObject({ text: 'second', value: textFor('by Ben') });
+  await ben.save('of Ben');
+  expect((await create('fourth', ADA)).mapKey).not.toBe(ids.mapKey);
 });
 
 test('what somebody writes just before leaving reaches whoever opens the map next', async () => {

@@ -9,6 +9,8 @@ export interface MapText {
   thumb64: string;
   /** From before the map was renamed in the list: pages that have it open still save it under one of them. */
   oldNames?: readonly string[] | undefined;
+  /** By which the page that made the map knows it, as long as nobody has saved it again. */
+  attempt?: string;
   /** The rooms whose work the map holds, the latest last; earlier versions have kept that one alone. */
   shared?: SavedRoom | readonly SavedRoom[] | undefined;
   /** The record as JSON text. */

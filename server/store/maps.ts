@@ -34,9 +34,9 @@ export class MapStore {
     return join(this.folder, id);
   }
 
-  /** Stores a new map, under the wanted key when that is free. */
-  async create(map: MapText, wanted?: string): Promise<string> {
-    const key = wanted && !existsSync(this.folderOf(wanted)) ? wanted : randomUUID();
+  /** Stores a new map, under the first of the wanted keys that is free. */
+  async create(map: MapText, wanted: readonly string[] = []): Promise<string> {
+    const key = wanted.find((key) => !existsSync(this.folderOf(key))) ?? randomUUID();
     const folder = this.folderOf(key);
     mkdirSync(folder);
     try {

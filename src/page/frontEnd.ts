@@ -19,7 +19,7 @@ import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { showLink } from './overlays/shareDialog.ts';
-import { CHANGES_FOLLOW, NO_CONNECTION, noticeOf } from './overlays/warnings.ts';
+import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { selectedBox } from './panels/place.ts';
 import { buildParts, type Parts } from './parts.ts';
@@ -32,7 +32,7 @@ import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { doChangesFollow, hideNames, showAlone, showCompany, showNews } from './toolbar/company.ts';
+import { hideNames, showAlone, showCompany, showNews, takeBackNews } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 import { TOUR_STEPS } from './tour/steps.ts';
@@ -111,12 +111,12 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   function warn(warning: ConstraintWarning): void {
     page.endSaving(false);
-    const notice = noticeOf(warning);
-    if (!notice) return;
-    if (notice === NO_CONNECTION && doChangesFollow()) {
-      showNews(CHANGES_FOLLOW);
+    if (warning.isKept) {
+      showNews(CHANGES_KEPT);
       return;
     }
+    const notice = noticeOf(warning);
+    if (!notice) return;
     const { paragraphs, leaveFor, discards } = notice;
     const message = showAlert(leaveFor ? 'danger' : 'warning', paragraphs);
     if (!leaveFor) return;
@@ -222,7 +222,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     },
     isNotesDialogOpen: () => parts?.notes.isDialogOpen ?? false,
 
-    onProgressStarting: (kind) => page.progress.begin(kind),
+    onProgressStarting(kind) {
+      if (kind === 'saving') takeBackNews(CHANGES_KEPT);
+      page.progress.begin(kind);
+    },
     onProgressFinishing() {
       page.endProgress();
       // The map may have got the keyboard under the message, which gives it back to whoever had it before.

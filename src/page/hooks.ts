@@ -10,6 +10,8 @@ import type { MapPropertyState, SelectionNotice } from './states.ts';
 export interface ConstraintWarning {
   readonly unauthorized?: boolean;
   readonly noconnection?: boolean;
+  /** All changes outlive the page, although the map could not be saved. */
+  readonly isKept?: boolean;
   readonly error?: number;
   /** Paragraphs of a warning in the core's own words, for instance about a file that was refused. */
   readonly message?: readonly string[];

@@ -93,6 +93,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     // Pages without a service may not even ask for cookies.
     person: settings.standsAlone ? '' : personInCookie(document.cookie),
     isReading: () => isForReading(settings),
+    onAllSaved: (map) => controller.beginSave(map)(),
     hand: {
       isBusy: () => madeHands?.machina.holds() ?? false,
       holds: (item) => madeHands?.machina.holds(item) ?? false,

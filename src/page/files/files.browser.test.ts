@@ -68,13 +68,15 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await lastCall('coreImport opml key Plan <opml/>');
 });
 
-test('a save without a connection stops nobody whose changes follow by themselves', async () => {
-  frontEnd.onBackendEvent('onWorkingAlone', true);
-  frontEnd.showConstraintWarning({ noconnection: true });
+test('a save without a connection stops nobody whose changes are kept', async () => {
+  frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
   expect(overlay('constraintFrame')).toBeNull();
-  expect(byId('working_alone').textContent).toContain('follow by themselves');
+  expect(byId('working_alone').textContent).toContain('All your changes are kept');
+  // The next one may succeed.
+  frontEnd.onProgressStarting('saving', false);
+  expect(byId('working_alone').textContent).toBe('');
+  frontEnd.onProgressFinishing('saving', false);
 
-  frontEnd.onBackendEvent('onWorkingAlone', false);
   frontEnd.showConstraintWarning({ noconnection: true });
   expect(overlay('constraintFrame')?.textContent).toContain('lose all your changes');
   await click('overlay-constraintFrame', '.close');

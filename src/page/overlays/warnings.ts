@@ -24,8 +24,9 @@ export const NO_CONNECTION: Notice = {
   ],
 };
 
-/** What is written in a shared map waits in the browser, and needs no save: nobody has to stop typing for this. */
-export const CHANGES_FOLLOW = 'Your map could not be saved just now. Your changes follow by themselves.';
+/** What is written in a shared map is with the service, or waits in the browser: nobody has to stop typing for this. */
+export const CHANGES_KEPT =
+  'Your map could not be saved just now. All your changes are kept, so you can go on.';
 
 const ERRORS: Readonly<Record<number, Notice>> = {
   1: {

@@ -68,9 +68,6 @@ function fillNote(): void {
   byId('working_alone').textContent = news || ALONE[alone];
 }
 
-/** The line is broken, and the service gets all changes when it is there again. */
-export const doChangesFollow = (): boolean => alone === 'true';
-
 /** The line is broken, or the service cannot take or store what was written here. */
 export function showAlone(isAlone: boolean | 'slow' | 'refused' | 'unkept'): void {
   alone = `${isAlone}`;
@@ -83,4 +80,9 @@ export function showNews(text: string): void {
   fillNote();
   clearTimeout(reading);
   reading = setTimeout(() => showNews(''), READING);
+}
+
+/** It may not be true any more. */
+export function takeBackNews(text: string): void {
+  if (news === text) showNews('');
 }

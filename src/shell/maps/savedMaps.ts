@@ -1,4 +1,5 @@
 /** Stores the open map at the hosting service, and gives it back when the window is done with it. */
+import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -28,6 +29,9 @@ interface SavedMapsParts {
 export class SavedMaps {
   /** Saves run one after the other: two first ones at once would store the map twice. */
   #saving: Promise<unknown> = Promise.resolve();
+
+  /** By new map, until the service has answered that it has it. */
+  readonly #attempts = new WeakMap<PMapDocument, GuidD>();
 
   constructor(private readonly parts: SavedMapsParts) {}
 
@@ -100,8 +104,11 @@ export class SavedMaps {
     if (isUnstored) session?.life.meet('break');
     const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
-    const reply = await service.call('firstSave', { close, share: true }, text);
+    const attempt = this.#attempts.get(map) ?? GuidD.create();
+    this.#attempts.set(map, attempt);
+    const reply = await service.call('firstSave', { close, share: true, attempt }, text);
     if (reply.kind !== 'done') return reply;
+    this.#attempts.delete(map);
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')
       return { kind: 'failed', reason: NO_PLACE };
@@ -141,6 +148,7 @@ export class SavedMaps {
       const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
       const isStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
+      if (reply.kind === 'failed' && !reply.reason) break;
       if (!answers.isDone('save', 'saving', reply)) return;
       // Somebody has just stored changes that have not come here yet.
       if (reply.record.again) continue;
@@ -149,7 +157,7 @@ export class SavedMaps {
       map.stack.channel.clearAfterSave(() => this.#finish('saving', close));
       return;
     }
-    answers.warn('saving', { noconnection: true });
+    answers.warn('saving', { noconnection: true, ...(session?.isKept() && { isKept: true }) });
   }
 
   #finish(progress: ProgressKind, close: boolean): void {

@@ -121,6 +121,7 @@ export function openShell(
     person: real?.person ?? 'ada',
     flags: {},
     isReading: () => false,
+    onAllSaved: (map) => controller.beginSave(map)(),
   });
   const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
   const importing = new Importing({

@@ -15,7 +15,8 @@ const CALLS = {
   /** A draft goes altogether. */
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
-  firstSave: ['POST', '/Editor/FirstSave', 'close', 'share'],
+  /** All tries to store the same new map name the same attempt: perhaps only the answer was lost. */
+  firstSave: ['POST', '/Editor/FirstSave', 'close', 'share', 'attempt'],
   mapCreated: ['GET', '/Editor/MapCreated'],
   save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
   exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page'],

@@ -80,17 +80,19 @@ export class LeftBehind {
     if (this.#timer !== undefined) this.write();
   };
 
-  write(): void {
+  /** Answers whether all of it would outlive the page. */
+  write(): boolean {
     clearTimeout(this.#timer);
     this.#timer = undefined;
     const entries = [...this.#unsent];
-    if (this.#store(entries)) return;
+    if (this.#store(entries)) return true;
     const short = entries.filter(([, { text }]) => text.length < LONG);
     // Thousands of short ones would only fail once more.
     if (short.length < entries.length) this.#store(short);
+    return false;
   }
 
-  /** False when the store is full. Without one, the page itself still has everything, and asks before it is left. */
+  /** False when the store is full, or there is none: the page itself still has everything, and asks before it is left. */
   #store(entries: Entries): boolean {
     const { storage } = this.browser;
     // As a member that is not there: in a list it would come back as the value that a map finds by itself.
@@ -100,7 +102,7 @@ export class LeftBehind {
     try {
       if (texts.length === 0) storage?.removeItem(this.#name);
       else storage?.setItem(this.#name, JSON.stringify(texts));
-      return true;
+      return texts.length === 0 || storage !== undefined;
     } catch {
       return false;
     }

@@ -280,6 +280,19 @@ test.concurrent('people read that they are alone only while nothing comes throug
   await scene.end();
 });
 
+test.concurrent('who has written what somebody else then saves has nothing left to save', async () => {
+  const scene = await Scene.begin();
+  const { controller } = scene.pages.get('ben') as Page;
+  await scene.settle();
+  expect(controller.hasChanges).toBe(true);
+  await scene.save('ada');
+  scene.close('ada');
+  await vi.waitFor(() => expect(controller.hasChanges).toBe(false), PATIENCE);
+  scene.writeBy('ben');
+  expect(controller.hasChanges).toBe(true);
+  await scene.end();
+});
+
 test.concurrent('without WebSockets, a page that could not be closed hears of the others again', async () => {
   const scene = await Scene.begin();
   scene.setLines('calls');

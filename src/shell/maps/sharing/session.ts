@@ -81,7 +81,7 @@ export class SharingSession implements Others {
       {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
-          for (const { saved } of this.#company.others) if (saved) this.#knowSaved(readState(saved));
+          for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
           this.#tell();
         },
       },
@@ -265,6 +265,13 @@ export class SharingSession implements Others {
     this.#isChanged = this.#isUnsaved('others');
   }
 
+  /** Somebody else has saved the map, perhaps with all that was written here. */
+  #hearSaved(state: State): void {
+    this.map.longEdit.finish();
+    this.#knowSaved(state);
+    if (!this.hasOwnWork) this.parts.onAllSaved(this.map);
+  }
+
   /** The stored map lacks something. One's own may have been written on another page. */
   #isUnsaved(by: 'me' | 'others'): boolean {
     const writers = [...writersOf(this.#document.doc, this.#saved)];
@@ -295,6 +302,11 @@ export class SharingSession implements Others {
     this.#company.introduce({ saved: state });
     this.#knowSaved(readState(state));
     this.#tell();
+  }
+
+  /** Nothing that was written here is lost when the page ends: the room has it, or the browser keeps it. */
+  isKept(): boolean {
+    return this.#leftBehind?.write() ?? false;
   }
 
   /** What was written here, and may not have arrived in the room. */

@@ -19,6 +19,8 @@ export interface SharingParts {
   /** What the rest of the page reads of the sharing. */
   readonly flags: { global_CollaborationOngoing?: boolean };
   isReading(): boolean;
+  /** Others have saved the map with everything that was written here. */
+  onAllSaved(map: PMapDocument): void;
 }
 
 /** The person whom the service has given to this browser. */
