@@ -267,8 +267,10 @@ export class SharingSession implements Others {
 
   /** Somebody else has saved the map, perhaps with all that was written here. */
   #hearSaved(state: State): void {
-    this.map.longEdit.finish();
+    const hadOwnWork = this.hasOwnWork;
     this.#knowSaved(state);
+    if (!hadOwnWork || this.hasOwnWork) return;
+    this.map.longEdit.finish();
     if (!this.hasOwnWork) this.parts.onAllSaved(this.map);
   }
 
