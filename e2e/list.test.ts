@@ -123,10 +123,10 @@ test('a deleted map for which the browser still has work is told of once, and co
   expect(await topicTexts(next)).toContain('written alone');
 });
 
-test('a press on one’s name lets one type another, also by an input method that cancels a word', async () => {
+test('a double click on one’s name lets one type another, also by an input method that cancels a word', async () => {
   const { page } = product;
   await page.goto('/');
-  await page.getByText('You are').click();
+  await page.getByText('You are').dblclick();
   const session = await page.context().newCDPSession(page);
   await session.send('Input.dispatchKeyEvent', {
     type: 'rawKeyDown',

@@ -47,6 +47,22 @@ test('a replay hides nothing from those who save or change the map meanwhile, an
   expect(await inkOn(page)).toBeGreaterThan(all);
 });
 
+test('a replay that a reader begins on the map shows on the button of the page, which ends it', async () => {
+  const { page } = product;
+  const data = toJson(mapSchema, mapOf('Root\n  A\n  B\n  C', { name: 'Plan' }));
+  const reply = await page.request.post('/Editor/FirstSave?close=true', { data });
+  await page.goto(`/UserSpace/Open/${(await reply.json()).mapKey}`);
+  await ready(page);
+  await page.goto(page.url().replace('/Edit/', '/Read/'));
+  await ready(page);
+  const button = tool(page, 'Play Creation');
+  const isPressed = () => button.getAttribute('aria-pressed');
+  await page.mouse.click(16, 176);
+  await expect.poll(isPressed).toBe('true');
+  await button.press('Enter');
+  expect(await isPressed()).toBe('false');
+});
+
 test('another map that opens ends what is presented, and the tools are back', async () => {
   const { page } = product;
   await openNewMap(page);

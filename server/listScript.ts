@@ -12,7 +12,14 @@ function enliven(): void {
     button.hidden = false;
     button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
   };
+  /** The second press of a double click would close what the first has opened, and take the focus from its field. */
+  const ignoreSecond = (press: MouseEvent) => {
+    if (press.detail > 1) press.preventDefault();
+  };
   for (const menu of menus) {
+    const summary = menu.querySelector('summary');
+    summary?.addEventListener('mousedown', ignoreSecond);
+    summary?.addEventListener('click', ignoreSecond);
     menu.addEventListener('toggle', () => {
       if (!menu.open) return;
       menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { Point } from '../foundation/point.ts';
-import { openWithHistory } from '../history/testing/openWithHistory.ts';
+import { Point, type Size } from '../foundation/point.ts';
+import { openShared, openWithHistory } from '../history/testing/openWithHistory.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { select } from '../model/live/testing/commands.ts';
@@ -13,6 +13,8 @@ let activeMap: PMapDocument | null = null;
 let told: string[] = [];
 let isReady = true;
 let ended = 0;
+/** That of the last new topic, when it was brought into sight. */
+let sizeInSight: Size | undefined;
 /** What the service answers, in this order; nothing is a refusal. */
 let answers: ((() => void) | undefined)[] = [];
 
@@ -36,7 +38,10 @@ const { onDroppedHandler, onDraggingHandler } = dropHandlers({
   isReady: () => isReady,
   pointOn: (_, { pageX, pageY }) => new Point(pageX, pageY),
   uploads: { postUrl: store, postBlob: store },
-  showingNew: (add) => add(),
+  showingNew(add) {
+    add();
+    sizeInSight = activeMap?.topics.at(-1)?.box.size;
+  },
   endProgress: () => {
     ended += 1;
   },
@@ -91,6 +96,14 @@ test('several pictures stand one below the other, in their order, and go with on
   opened.comeToRest();
   expect(news()).toEqual([]);
   expect(opened.stack.isOnZero).toBe(true);
+});
+
+test('a picture has its room before it is there, so that all of it is brought into sight', async () => {
+  opened = openShared('C').mine;
+  activeMap = opened.map;
+  answers = [() => {}];
+  await drop(FREE, picture('1.jpg'));
+  expect(sizeInSight).toEqual(opened.map.floats[0]?.box.size);
 });
 
 test('a topic takes the first of several pictures, and the user is told', async () => {

@@ -104,7 +104,8 @@ async function takeIn(
     group(map, () => first.fill(new ImportingContext(map).with(target)));
   } else showingNew(() => addTopics(map, contents, place));
   const notices = contents.flatMap(({ notice }) => notice ?? []);
-  if (wanted.length < all.length) notices.push('A topic has one picture: only the first one was taken.');
+  if (wanted.length < all.length)
+    notices.push(`A topic takes one file: only "${all[0]?.fileName}" was taken.`);
   const others = notices.length - MOST_NOTICES;
   if (others > 1) notices.splice(MOST_NOTICES, others, `The same goes for ${others} other files.`);
   if (notices.length > 0) tell(notices);

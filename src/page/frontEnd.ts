@@ -25,7 +25,7 @@ import { selectedBox } from './panels/place.ts';
 import { buildParts, type Parts } from './parts.ts';
 import { launchPhotoEditor } from './photo/photoDialog.ts';
 import { showTools } from './presenting/bars.ts';
-import { leaveMode } from './presenting/modes.ts';
+import { leaveMode, showCreation } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
 import { SearchPanel } from './research/searchPanel.ts';
@@ -155,6 +155,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onShared: showLink,
     onWorkingAlone: showAlone,
     onMapNews: showNews,
+    onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
     onChangedPlaces3D: (change) => showPlaces(change === 'recorded'),

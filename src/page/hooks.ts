@@ -49,6 +49,9 @@ export interface PageEvents {
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
 
+  /** A replay has begun, by a button of the page or on the map. */
+  onStartedCreation: null;
+
   /** Somebody moves about in 3D, and needs no more advice. */
   onSteered3D: null;
   onStartedPresentation3D: null;

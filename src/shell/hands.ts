@@ -46,7 +46,11 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
   const replays = new Replays({
     view,
-    page: frontEnd,
+    page: {
+      onStartedCreation: () => void frontEnd.onBackendEvent('onStartedCreation', null),
+      onEndedCreation: () => frontEnd.onEndedCreation(),
+      onEndedPresentation: () => frontEnd.onEndedPresentation(),
+    },
     wantsLessMotion: () => matchMedia('(prefers-reduced-motion: reduce)').matches,
   });
   const touchDown = (wasFinger: boolean) => frontEnd.touchDown(wasFinger);

@@ -102,6 +102,18 @@ test('only what a step asks for reaches the map, and only in its hole', () => {
   expect([step(), tour.isON]).toEqual([null, false]);
 });
 
+test('a long press counts like a tap, unless it moves', () => {
+  const { hold, pageLog, press, selected, step, tour } = begin([SELECT, OPENER, END]);
+  press(['touch', 'hold', 'dragstart', 'drag', 'dragend', 'release'], 'C');
+  expect([step(), selected()]).toEqual(['select', []]);
+  hold('C');
+  expect([step(), selected()]).toEqual(['open', ['C']]);
+  hold(BUTTON.getCenter());
+  expect([step(), pageLog]).toEqual(['end', ['click #opener']]);
+  hold(new Point(970, 680));
+  expect(tour.isON).toBe(false);
+});
+
 test('a press beside a thin line counts as one on it, in the field that is lit', () => {
   const { click, machina, map, step, topic } = begin([
     SELECT,

@@ -38,6 +38,8 @@ type Placed = GestureArgs | HoverArgs;
 export class QTDynamicState extends AState implements Gate {
   readonly isStrict = true;
   #isDone = false;
+  /** The press has rested for too long to be a tap, and has not moved since. */
+  #isHeld = false;
   /** For which window the step was brought into sight. */
   #window: Size | undefined;
 
@@ -120,9 +122,19 @@ export class QTDynamicState extends AState implements Gate {
     this.#leaves(args);
   }
 
-  /** The press that has done the step ends on the map too. */
+  hold(): void {
+    this.#isHeld = true;
+  }
+
+  dragstart(): void {
+    this.#isHeld = false;
+  }
+
+  /** The press that has done the step ends on the map too. Many people press long: that counts as a tap here. */
   override release(args: GestureArgs): void {
     super.release(args);
+    if (this.#isHeld) this.tap(args);
+    this.#isHeld = false;
     if (this.#isDone) args.block = this.step.onMenu === true;
   }
 
@@ -144,7 +156,7 @@ export class QTDynamicState extends AState implements Gate {
   #leaves(args: ArgsOfEvent): boolean {
     const isExit =
       args instanceof GestureArgs &&
-      args.gesture.name === 'tap' &&
+      (args.gesture.name === 'tap' || this.#isHeld) &&
       this.guide.veil.qT_HitTestExit(this.#onPage(args));
     if (isExit) this.guide.stopNow(true);
     return isExit;

@@ -193,6 +193,18 @@ test.each([
 });
 
 test.each([
+  ['ul', '{End}', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
+  ['ol', '{ArrowUp}', '<ul><li>a<ol><li>b</li><li>c</li><li>d</li></ol></li></ul>'],
+])('an inner item loses its sign by %s, and has it back with the next press', async (tool, way, html) => {
+  write(html);
+  await userEvent.keyboard(way);
+  await press(tool);
+  expect(text()).not.toBe(html);
+  await press(tool);
+  expect(text()).toBe(html);
+});
+
+test.each([
   ['a paragraph', '<p>One</p>', '<p>a</p><p>b</p>', '<p>Ona</p><p>b!e</p>'],
   ['a list', '<ul><li>One</li></ul>', '<p>a</p><p>b</p>', '<ul><li>Ona</li><li>b!e</li></ul>'],
   ['a cell', ROW, ROW, '<table><tbody><tr><td>1</td><td>2<br>1!</td><td>2</td></tr></tbody></table>'],

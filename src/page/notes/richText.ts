@@ -10,6 +10,7 @@ import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
+import { keepInnerItems } from './writing/innerItems.ts';
 import { joinLines } from './writing/joinLines.ts';
 import { bindKeys } from './writing/keys.ts';
 import { keepLastBlank } from './writing/lastBlank.ts';
@@ -63,6 +64,7 @@ export class RichText {
     keepLastBlank(this.editor);
     formatCells(this.editor);
     mendLists(this.editor);
+    keepInnerItems(this.editor);
     bindNesting(this.editor);
     givePlaceToWords(this.editor);
     writeInMarkedCells(this.editor);

@@ -27,6 +27,8 @@ function mark(mode: Mode, isActive: boolean): void {
     if (button) button.ariaPressed = String(isActive);
 }
 
+export const showCreation = (): void => mark('icon_creation_presentation', true);
+
 export function leaveMode(mode: Mode): void {
   mark(mode, false);
   MODES[mode].leave();

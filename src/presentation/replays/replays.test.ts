@@ -32,7 +32,11 @@ function present(outline: string, wantsLessMotion = false) {
   const view = { blurCanvas: false, displayOf: () => display, viewportOf: () => viewport };
   const replays: Replays = new Replays({
     view,
-    page: { onEndedCreation: () => tell('creation'), onEndedPresentation: () => tell('slides') },
+    page: {
+      onStartedCreation() {},
+      onEndedCreation: () => tell('creation'),
+      onEndedPresentation: () => tell('slides'),
+    },
     wantsLessMotion: () => wantsLessMotion,
   });
   machina.add(presentingStates(replays));

@@ -11,6 +11,7 @@ import { sway } from './sway.ts';
 interface ReplayParts {
   readonly view: Pick<MindMapView, 'displayOf' | 'viewportOf' | 'blurCanvas'>;
   readonly page: {
+    onStartedCreation(): void;
     onEndedCreation(): void;
     onEndedPresentation(): void;
   };
@@ -46,6 +47,8 @@ export class Replays {
 
   creation(map: PMapDocument): void {
     const { view, page } = this.#parts;
+    // First: that of an empty map is over at once.
+    page.onStartedCreation();
     this.#play(map, (isCalm) =>
       replayCreation(
         map,

@@ -87,6 +87,27 @@ test('downloads hand on what is there, and nothing of an error page', async () =
   expect(await dataURItoBlob('data:text/plain,a%20č%C4%8D').text()).toBe('a čč');
 });
 
+test('a picture and other files that are dropped together all reach the core, the picture first', async () => {
+  const surface = document.createElement('canvas');
+  surface.id = 'myCanvas';
+  document.body.append(surface);
+  surface.getContext('2d')?.fillRect(0, 0, 9, 9);
+  const { research } = servicesOf(true);
+  research.onDroppedHandler = vi.fn();
+  research.start();
+  const dataTransfer = new DataTransfer();
+  dataTransfer.items.add(new File(['text'], 'notes.txt', { type: 'text/plain' }));
+  const picture = await new Promise<Blob | null>((resolve) => surface.toBlob(resolve));
+  dataTransfer.items.add(new File([picture ?? ''], 'photo.png', { type: 'image/png' }));
+  surface.dispatchEvent(new DragEvent('drop', { dataTransfer }));
+  await expect
+    .poll(() => vi.mocked(research.onDroppedHandler).mock.lastCall?.[4])
+    .toMatchObject([
+      { kind: 'imageBlob', fileName: 'photo.png' },
+      { kind: 'text', fileName: 'notes.txt' },
+    ]);
+});
+
 test('made-up clicks reach what lies under the veil of the tour', () => {
   const { dispatchEvent } = servicesOf(true).simulate;
   document.body.innerHTML = `

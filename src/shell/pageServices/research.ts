@@ -87,7 +87,7 @@ export class Research {
     return dropped ? [dropped] : [];
   }
 
-  /** Other files count only where there are no pictures among them. */
+  /** Pictures come first: a topic under the pointer takes one of them. */
   private async sortFiles(files: readonly File[]): Promise<readonly Dropped[]> {
     const pictures = files.filter((file) => typeOfFile(file) !== undefined);
     if (pictures.length === 0) return files.map(asName);
@@ -95,7 +95,8 @@ export class Research {
     const all: Dropped[] = [];
     // One after the other: unpacked, a single photo may take a hundred megabytes.
     for (const picture of pictures) all.push(await readPicture(picture));
-    return all;
+    const others = files.filter((file) => !pictures.includes(file));
+    return [...all, ...others.map(asName)];
   }
 }
 

@@ -32,7 +32,10 @@ function textsOf(draw: (pen: Pen) => void): RectF[] {
   return texts;
 }
 
-test('the sign of who has changed a topic covers no text, on either side of the map', () => {
+/** How far the frame of a selected topic reaches. */
+const FRAME = 6;
+
+test('the sign of who has changed a topic covers no text, on either side of the map, and no frame covers it', () => {
   vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
   const { map, topic } = openTestMap(mapOf('C', { mapStyles: fakePorts().ports.styles.startStyle() }));
   const add = (host: PTopic) => {
@@ -49,12 +52,17 @@ test('the sign of who has changed a topic covers no text, on either side of the 
     const { x, y, width, height } = box.measures.text;
     return new RectF(x + box.position.x, y + box.position.y, width, height);
   });
-  select(map);
+  const isCovered = (each: PTopic, others: readonly RectF[]) => {
+    const signs = textsOf((pen) => drawNotice(pen, each));
+    return signs.length === 0 || signs.some((sign) => others.some((other) => other.isIntersecting(sign)));
+  };
   const covered = map.topics.filter((each) => {
     each.lastUser = 'Hedgehog';
     each.lastUserAction = 'text';
-    const signs = textsOf((pen) => drawNotice(pen, each));
-    return signs.length === 0 || signs.some((sign) => texts.some((text) => text.isIntersecting(sign)));
+    select(map);
+    const isCoveredAtRest = isCovered(each, texts);
+    select(map, each);
+    return isCoveredAtRest || isCovered(each, [each.box.rect.grownBy(FRAME), ...texts]);
   });
   expect(covered.map(({ text }) => text.getValue())).toEqual([]);
 });

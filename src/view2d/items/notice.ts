@@ -3,9 +3,14 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import { ITEM_LAYER } from '../../presentation/liveliness/fades.ts';
 import { inkOf } from '../ink.ts';
 import type { Pen } from '../pen.ts';
+import { showsSelected } from './selection.ts';
 
 const FONT = '10px Arial';
 const BLACK = '0x000000';
+
+/** Below the topic, and below its frame when it is selected. In map units. */
+const GAP = 4;
+const GAP_SELECTED = 7;
 
 /** Set by the page while the map is shared with others. */
 export const isShared = () =>
@@ -17,7 +22,7 @@ export function drawNotice(pen: Pen, topic: PTopic): void {
   if (!topic.showsNotice || !isShared()) return;
   const { rect, tie, pinInLeft } = topic.box;
   const x = pinInLeft ? rect.left : rect.right;
-  const y = rect.bottom + 4;
+  const y = rect.bottom + (showsSelected(topic) ? GAP_SELECTED : GAP);
   const startX = tie ? tie.to.x : rect.left;
   const startY = tie ? tie.to.y : rect.bottom - 1;
   pen.fade(topic.alphas[ITEM_LAYER.fill]);

@@ -49,7 +49,8 @@ export function changeOneTopicImage(topic: PTopic, image: PImage, step?: OpenSte
 /** The topic has the image at once, and shows it when the picture has come. */
 export function showTopicImage(topic: PTopic, image: PImage): void {
   const isNone = GuidD.isEmpty(image.guID);
-  topic.imageLoadedAndReady(isNone ? null : image);
+  // Told of it again, the topic keeps the room that it has taken for a picture that is still to come.
+  if (topic.myIImage !== image) topic.imageLoadedAndReady(isNone ? null : image);
   if (!isNone && !image.picture) void showLate(topic, image);
 }
 

@@ -42,6 +42,7 @@ test('recorded views are copies, and are stored', () => {
     [Number.NaN, 0],
     [0, 1],
     [1e-9, 0],
+    [1e-3, 0],
     [1e9, 0],
   ] as const) {
     presentation.matrices.push({ matrix: new MatrixF(m11, m12, 0, 1, 0, 0) });

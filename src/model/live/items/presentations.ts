@@ -117,10 +117,12 @@ export function recordedMatrices(map: PMapDocument): RecordedView[] {
   return views.filter(({ matrix }) => isReadable(matrix) && showsSomething(matrix));
 }
 
-/** A flat matrix makes the whole map a line or a point. Nobody can zoom nearly as far as this in or out. */
-function showsSomething({ determinant }: MatrixF): boolean {
-  const scale = Math.sqrt(Math.abs(determinant));
-  return scale > 0.001 && scale < 1000;
+/** A flat matrix makes the whole map a line or a point. Nobody can zoom or skew nearly as far as this. */
+function showsSomething({ m11, m12, m21, m22, determinant }: MatrixF): boolean {
+  const area = Math.abs(determinant);
+  const scale = Math.sqrt(area);
+  const isThin = area < 0.01 * (m11 ** 2 + m12 ** 2 + m21 ** 2 + m22 ** 2);
+  return scale > 0.001 && scale < 1000 && !isThin;
 }
 
 export function recordedCamera3DFrames(map: PMapDocument): Object3DFrame[] {

@@ -4,7 +4,7 @@ import { type Editor, LOOKS, withoutMarks } from './borrowedEditor.ts';
 import { aroundSelection, END, isNothing } from './cursorPlace.ts';
 import { isEmpty } from './insert.ts';
 
-const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
+export const BLOCKS = 'blockquote, div, h1, h2, h3, h4, h5, h6, hr, li, ol, p, pre, table, ul';
 const WORDS_ONLY = `a, ${LOOKS}, h1, h2, h3, h4, h5, h6, p, pre`;
 const MISPLACED = `:is(${WORDS_ONLY}) > :is(${BLOCKS}), li > li`;
 

@@ -1,0 +1,68 @@
+/**
+ * The tools for lists make an inner item of a later line in an item: it was one before they took its bullet away. The
+ * borrowed editor would take the outer item apart.
+ */
+import { make } from '../../dom.ts';
+import { type Editor, elementAt } from './borrowedEditor.ts';
+import { aroundSelection, END } from './cursorPlace.ts';
+import { isEmpty } from './insert.ts';
+import { BLOCKS } from './nesting.ts';
+
+const LISTS: Readonly<Record<string, 'ol' | 'ul'>> = { insertorderedlist: 'ol', insertunorderedlist: 'ul' };
+
+const isBlock = (node: Node) => node instanceof Element && node.matches(`br, ${BLOCKS}`);
+
+/** What stands in one line with a part of an item. */
+function lineAround(part: Node): Node[] {
+  const line = [part];
+  if (isBlock(part)) return line;
+  for (let { previousSibling: node } = part; node && !isBlock(node); node = node.previousSibling)
+    line.unshift(node);
+  for (let { nextSibling: node } = part; node && !isBlock(node); node = node.nextSibling) line.push(node);
+  return line;
+}
+
+/** False where the selection is not in one later line. */
+function makeInnerItem(item: Element, tag: 'ol' | 'ul'): boolean {
+  const [start, end] = [...item.querySelectorAll(`.${END}`)].map((mark) =>
+    [...item.childNodes].find((part) => part.contains(mark)),
+  );
+  if (!start || !end) return false;
+  const line = lineAround(start);
+  const before = line[0]?.previousSibling;
+  const after = line.at(-1)?.nextSibling;
+  const isParagraph = start.nodeName === 'P';
+  if (!before || !line.includes(end) || (isBlock(start) && !isParagraph)) return false;
+
+  const inner = make('li');
+  const list = make(tag);
+  list.append(inner);
+  before.after(list);
+  inner.append(...(isParagraph ? start.childNodes : line));
+  if (isEmpty(inner)) inner.append(make('br'));
+  if (isParagraph) start.remove();
+  for (const beside of [before, after]) if (beside?.nodeName === 'BR') beside.remove();
+  const [above, below] = [list.previousSibling, list.nextSibling];
+  if (above?.nodeName === list.nodeName) {
+    list.prepend(...above.childNodes);
+    above.remove();
+  }
+  if (below?.nodeName === list.nodeName) {
+    list.append(...below.childNodes);
+    below.remove();
+  }
+  return true;
+}
+
+export function keepInnerItems(editor: Editor): void {
+  editor.e.on('beforeCommand', (command: string) => {
+    const tag = LISTS[command];
+    const item = tag && elementAt(editor, 'li');
+    if (!item) return undefined;
+    let isDone = false;
+    aroundSelection(editor, () => {
+      isDone = makeInnerItem(item, tag);
+    });
+    return isDone ? false : undefined;
+  });
+}
