@@ -1,6 +1,7 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
 import { atOnce, type Piecemeal, short } from '../../foundation/piecemeal.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
+import { keepingCallouts } from './commands/bringCallouts.ts';
 import type { Flight } from './journal.ts';
 import type { PMapDocument } from './map.ts';
 import type { OpenStep } from './ports.ts';
@@ -23,7 +24,10 @@ export function* editPiecemeal<T>(
     try {
       const result = yield* work(step);
       // A part leaves this to the whole.
-      if (!isPart) yield* map.room.makeFor(step);
+      if (isPart) return result;
+      const keepCallouts = keepingCallouts(map);
+      yield* map.room.makeFor(step);
+      yield* keepCallouts(step);
       return result;
     } finally {
       step.flush();

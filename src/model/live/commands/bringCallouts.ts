@@ -1,23 +1,66 @@
-import { Point } from '../../../foundation/point.ts';
+/** Callouts of boundaries and relationships hang on no topic, but stay near. */
+import { atOnce, type Piecemeal } from '../../../foundation/piecemeal.ts';
+import type { Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import { leadRelationshipsPiecemeal } from '../measures/leadRelationships.ts';
+import { isSameWay } from '../measures/relationshipWay.ts';
 import type { OpenStep } from '../ports.ts';
 import { isOnOthers, wayOffOthers } from '../room/wayOffOthers.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { shift } from './moveBranch.ts';
 import { type FormerCenters, wayWithLine } from './wayWithLine.ts';
 
-/** Callouts of boundaries and relationships hang on no topic, but stay near when the topics there have moved. */
+/** They go along when the topics there have moved. */
 export function bringCallouts(step: OpenStep, map: PMapDocument, before: FormerCenters): void {
-  for (const line of [...map.boundaries, ...map.relationships]) {
-    for (const callout of line.callouts) {
-      // One that was moved itself is where it was wanted.
-      const way = before.has(callout) ? Point.empty : wayWithLine(line, callout, before);
-      if (way.length < 1) continue;
-      shift(step, callout, way, PMoveTypeEnum.withCallouts);
-      // Nobody has put it there, so it must not cover what is.
-      if (isOnOthers(callout))
-        shift(step, callout, wayOffOthers(branchWithCallouts(callout)), PMoveTypeEnum.withCallouts);
+  for (const boundary of map.boundaries) {
+    for (const callout of boundary.callouts) {
+      if (!before.has(callout)) bring(step, callout, wayWithLine(boundary, callout, before));
     }
   }
+  atOnce(keepingCallouts(map, before)(step));
+}
+
+/**
+ * Those of a relationship that is led another way keep their place beside its middle. To be asked before others go
+ * aside: what takes the place of a line often pushes its callouts away, too.
+ */
+export function keepingCallouts(
+  map: PMapDocument,
+  before: FormerCenters = new Map(),
+): (step: OpenStep) => Piecemeal {
+  const hanging = map.relationships.flatMap((line) => {
+    const { way, middleBefore, callouts } = line;
+    // One that was moved itself is where it was wanted.
+    const following = callouts.filter((callout) => !before.has(callout));
+    return following.map((callout) => {
+      const along = wayWithLine(line, callout, before);
+      const offset = middleBefore && callout.box.center.plus(along).minus(middleBefore);
+      return { line, way, callout, along, offset };
+    });
+  });
+  return function* (step) {
+    if (hanging.length === 0) return;
+    yield* leadRelationshipsPiecemeal(map);
+    for (const { line, way, callout, along, offset } of hanging) {
+      const isLedElsewhere = line.isVisible && !isSameWay(way, line.way);
+      bring(step, callout, isLedElsewhere && offset ? wayBeside(line.getPoint50(), callout, offset) : along);
+    }
+  };
+}
+
+/** Where it stood there may be texts now, as when the line has gone to the other side of a column. */
+function wayBeside(middle: Point, callout: PTopic, offset: Point): Point {
+  const toMiddle = middle.minus(callout.box.center);
+  const way = toMiddle.plus(offset);
+  return isOnOthers(callout, way) ? toMiddle.minus(offset) : way;
+}
+
+function bring(step: OpenStep, callout: PTopic, way: Point): void {
+  if (way.length < 1) return;
+  shift(step, callout, way, PMoveTypeEnum.withCallouts);
+  // Nobody has put it there, so it must not cover what is.
+  if (isOnOthers(callout))
+    shift(step, callout, wayOffOthers(branchWithCallouts(callout)), PMoveTypeEnum.withCallouts);
 }

@@ -150,6 +150,23 @@ test('callouts of a line in a column stand beside it, and it does not give way t
   }
 });
 
+test('callouts go along when their line takes another way, and undo brings them back', () => {
+  const { map, topic, stack } = openWithHistory('M\n  A\n    a\n    b\n    c\n    d\n    e');
+  const line = createRelation(map, topic('a'), topic('e'));
+  if (!line) throw new Error('No relationship');
+  selectOnly(map, line);
+  const callout = createTopicByUser(map, PUserWantedTopicType.callout);
+  if (!callout) throw new Error('No callout');
+  const placed = String(callout.box.center);
+  const fromLine = () => callout.box.center.minus(line.getPoint50()).length;
+  const before = fromLine();
+  changeText(topic('c'), 'a much longer text '.repeat(3));
+  expect(String(callout.box.center)).not.toBe(placed);
+  expect(fromLine()).toBeCloseTo(before, 0);
+  stack.undo();
+  expect(String(callout.box.center)).toBe(placed);
+});
+
 test('a line is led around a text only while that can be seen, and while it has a shape that bends', () => {
   const { map, B, line } = lineOverText();
   changeText(B, 'line\n'.repeat(12));

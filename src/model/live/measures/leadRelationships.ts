@@ -98,6 +98,7 @@ export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
       // A line does not give way to its own callouts, which stand beside it; its label does.
       line.findWay((area) => near(area, line.callouts), changes);
       line.reCalc();
+      line.noteMiddle();
       line.findLabelSpot((area) => near(area), changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);

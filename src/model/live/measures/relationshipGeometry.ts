@@ -47,6 +47,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
   way: Way | null = null;
   /** Where its label has room. It stays for as long, too. */
   labelSpot: LabelSpot | null = null;
+  /** From between its ends to its middle, as it was led last. */
+  private bulge: Point | undefined;
   /** For which the way was found. */
   private place: Place | undefined;
   private within: RectF | undefined;
@@ -108,6 +110,20 @@ export abstract class RelationshipGeometry extends CalloutHost {
     if (isSameWay(way, this.way)) return;
     this.noteLead();
     this.way = way;
+  }
+
+  /** After `reCalc` on the way that was found. */
+  noteMiddle(): void {
+    this.bulge = this.getPoint50().minus(this.betweenEnds);
+  }
+
+  /** Where its middle would be if it still ran as it was led last. A new line has not been led yet. */
+  get middleBefore(): MapPoint | undefined {
+    return this.bulge && this.betweenEnds.plus(this.bulge);
+  }
+
+  private get betweenEnds(): MapPoint {
+    return this.ref1.getRef1Center().plus(this.ref2.getRef2Center()).dividedBy(2);
   }
 
   protected noteLead(): void {

@@ -1,14 +1,22 @@
 import { Point } from '../../../foundation/point.ts';
+import { RectF } from '../../../foundation/rect.ts';
 import type { PTopic } from '../items/topic.ts';
+import { branchWithCallouts } from '../walks.ts';
 import { boxOf } from './boxOf.ts';
 import { lineBetween } from './lineBetween.ts';
 import { Change, type Direction, marginOf, Space, spaceOf } from './space.ts';
 
-/** Whether a topic covers another one that can be seen. */
-export const isOnOthers = (topic: PTopic): boolean =>
-  topic.map.topics.some(
-    (other) => other !== topic && other.isVisible && other.box.rect.isIntersecting(topic.box.rect),
+/** Whether a topic with its branch covers others that can be seen, or would when it has gone so far. */
+export function isOnOthers(topic: PTopic, way = Point.empty): boolean {
+  const branch = new Set(branchWithCallouts(topic));
+  const boxes = [...branch]
+    .filter(({ isVisible }) => isVisible)
+    .map(({ box }) => RectF.at(box.position.plus(way), box.size));
+  return topic.map.topics.some(
+    (other) =>
+      other.isVisible && !branch.has(other) && boxes.some((box) => other.box.rect.isIntersecting(box)),
   );
+}
 
 /** The shortest way on which topics that lie on others get to a free place, as one piece. The topmost one comes first. */
 export function wayOffOthers(
