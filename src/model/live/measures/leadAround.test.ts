@@ -65,12 +65,16 @@ test('a line from one column to another finds its way between the texts of both'
     ['4.4', '0.0'],
     ['3.0', '2.4'],
     ['4.4', '1.1'],
+    // These could also run along the frame of a text.
+    ['4.1', '0.0'],
+    ['1.2', '3.4'],
+    ['2.2', '3.3'],
   ] as const) {
     const [start, end] = [topic(from), topic(to)];
     const line = new PRelationship(map, start, end, { guid: GuidD.create() });
     leadRelationships(map);
     const others = map.topics.filter((each) => each !== start && each !== end);
-    const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect));
+    const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect.grownBy(1)));
     expect(crossed.map(({ text }) => text.getValue())).toEqual([]);
   }
 });

@@ -12,6 +12,8 @@ import { lineOn, pointAhead, turnsBack, type Way } from './relationshipWay.ts';
 const REACH = 260;
 /** From a line that is led around texts to those beside it. */
 const CLEAR = 8;
+/** A line that is nearer than this to a text seems to be a part of its frame. */
+const TOUCH = 2;
 /** From the middle of a line to the texts beside it: its label may stand on either side. */
 const LABEL = 19;
 /** Ends may be round, and then the line begins a little inside their boxes. */
@@ -31,13 +33,14 @@ const EVEN: Outs = [
 const each = (outs: readonly number[]): Outs => outs.map((outFrom) => outs.map((outTo) => [outFrom, outTo]));
 
 /**
- * Each takes longer than the one before it, and follows only if the line still runs through a text, or goes a long way round.
- * From one column of topics to another there is often room only for a line that turns later at one end than at the other.
+ * Each takes longer than the one before it, and follows only if the line found so far goes a long way round, or comes nearer
+ * to a text than is `enough`. From one column of topics to another there is often room only for a line that turns later at
+ * one end than at the other.
  */
 const SEARCHES = [
-  { sides: SIDES, apart: CLEAR, outs: EVEN },
-  { sides: SIDES, apart: CLEAR, outs: each([LEAST_OUT, 42, 72, 124, 215, 330, 480, 700]) },
-  { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([LEAST_OUT, 100, 300]) },
+  { sides: SIDES, apart: CLEAR, outs: EVEN, enough: TOUCH },
+  { sides: SIDES, apart: CLEAR, outs: each([LEAST_OUT, 42, 72, 124, 215, 330, 480, 700]), enough: 0 },
+  { sides: [...SIDES, ...DIAGONALS], apart: 0, outs: each([LEAST_OUT, 100, 300]), enough: 0 },
 ];
 
 /** Lines that are shorter, also than their label, can hardly be seen between their ends. */
@@ -52,6 +55,7 @@ const FAR = 1500;
 /** How much longer a way may be that avoids this, in map units. */
 const UNTIDY = {
   throughText: 1000,
+  alongText: 200,
   nearText: 100,
   tooShort: 400,
   labelOnText: 100,
@@ -100,18 +104,20 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
   const covering = (line: readonly MapPoint[], apart: number) => {
     const close = textsOn(line, others, apart);
-    const through = textsOn(line, close, 0).length;
+    const touched = textsOn(line, close, TOUCH);
+    const through = textsOn(line, touched, 0).length;
     const underLabel = labelWidth > 0 ? textsOn(middleOf(line, labelWidth), others, LABEL).length : 0;
     return (
       UNTIDY.throughText * through +
-      UNTIDY.nearText * (close.length - through) +
+      UNTIDY.alongText * (touched.length - through) +
+      UNTIDY.nearText * (close.length - touched.length) +
       UNTIDY.labelOnText * underLabel
     );
   };
 
   const direct = lineOn(null, ends, shape);
   const isShort = lengthOf(direct) < Math.max(SHORT, labelWidth);
-  const untidyDirect = covering(direct, 0) + (isShort ? UNTIDY.tooShort : 0);
+  const untidyDirect = covering(direct, TOUCH) + (isShort ? UNTIDY.tooShort : 0);
   if (untidyDirect === 0) return { way: null, within: area(direct)?.grownBy(LABEL) ?? near };
 
   const most = MOST.times * distance + MOST.more;
@@ -131,12 +137,12 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
       least = effort;
     }
   };
-  for (const { sides, apart, outs } of SEARCHES) {
+  for (const { sides, apart, outs, enough } of SEARCHES) {
     for (const open of openSides(ends, others, sides, apart)) {
       if (open.untidy >= least) break;
       for (const row of outs) tryOut(row, open);
     }
-    if (lengthOf(best.line) < LONG * distance && textsOn(best.line, others, 0).length === 0) break;
+    if (lengthOf(best.line) < LONG * distance && textsOn(best.line, others, enough).length === 0) break;
   }
   return { way: best.way, within: near };
 }
