@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
-import { isThrough } from '../../../foundation/polyline.ts';
+import { isThrough, lengthOf } from '../../../foundation/polyline.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
@@ -41,7 +41,8 @@ test.each([
   }
 });
 
-test('a line from one column to another finds its way between the texts of both', () => {
+/** Three branches on the right and two on the left, each with a column of five subtopics. */
+function columnsOfTopics() {
   const BRANCHES = [
     { main: 85, subtopics: 221, top: -296 },
     { main: 85, subtopics: 221, top: -90 },
@@ -50,7 +51,8 @@ test('a line from one column to another finds its way between the texts of both'
     { main: -184, subtopics: -291, top: -16 },
   ];
   const outline = BRANCHES.flatMap((_, i) => [`  ${i}`, ...[0, 1, 2, 3, 4].map((j) => `    ${i}.${j}`)]);
-  const { map, topic } = openTestMap(['Plan', ...outline].join('\n'));
+  const opened = openTestMap(['Plan', ...outline].join('\n'));
+  const { topic } = opened;
   topic('Plan').box.setCenter(new Point(0, 0));
   for (const [i, { main, subtopics, top }] of BRANCHES.entries()) {
     const branch = topic(`${i}`);
@@ -61,6 +63,11 @@ test('a line from one column to another finds its way between the texts of both'
       subtopic.box.setPosition(new Point(subtopics, top + 40 * j));
     }
   }
+  return opened;
+}
+
+test('a line from one column to another finds its way between the texts of both', () => {
+  const { map, topic } = columnsOfTopics();
   for (const [from, to] of [
     ['4.4', '0.0'],
     ['3.0', '2.4'],
@@ -77,6 +84,20 @@ test('a line from one column to another finds its way between the texts of both'
     const crossed = others.filter(({ box }) => isThrough(line.getPolyLine(), box.rect.grownBy(1)));
     expect(crossed.map(({ text }) => text.getValue())).toEqual([]);
   }
+});
+
+test('a line goes no long way round for the label of another one', () => {
+  const { map, topic } = columnsOfTopics();
+  const [there, back] = [
+    ['4.4', '0.0'],
+    ['0.0', '4.4'],
+  ].map(([from = '', to = '']) => {
+    const textNode = { text: `from ${from}` };
+    return new PRelationship(map, topic(from), topic(to), { guid: GuidD.create(), textNode });
+  });
+  leadRelationships(map);
+  const length = (line?: PRelationship) => lengthOf(line?.getPolyLine() ?? []);
+  expect(length(back) / length(there)).toBeLessThan(1.1);
 });
 
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {

@@ -57,6 +57,7 @@ const UNTIDY = {
   throughText: 1000,
   alongText: 200,
   nearText: 100,
+  throughLabel: 200,
   tooShort: 400,
   labelOnText: 100,
   linesToSubtopics: 330,
@@ -95,7 +96,8 @@ interface Answer {
   readonly within: RectF;
 }
 
-export function wayAround(place: Place, texts: readonly RectF[]): Answer {
+/** The labels are those of other lines, each as a row of boxes: to cross one is better than to run along it. */
+export function wayAround(place: Place, texts: readonly RectF[], labels: readonly RectF[] = []): Answer {
   const { ends, shape, labelWidth, own, near } = place;
   const { ref1, ref2 } = ends;
   const distance = ref1.getRef1Center().distanceTo(ref2.getRef2Center());
@@ -111,6 +113,7 @@ export function wayAround(place: Place, texts: readonly RectF[]): Answer {
       UNTIDY.throughText * through +
       UNTIDY.alongText * (touched.length - through) +
       UNTIDY.nearText * (close.length - touched.length) +
+      UNTIDY.throughLabel * textsOn(line, labels, 0).length +
       UNTIDY.labelOnText * underLabel
     );
   };

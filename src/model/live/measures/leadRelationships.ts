@@ -83,23 +83,24 @@ export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
     /** Of the lines before. */
     const labels: RectF[] = [];
     let lookedAt = 0;
+    const lookAt = (find: () => RectF[]) => {
+      const found = lookedAt > MOST_LOOKED_AT ? [] : find();
+      lookedAt += found.length;
+      return found;
+    };
+    const textsNear = (area: RectF, besides?: readonly PTopic[]) => lookAt(() => texts.near(area, besides));
+    const labelsNear = (area: RectF) => lookAt(() => labels.filter((box) => box.isIntersecting(area)));
     // Boundaries and other lines don't tell when they run elsewhere.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const line of lines) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      const near = (area: RectF, besides?: PRelationship['callouts']) => {
-        if (lookedAt > MOST_LOOKED_AT) return [];
-        const found = [...texts.near(area, besides), ...labels.filter((box) => box.isIntersecting(area))];
-        lookedAt += found.length;
-        return found;
-      };
       // A line does not give way to its own callouts, which stand beside it; its label does.
-      line.findWay((area) => near(area, line.callouts), changes);
+      line.findWay((area) => textsNear(area, line.callouts), labelsNear, changes);
       line.reCalc();
       line.noteMiddle();
-      line.findLabelSpot((area) => near(area), changes);
+      line.findLabelSpot((area) => [...textsNear(area), ...labelsNear(area)], changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);
       yield;

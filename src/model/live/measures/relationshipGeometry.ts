@@ -99,12 +99,16 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   /** Looks for the way anew only if an end of the line has changed, or a text has where it counts for the line. */
-  findWay(textsNear: (area: RectF) => readonly RectF[], changed: readonly RectF[]): void {
+  findWay(
+    textsNear: (area: RectF) => readonly RectF[],
+    labelsNear: (area: RectF) => readonly RectF[],
+    changed: readonly RectF[],
+  ): void {
     if (!this.follows[1] && !this.follows[2]) return;
     const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
     const isSame = this.place !== undefined && isSamePlace(place, this.place);
     if (isSame && !this.isLedNear(changed)) return;
-    const { way, within } = wayAround(place, textsNear(place.near));
+    const { way, within } = wayAround(place, textsNear(place.near), labelsNear(place.near));
     this.place = place;
     this.within = within;
     if (isSameWay(way, this.way)) return;
