@@ -7,6 +7,7 @@ import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { allItems, hangsOn } from '../../model/live/walks.ts';
+import { turnedLeast } from '../../view2d/motion/gliding.ts';
 import type { DisplayLayer, PassingFrame } from '../../view2d/passing.ts';
 import type { Viewport } from '../../view2d/viewport.ts';
 import { coming } from '../liveliness/fades.ts';
@@ -53,8 +54,10 @@ const growLine = (line: PRelationship): Scene => ({
   show(frame, elapsed) {
     const { bezier } = line;
     const { startPoint, endPoint } = bezier;
-    const handle = (cp: 1 | 2) =>
-      interpolatedPP(STRAIGHT[cp - 1] ?? STRAIGHT[0], bezier.getCPP(cp), elapsed, LINE_MS);
+    const handle = (cp: 1 | 2) => {
+      const start = STRAIGHT[cp - 1] ?? STRAIGHT[0];
+      return interpolatedPP(start, turnedLeast(bezier.getCPP(cp), start), elapsed, LINE_MS);
+    };
     frame.fade(line, null, null);
     frame.bend(line, handle(1), handle(2));
     frame.reach(line, interpolatedP(startPoint, endPoint, elapsed, LINE_MS));

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { MatrixF } from '../../foundation/matrix.ts';
-import { Size } from '../../foundation/point.ts';
+import { PolarPoint, Size } from '../../foundation/point.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
@@ -55,6 +55,8 @@ test('builds the map item by item, each after what it hangs on, while the map it
   const [a, b] = [topic('A'), topic('B')];
   createBoundary(map, [a]);
   const line = createRelation(map, a, b);
+  // The same direction as 2.28, where the line is to open.
+  line?.setCPP(1, new PolarPoint(2.28 - 2 * Math.PI, 100));
   const before = saved();
   const opacities = () => shown(() => map.allMapItems.map(({ alphas }) => alphas[0] ?? 1));
   const all = opacities().length;
@@ -69,12 +71,13 @@ test('builds the map item by item, each after what it hangs on, while the map it
 
   // A, its boundary, B with its tie: then half of the line.
   frames.run(250 + 500 + 1000 + 500, 20);
-  const reached = shown(() => {
+  const [reached, angle] = shown(() => {
     line?.reCalc();
-    return line?.bezier.endPoint.y ?? 0;
+    return [line?.bezier.endPoint.y ?? 0, line?.bezier.getCPP(1).angle ?? 0];
   });
   line?.reCalc();
   expect(reached).not.toBeCloseTo(line?.bezier.endPoint.y ?? 0);
+  expect(angle).toBeCloseTo(2.28 / 2, 0);
   expect(told).toEqual([]);
   frames.run(1000, 20);
   expect([told, saved(), opacities()]).toEqual([['creation'], before, Array(all).fill(1)]);
