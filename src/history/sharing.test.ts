@@ -429,7 +429,7 @@ function writeAndLeave() {
     const all = [...party.guests, party.join()].map(({ opened }) => opened.map.topics.map(outlineOf).sort());
     return new Set(all.map((each) => each.join()));
   };
-  return { party, ben, cara, remove, texts, leave: () => party.guests.shift() };
+  return { ben, cara, remove, texts, leave: () => party.guests.shift() };
 }
 
 const outlineOf = ({ text, pTarent }: PTopic): string =>
@@ -442,7 +442,7 @@ test.each([
 ])(
   'whoever deletes $deleted while away brings back what somebody had written there before they left; later than that: $isLate',
   ({ deleted, stays, isLate }) => {
-    const { party, ben, remove, texts, leave } = writeAndLeave();
+    const { ben, remove, texts, leave } = writeAndLeave();
     if (!isLate) leave();
     remove(ben, deleted);
     ben.comeBack();
@@ -455,7 +455,6 @@ test.each([
     // By now he knows what he deletes.
     remove(ben, 'A');
     expect(texts()).toEqual(new Set(['C,C/B,F']));
-    expect(party.guests.flatMap(({ givenWay }) => givenWay)).toEqual([]);
   },
 );
 
@@ -471,6 +470,25 @@ test.each([1, 2])(
     cara.comeBack();
     remove(ben, 'A');
     expect(texts()).toEqual(new Set(['C,C/B,F']));
+  },
+);
+
+test.each([1, 2])(
+  'a note outlives somebody who has written there, too, and deleted the topic: %s',
+  (first) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const [at, guest] of party.guests.entries()) {
+      // It decides whose note holds.
+      guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
+      guest.breakLine();
+    }
+    changeNotes(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+    changeNotes(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
+    select(ben.opened.map, 'A');
+    deleteSelected(ben.opened.map);
+    party.settle();
+    for (const { opened } of party.guests) expect(opened.topic('A').note.html.getValue()).toContain('by Ada');
   },
 );
 

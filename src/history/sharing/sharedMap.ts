@@ -305,8 +305,9 @@ export class SharedMap implements SharingChannel {
     this.#along.note(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     if (!this.others.readOnly) this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     this.#untold.note(new Set(byHand.map(({ id }) => id)));
+    // First, since they are words of this page now: others may have deleted the topic without knowing them.
+    if (!this.others.readOnly) this.#outgoing.write(notes, GONE_ASIDE);
     this.showArrived();
-    this.#keepBoth(notes);
     if (givenWay.length > 0) this.others.onGivenWay(givenWay);
   }
 
