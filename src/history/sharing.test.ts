@@ -7,7 +7,7 @@ import { applyPaste } from '../model/live/clipboard/paste.ts';
 import { changeText } from '../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
-import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { createSubtopic, createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../model/live/commands/followHeights.ts';
 import { changeNotes, changeTieShape } from '../model/live/commands/formats.ts';
@@ -20,7 +20,7 @@ import { edit } from '../model/live/edit.ts';
 import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
-import { select } from '../model/live/testing/commands.ts';
+import { itemOf, select } from '../model/live/testing/commands.ts';
 import { openTestMap } from '../model/live/testing/openTestMap.ts';
 import { mapOf } from '../model/live/testing/outline.ts';
 import { allItems } from '../model/live/walks.ts';
@@ -29,7 +29,7 @@ import { ETieShape } from '../model/properties/enums.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { idOf } from '../model/records/testing/fullMap.ts';
-import { Party } from './sharing/testing/party.ts';
+import { type Guest, Party } from './sharing/testing/party.ts';
 import { ASPECT, idsText, keyOf, MAP_ID, textOfValue } from './sharing/values.ts';
 import { differences, stateOf } from './testing/mapState.ts';
 import { type MapWithHistory, openShared } from './testing/openWithHistory.ts';
@@ -408,6 +408,89 @@ test('a topic that somebody has deleted comes back for what was written on it me
   // By now everybody knows what stands there.
   expect(deleteA()).toEqual([undefined, undefined]);
 });
+
+/** Ada writes on A while Ben is away, and closes her page. */
+function writeAndLeave() {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben, cara] = [party.join(), party.join(), party.join()];
+  ben.breakLine();
+  const a = ada.opened.topic('A');
+  changeText(a, 'by Ada');
+  changeText(createSubtopic(a), 'below');
+  ada.comeBack();
+  cara.comeBack();
+  const remove = ({ opened: { map } }: Guest, topic: string) => {
+    select(map, itemOf(map, idOf(topic)));
+    deleteSelected(map);
+  };
+  /** What everybody sees, also those who come later. */
+  const texts = () => {
+    party.settle();
+    const all = [...party.guests, party.join()].map(({ opened }) => opened.map.topics.map(outlineOf).sort());
+    return new Set(all.map((each) => each.join()));
+  };
+  return { ben, cara, remove, texts, leave: () => party.guests.shift() };
+}
+
+const outlineOf = ({ text, pTarent }: PTopic): string =>
+  (pTarent ? `${outlineOf(pTarent)}/` : '') + text.getValue();
+
+test.each([
+  { deleted: 'A', stays: 'C,C/B,C/by Ada,C/by Ada/below,F', isLate: false },
+  { deleted: 'A', stays: 'C,C/B,C/by Ada,C/by Ada/below,F', isLate: true },
+  { deleted: 'C', stays: 'F,by Ada,by Ada/below', isLate: false },
+])(
+  'whoever deletes $deleted while away brings back what somebody had written there before they left; later than that: $isLate',
+  ({ deleted, stays, isLate }) => {
+    const { ben, remove, texts, leave } = writeAndLeave();
+    if (!isLate) leave();
+    remove(ben, deleted);
+    ben.comeBack();
+    // Her page did not hear of the deletion any more, but it took a while until everybody knew.
+    if (isLate) leave();
+    ben.shared.showArrived();
+    expect(texts()).toEqual(new Set([stays]));
+    ben.opened.stack.undo();
+    expect(texts()).toEqual(new Set(['C,C/B,C/by Ada,C/by Ada/A1,C/by Ada/below,F']));
+    // By now he knows what he deletes.
+    remove(ben, 'A');
+    expect(texts()).toEqual(new Set(['C,C/B,F']));
+  },
+);
+
+test.each([1, 2])(
+  'what others have deleted on purpose stays so when somebody comes back who has, too: %s',
+  (first) => {
+    const { ben, cara, remove, texts, leave } = writeAndLeave();
+    // It decides whose deletion holds.
+    for (const [at, { document }] of [ben, cara].entries())
+      document.doc.clientID = 1 + Math.abs(at + 1 - first);
+    leave();
+    remove(cara, 'A');
+    cara.comeBack();
+    remove(ben, 'A');
+    expect(texts()).toEqual(new Set(['C,C/B,F']));
+  },
+);
+
+test.each([1, 2])(
+  'a note outlives somebody who has written there, too, and deleted the topic: %s',
+  (first) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [ada, ben] = [party.join(), party.join()];
+    for (const [at, guest] of party.guests.entries()) {
+      // It decides whose note holds.
+      guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
+      guest.breakLine();
+    }
+    changeNotes(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+    changeNotes(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
+    select(ben.opened.map, 'A');
+    deleteSelected(ben.opened.map);
+    party.settle();
+    for (const { opened } of party.guests) expect(opened.topic('A').note.html.getValue()).toContain('by Ada');
+  },
+);
 
 test('of two texts that people write on one topic while apart, whoever has written the other one is told', () => {
   const party = new Party(mapOf(OUTLINE));

@@ -11,7 +11,7 @@ import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
 import { ASPECT, keyOf, readKey, readValue, type SharedValues, type Thing, textOfValue } from './values.ts';
-import { isWords } from './words.ts';
+import { isWords, lastWordsOn } from './words.ts';
 
 /** An open map, and what its page knows of it. */
 export interface Copy {
@@ -83,9 +83,14 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
   const item = thing && here.bringer.find(thing.id);
   if (!item) return written;
   const present = readPresent(item, thing.aspect);
-  if (thing.aspect === ASPECT.is) return former.hasAllOn(item) ? { ...written, replaced: present } : written;
-  if (!isWords(thing)) return written;
   const value = readValue(written.text);
+  if (thing.aspect === ASPECT.is) {
+    if (!value || !former.hasAllOn(item)) return written;
+    // Others who have come back may just have said these words again.
+    const { time: known = value.known } = lastWordsOn(here.values, thing.id) ?? {};
+    return { text: textOfValue({ ...value, known }), replaced: present };
+  }
+  if (!isWords(thing)) return written;
   // Somebody else who has come back may just have said again what these have replaced.
   if (value && present === written.replaced)
     return { ...written, text: textOfValue({ ...value, time: here.values.nextTime(value.time) }) };

@@ -18,7 +18,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isWords, NOTE, TEXTS } from './words.ts';
+import { isWords, NOTE, TEXTS, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -55,7 +55,10 @@ export function sortLeftWork(
     const thing = readKey(key);
     const value = readValue(text);
     if (!thing || !value) continue;
-    if (isChangedSince(thing, value, written, values, bringer)) {
+    // What was deleted without knowing what somebody had written on it.
+    const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
+    const isMissed = unheard !== undefined && unheard.page !== me.page;
+    if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
       if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
       const item = bringer.find(thing.id);

@@ -8,22 +8,14 @@ import { createFloatingInMiddle } from '../../model/live/commands/createTopics.t
 import { changeNotes } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { relationshipSchema } from '../../model/records/lineRecords.ts';
-import { readStored } from '../readStored.ts';
+import { endsOf } from './needed.ts';
 import type { Written } from './replaced.ts';
-import { ASPECT, keyOf, readKey, readValue, type SharedValue, type SharedValues } from './values.ts';
+import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
 import { LABEL, NOTE, TEXT } from './words.ts';
 
 interface Words {
   readonly text: string;
   readonly note: string;
-}
-
-/** The ends of a line, as it was made; none of other items. */
-function endsOf({ itemType, text }: SharedValue): GuidD[] {
-  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
-  return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
 }
 
 /** Takes them out of what was written. */

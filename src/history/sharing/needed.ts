@@ -1,9 +1,13 @@
 /** What has to stay when something is written on an item. */
+import type { GuidD } from '../../foundation/guid.ts';
 import { isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { hangsOn } from '../../model/live/walks.ts';
-import type { SharedValues } from './values.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { relationshipSchema } from '../../model/records/lineRecords.ts';
+import { readStored } from '../readStored.ts';
+import type { SharedValue, SharedValues } from './values.ts';
 import { lastWordsOn } from './words.ts';
 
 /** The items themselves, and what lines cannot be without. Topics can float. */
@@ -19,4 +23,10 @@ export function linesCutOff(map: PMapDocument, values: SharedValues, page: strin
   return map.relationships
     .filter(({ guID }) => lastWordsOn(values, guID)?.page === page && !values.isDeleted(guID))
     .filter((line) => [...neededFor([line])].some(({ guID }) => values.isDeleted(guID)));
+}
+
+/** The ends of a line, as it was made; none of other items. */
+export function endsOf({ itemType, text }: Pick<SharedValue, 'itemType' | 'text'>): GuidD[] {
+  const line = itemType === TRItemTypeEnum.relation ? readStored(relationshipSchema, text) : undefined;
+  return [line?.ref1Id, line?.ref2Id].filter((end) => end !== undefined);
 }

@@ -6,6 +6,7 @@ import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { changeNotes } from '../../model/live/commands/formats.ts';
 import { edit } from '../../model/live/edit.ts';
 import { recMatrix, recordedMatrices } from '../../model/live/items/presentations.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
@@ -168,6 +169,46 @@ test.each(['shared', 'stored'])(
     expect(next.texts().sort()).toEqual(['B', 'C', 'by Ada']);
   },
 );
+
+test.each(['shared', 'stored', 'stored under an open page'])(
+  'a deletion that arrives late leaves a topic on which others have written a note: %s',
+  (how) => {
+    const stored = asStored(mapOf('C'));
+    const first = open(stored, 'first', HOUR);
+    for (const name of ['A', 'B']) changeText(createSubtopic(first.topic('C')), name);
+    const find = ({ map }: typeof first, name: string) =>
+      map.topics.find(({ text }) => text.getValue() === name) as PTopic;
+    changeNotes(first.map, noteOf('Plan', 'long '.repeat(500)), find(first, 'B'));
+    const [ada, ben] = [open(stored, 'ada', 2 * HOUR), open(stored, 'ben 1', 3 * HOUR)];
+    for (const { shared } of [ada, ben]) shared.receive(told(first.sent));
+    for (const name of ['A', 'B']) {
+      selectOnly(ben.map, find(ben, name));
+      deleteSelected(ben.map);
+    }
+    changeNotes(ada.map, noteOf('by Ada'), find(ada, 'A'));
+
+    const later = open(how === 'shared' ? stored : getDB(ada.map), 'ben 2', 4 * HOUR);
+    if (how === 'shared') later.shared.receive(told(new Map([...first.sent, ...ada.sent])));
+    if (how.endsWith('page')) later.shared.repeatFrom(ben.shared, ben.sent);
+    else later.shared.takeUp(ben.sent);
+    expect(later.texts()).toEqual(['C', 'A']);
+  },
+);
+
+test('what one has deleted stays so when others say again what one knew then', () => {
+  const stored = asStored(mapOf('C\n  A\n  B'));
+  const [ada, ben] = [open(stored, 'ada 1', HOUR), open(stored, 'ben 1', 2 * HOUR)];
+  changeText(ada.topic('A'), 'by Ada');
+  ben.shared.receive(told(ada.sent));
+  selectOnly(ben.map, ben.topic('A'));
+  deleteSelected(ben.map);
+  const [next, later] = [open(stored, 'ada 2', 3 * HOUR), open(stored, 'ben 2', 4 * HOUR)];
+  next.shared.repeatFrom(ada.shared, ada.sent);
+  later.shared.receive(told(next.sent));
+  later.shared.repeatFrom(ben.shared, ben.sent);
+  next.shared.receive(told(later.sent));
+  for (const { texts } of [next, later]) expect(texts()).toEqual(['C', 'B']);
+});
 
 test('an older stored map gets back all that it lacks, and keeps what others have written there since', () => {
   const old = 'C\n  A\n  B\n  D\n  E\n  X';

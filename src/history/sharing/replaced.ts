@@ -1,4 +1,5 @@
 /** What stood where something was written: work that reaches others late must not take the place of anything newer. */
+import { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -15,10 +16,10 @@ export interface Written {
   readonly replaced?: Replaced | undefined;
 }
 
-/** By what people know an item. */
-function nameOf(item: IMapItem): string {
-  if (isTopic(item)) return item.text.getValue();
-  return isRelationship(item) ? item.textNode.text.getValue() : '';
+/** What people have written on an item. A long note only counts as the one that it is. */
+function wordsOf(item: IMapItem): string {
+  if (!isTopic(item)) return isRelationship(item) ? item.textNode.text.getValue() : '';
+  return item.text.getValue() + (item.hasNote ? ` ${GuidD.from(item.note.html.getValue())}` : '');
 }
 
 const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic ? null : String(value));
@@ -43,14 +44,14 @@ export function readReplaced(
   }
   for (const { deleted, parents } of changes) {
     for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
-    for (const item of deleted) add(item.guID, ASPECT.is, nameOf(item));
+    for (const item of deleted) add(item.guID, ASPECT.is, wordsOf(item));
   }
   return replaced;
 }
 
 /** What stands there now. */
 export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
-  if (aspect === ASPECT.is) return nameOf(item);
+  if (aspect === ASPECT.is) return wordsOf(item);
   if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
   const cell = cellByNumber(item, Number(aspect) || 0);
   return cell && textOf(cell.getValue(), cell.isAutomatic());

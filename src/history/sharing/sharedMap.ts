@@ -4,7 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
-import { atOnce, type Piecemeal } from '../../foundation/piecemeal.ts';
+import { atOnce, type Piecemeal, short } from '../../foundation/piecemeal.ts';
 import { isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
@@ -21,6 +21,7 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, type Pair, partSides, placedBy, type Sides, Untold } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
+import { DeletedHere } from './deletedHere.ts';
 import { type Copy, isWork, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
 import { sortLeftWork } from './leftWork.ts';
@@ -59,6 +60,7 @@ export class SharedMap implements SharingChannel {
   readonly #bringer: MapBringer;
   readonly #outgoing: Outgoing;
   readonly #along: TakenAlong;
+  readonly #deleted: DeletedHere;
   /** One's own steps that have not been told yet. */
   #changes: NotedChanges[] = [];
   #records: TRMain[] = [];
@@ -80,6 +82,7 @@ export class SharedMap implements SharingChannel {
     this.#bringer = new MapBringer(map, this.#values, (item) => this.hand.holds(item));
     this.#outgoing = new Outgoing(map, this.#values, others, (id) => this.#along.isNewlyTaken(id));
     this.#along = new TakenAlong(this.#values, others, this.#bringer);
+    this.#deleted = new DeletedHere(this.#values, others);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
   }
 
@@ -142,6 +145,7 @@ export class SharedMap implements SharingChannel {
     };
     const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     if (takesBranches(kind) && !isWayBack) this.#along.note(fresh, kind);
+    this.#deleted.note(fresh, records);
     yield;
     yield* this.#outgoing.writePiecemeal(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
@@ -294,14 +298,16 @@ export class SharedMap implements SharingChannel {
       if (thing.aspect === NOTE) notes.push(...notesOfBoth(this.#values, page, thing, outdone(key)));
       if (TEXTS.has(thing.aspect)) givenWay.push(...myTextsOf(this.#values, page, thing, outdone(key)));
       if (thing.aspect === ASPECT.at) byHand.push(...placesByHand(this.#values, page, thing, outdone(key)));
+      this.#deleted.hear(thing, () => outdone(key));
       this.#touched.add(thing.id);
     }
     // Until others have these, they see the topics elsewhere, and hang things on them there.
     this.#along.note(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     if (!this.others.readOnly) this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
     this.#untold.note(new Set(byHand.map(({ id }) => id)));
+    // First, since they are words of this page now: others may have deleted the topic without knowing them.
+    if (!this.others.readOnly) this.#outgoing.write(notes, GONE_ASIDE);
     this.showArrived();
-    this.#keepBoth(notes);
     if (givenWay.length > 0) this.others.onGivenWay(givenWay);
   }
 
@@ -313,7 +319,7 @@ export class SharedMap implements SharingChannel {
 
   /** Something that others have changed does not show yet, since one works on it here. */
   get isWaiting(): boolean {
-    return this.#arrived.length > 0 || this.#bringer.late.length > 0;
+    return this.#arrived.length > 0 || this.#bringer.late.length > 0 || this.#deleted.missed.length > 0;
   }
 
   /** Something is being dragged, or the rings ask where a branch is to hang that others have changed, too. */
@@ -327,7 +333,13 @@ export class SharedMap implements SharingChannel {
   /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
     if (this.#hasToWait || !this.isWaiting) return;
-    const arrived = this.#arrived;
+    atOnce(this.#outgoing.asOnePiecemeal(short(() => this.#showArrived())));
+  }
+
+  #showArrived(): void {
+    const back = this.#deleted.missed;
+    this.#outgoing.write(back, GONE_ASIDE);
+    const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     const missed = arrived
       .filter((thing) => isMissed(this.#values, this.others.page, thing))
@@ -342,6 +354,8 @@ export class SharedMap implements SharingChannel {
     const { coming, forsaken } = this.#along.hungBy(arrived);
     this.#bringAlong(() => this.#along.followOthers(taken, arrived, this.#untold.ids));
     this.#bringAlong(() => this.#along.followMe(forsaken));
+    // Others may have closed the gap.
+    this.#bringAlong(() => new Set(back.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic)));
     this.#outgoing.see(arrived);
     const { ids } = this.#untold;
     const onTheirWay = idsOf(coming.flatMap(branchWithCallouts));

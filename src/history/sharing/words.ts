@@ -43,10 +43,18 @@ export function lastWordsOn(values: SharedValues, id: GuidD): SharedValue | unde
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
 }
 
+/** The last words on an item, unless whoever has deleted it knew them. */
+export function unheardWordsOn(
+  values: SharedValues,
+  id: GuidD,
+  { text, known }: SharedValue,
+): SharedValue | undefined {
+  const last = lastWordsOn(values, id);
+  return text === undefined && known !== undefined && last && last.time > known ? last : undefined;
+}
+
 /** Somebody has deleted an item without knowing what was written on it on this page: that brings it back. */
 export function isMissed(values: SharedValues, page: string, { id, aspect }: Thing): boolean {
-  const value = values.get({ id, aspect });
-  if (aspect !== ASPECT.is || value?.text !== undefined || value?.known === undefined) return false;
-  const last = lastWordsOn(values, id);
-  return last?.page === page && last.time > value.known;
+  const value = aspect === ASPECT.is ? values.get({ id, aspect }) : undefined;
+  return value !== undefined && unheardWordsOn(values, id, value)?.page === page;
 }

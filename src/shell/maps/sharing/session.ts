@@ -82,6 +82,8 @@ export class SharingSession implements Others {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
           for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
+          // What somebody would have brought back is left to this page when they have left.
+          this.#showWaiting();
           this.#tell();
         },
       },

@@ -1,0 +1,106 @@
+/**
+ * What this page has deleted comes back when others had written on it and this page had not heard of that. As long as they
+ * are there, their own pages do it; after that, this one alone knows the item and that nobody meant to delete the words.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { TRMethodAliasEnum as Methods } from '../../model/properties/edits.ts';
+import { isMethod, type TRMain } from '../changeRecords.ts';
+import { endsOf } from './needed.ts';
+import type { Draft } from './readStep.ts';
+import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { isWords, lastWordsOn, NOTE } from './words.ts';
+
+interface Company {
+  readonly page: string;
+  /** Nothing for a page that has left. */
+  whoIs(page: string): unknown;
+}
+
+interface Words {
+  /** What they were written on. */
+  readonly id: GuidD;
+  readonly value: SharedValue;
+}
+
+/** The actions that carry the record of what they delete. */
+const DELETIONS: ReadonlySet<number> = new Set([
+  Methods.method_Delete_Topic,
+  Methods.method_Delete_Relation,
+  Methods.method_Delete_Boundary,
+]);
+
+const isDeletion = ({ aspect, content }: Draft) => aspect === ASPECT.is && content.text === undefined;
+
+export class DeletedHere {
+  /** The items' records. */
+  readonly #records = new Map<GuidD, string>();
+  /** Words of others that have come since. */
+  readonly #words = new Set<Words>();
+
+  constructor(
+    private readonly values: SharedValues,
+    private readonly company: Company,
+  ) {}
+
+  /** A step of one's own. To be called before its values are written. */
+  note(drafts: readonly Draft[], records: readonly TRMain[]): void {
+    const deleted = new Set(drafts.filter(isDeletion).map(({ id }) => id));
+    if (deleted.size === 0) return;
+    const actions = records.flatMap((record) => record.actions).filter(isMethod);
+    const deletions = actions.filter(({ alias = 0 }) => DELETIONS.has(alias));
+    const texts = new Map(deletions.map(({ itemGuid, values }) => [itemGuid, values[0]]));
+    for (const id of deleted) {
+      // The undo of a creation names no record, but others know one.
+      const text = texts.get(id) ?? this.values.get({ id, aspect: ASPECT.is })?.text;
+      if (text) this.#records.set(id, text);
+    }
+    for (const words of this.#words) if (deleted.has(words.id)) this.#words.delete(words);
+  }
+
+  /** Others have written this. `outdone` tells what two people have written there without knowing of each other. */
+  hear(thing: Thing, outdone: () => readonly unknown[]): void {
+    if (this.#records.size === 0) return;
+    const { id, aspect } = thing;
+    // It is there again, or others have deleted it as well: they were here, and knew what they did.
+    if (aspect === ASPECT.is) this.#records.delete(id);
+    if (!isWords(thing)) return;
+    // Of two notes both stay.
+    const values = [this.values.get(thing), ...(aspect === NOTE ? outdone().map(readValue) : [])];
+    for (const value of values) if (value && value.page !== this.company.page) this.#words.add({ id, value });
+  }
+
+  /** What this page has to bring back now. */
+  get missed(): Draft[] {
+    const missed = new Map<GuidD, Draft>();
+    for (const words of this.#words) {
+      const items = this.#neededFor(words.id);
+      if (items.length === 0) this.#words.delete(words);
+      else if (this.#isLeftToMe(words)) for (const item of items) missed.set(item.id, item);
+    }
+    return [...missed.values()];
+  }
+
+  #isLeftToMe({ id, value: { page, time } }: Words): boolean {
+    const { text, known = 0 } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
+    // Their page cannot tell when this one has written there later than they: it takes their words for known.
+    const seemsKnown = text === undefined && time <= known;
+    const isTheirs = lastWordsOn(this.values, id)?.page === page && !seemsKnown;
+    return !isTheirs || !this.company.whoIs(page);
+  }
+
+  /** What is deleted at the word of this page, of an item and of what a line cannot be without. */
+  #neededFor(item: GuidD): Draft[] {
+    const drafts: Draft[] = [];
+    const needed = new Set([item]);
+    // A set goes on to what is added while it is gone through.
+    for (const id of needed) {
+      const { itemType, text, page } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
+      const isDeletedHere = text === undefined && page === this.company.page;
+      const content = { itemType, text: isDeletedHere ? this.#records.get(id) : text };
+      if (content.text === undefined) continue;
+      if (isDeletedHere) drafts.push({ id, aspect: ASPECT.is, content });
+      for (const end of endsOf(content)) needed.add(end);
+    }
+    return drafts;
+  }
+}
