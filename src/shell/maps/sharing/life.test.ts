@@ -13,6 +13,7 @@ import { mapOf } from '../../../model/live/testing/outline.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { toJson } from '../../../model/records/schema.ts';
 import { BrowserOfPages } from '../../testing/browserOfPages.ts';
+import type { SharingSession } from './session.ts';
 
 /** Other programs may keep the machine busy. In milliseconds. */
 const PATIENCE = 20_000;
@@ -27,7 +28,10 @@ const textsOn = ({ controller: { activeMap: map } }: Page) =>
     .map(({ text }) => text.getValue())
     .sort();
 
-const stateOf = ({ controller, sharing }: Page) => sharing.sessionOf(controller.activeMap)?.life.state;
+const sessionOn = ({ controller, sharing }: Page) =>
+  sharing.sessionOf(controller.activeMap) as SharingSession;
+
+const stateOf = (page: Page) => sessionOn(page)?.life.state;
 
 /** A service that can be stopped and started again, and the pages of people who have its map open. */
 class Scene {
@@ -290,6 +294,17 @@ test.concurrent('who has written what somebody else then saves has nothing left 
   await vi.waitFor(() => expect(controller.hasChanges).toBe(false), PATIENCE);
   scene.writeBy('ben');
   expect(controller.hasChanges).toBe(true);
+  await scene.end();
+});
+
+test.concurrent('what one has saved stays so when somebody comes, although others have saved before', async () => {
+  const scene = await Scene.begin();
+  const ben = sessionOn(scene.pages.get('ben') as Page);
+  await scene.settle();
+  await scene.save('ben');
+  const cara = sessionOn(await scene.open('cara'));
+  await vi.waitFor(() => expect(ben.whoIs(cara.page)).toBeDefined(), PATIENCE);
+  expect(ben.hasOwnWork).toBe(false);
   await scene.end();
 });
 

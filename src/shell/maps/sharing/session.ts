@@ -9,7 +9,7 @@ import { notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
-import { NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
+import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
@@ -269,6 +269,8 @@ export class SharingSession implements Others {
 
   /** Somebody else has saved the map, perhaps with all that was written here. */
   #hearSaved(state: State): void {
+    // Everybody goes on telling of their last save, also when others have saved since.
+    if (knows(this.#saved, state)) return;
     const hadOwnWork = this.hasOwnWork;
     this.#knowSaved(state);
     if (!hadOwnWork || this.hasOwnWork) return;
