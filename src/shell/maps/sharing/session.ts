@@ -82,8 +82,8 @@ export class SharingSession implements Others {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
           for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
-          // What somebody would have brought back is left to this page when they have left.
-          this.#showWaiting();
+          // What somebody would have brought back is left to this page when they have left. Else nothing may hurry a long edit.
+          if (this.#sharedMap.isWaiting) this.#showWaiting();
           this.#tell();
         },
       },
