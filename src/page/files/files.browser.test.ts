@@ -82,6 +82,14 @@ test('a save without a connection stops nobody whose changes are kept', async ()
   await click('overlay-constraintFrame', '.close');
 });
 
+test('words that gave way to those of others can be read, whatever else is told', () => {
+  for (const words of ['Zoo', 'Bus']) frontEnd.onBackendEvent('onMapNews', `You had written: ${words}`);
+  frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
+  frontEnd.onProgressStarting('saving', false);
+  frontEnd.onProgressFinishing('saving', false);
+  expect(byId('working_alone').textContent).toBe('You had written: Zoo\nYou had written: Bus');
+});
+
 test('a user without an account downloads the native file and stays', async () => {
   ({ core, frontEnd } = openPage({ user: 'anonymous' }));
   vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({ base64: 'bWFw' }));

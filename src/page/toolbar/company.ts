@@ -60,12 +60,12 @@ export function showCompany(present: readonly string[] | null): void {
   hideNames();
 }
 
-let news = '';
+/** What can still be read, and until when. */
+const news = new Map<string, ReturnType<typeof setTimeout>>();
 let alone: keyof typeof ALONE = 'false';
-let reading: ReturnType<typeof setTimeout> | undefined;
 
 function fillNote(): void {
-  byId('working_alone').textContent = news || ALONE[alone];
+  byId('working_alone').textContent = [...news.keys()].join('\n') || ALONE[alone];
 }
 
 /** The line is broken, or the service cannot take or store what was written here. */
@@ -74,15 +74,19 @@ export function showAlone(isAlone: boolean | 'slow' | 'refused' | 'unkept'): voi
   fillNote();
 }
 
-/** Tells what has happened to the map, while the hands go on. */
+/** Tells what has happened to the map, while the hands go on. Words that gave way may stand nowhere else: nothing covers them. */
 export function showNews(text: string): void {
-  news = text;
+  clearTimeout(news.get(text));
+  news.set(
+    text,
+    setTimeout(() => takeBackNews(text), READING),
+  );
   fillNote();
-  clearTimeout(reading);
-  reading = setTimeout(() => showNews(''), READING);
 }
 
 /** It may not be true any more. */
 export function takeBackNews(text: string): void {
-  if (news === text) showNews('');
+  clearTimeout(news.get(text));
+  news.delete(text);
+  fillNote();
 }
