@@ -193,6 +193,17 @@ test('callouts go along when their line takes another way, and undo brings them 
   expect(String(callout.box.center)).toBe(placed);
 });
 
+test('a line runs on behind the callout of another one, so that neither sets the other off', () => {
+  const { map, topic, D, line } = lineOverText();
+  const direct = String(line.getPolyLine());
+  const other = createRelation(map, D, topic('C'));
+  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, other);
+  callout.box.setCenter(line.getPoint50());
+  changeText(callout, 'a remark');
+  expect(callout.box.contains(line.getPoint50())).toBe(true);
+  expect(String(line.getPolyLine())).toBe(direct);
+});
+
 test('a callout far from its line goes aside for a text in its way, and not to the other side of the line', () => {
   const { map, B, line } = lineOverText();
   const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
