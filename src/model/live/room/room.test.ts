@@ -74,6 +74,18 @@ test('what somebody has put among the lines of a tree stays there until a text g
   expect(coveredTopics(map)).toEqual([]);
 });
 
+test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
+  createBoundary(map, [topic('A')]);
+  const line = createRelation(map, topic('A1'), topic('A5'));
+  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  if (!remark) throw new Error('No callout');
+  remark.box.setCenter(topic('A2').box.center.minus(new Point(60, 0)));
+  const before = placesOf([remark]);
+  changeText(topic('A2'), 'A2 b');
+  expect(placesOf([remark])).toEqual(before);
+});
+
 test('callouts of boundaries keep off the topics inside', () => {
   const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    A3');
   const boundary = createBoundary(map, [topic('A')]);

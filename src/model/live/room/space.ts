@@ -35,6 +35,8 @@ export class Space {
   private readonly parts: Space[] = [];
   /** What has happened to its own boxes, whatever has to its parts. */
   private own: Change;
+  /** It holds no text, but what a boundary encloses. */
+  private isOnlyRoom = false;
   /** The first box itself as long as there is no other: most topics have nothing below them. */
   #around: RectF;
 
@@ -72,6 +74,7 @@ export class Space {
     }
     const filled = new Space(area.grownBy(-INSIDE), this.change);
     filled.add(area);
+    filled.isOnlyRoom = true;
     this.takeIn(filled);
   }
 
@@ -130,12 +133,13 @@ export class Space {
 
   /**
    * The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. The room of its lines
-   * is mostly empty, so for some only its texts count.
+   * and boundaries is mostly empty, so for some only its texts count.
    */
   isMetBy(other: Space, onlyTexts = false): boolean {
     if (!this.isInTheWayOf(other)) return false;
     const [mine, theirs] = [this.partsNear(other), other.partsNear(this)];
     return theirs.some((their) => {
+      if (onlyTexts && their.isOnlyRoom) return false;
       const boxes = onlyTexts ? [their.first] : their.boxes;
       return mine.some((part) => {
         const stoodTogether = part.own === their.own && part.own !== Change.changed;
