@@ -45,22 +45,20 @@ export function keepingCallouts(
     yield* leadRelationshipsPiecemeal(map);
     for (const { line, way, callout, along, offset } of hanging) {
       const isLedElsewhere = line.isVisible && !isSameWay(way, line.way);
-      bring(step, callout, isLedElsewhere && offset ? wayBeside(line.getPoint50(), callout, offset) : along);
+      if (isLedElsewhere && offset) {
+        const toMiddle = line.getPoint50().minus(callout.box.center);
+        bring(step, callout, toMiddle.plus(offset), offset.times(-2));
+      } else bring(step, callout, along);
     }
   };
 }
 
-/** Where it stood there may be texts now, as when the line has gone to the other side of a column. */
-function wayBeside(middle: Point, callout: PTopic, offset: Point): Point {
-  const toMiddle = middle.minus(callout.box.center);
-  const way = toMiddle.plus(offset);
-  return isOnOthers(callout, way) ? toMiddle.minus(offset) : way;
-}
-
-function bring(step: OpenStep, callout: PTopic, way: Point): void {
+/** Nobody has put it there, so it must not cover what is: it goes to the next free place, or to the other side of its line. */
+function bring(step: OpenStep, callout: PTopic, way: Point, toOtherSide?: Point): void {
   if (way.length < 1) return;
   shift(step, callout, way, PMoveTypeEnum.withCallouts);
-  // Nobody has put it there, so it must not cover what is.
-  if (isOnOthers(callout))
-    shift(step, callout, wayOffOthers(branchWithCallouts(callout)), PMoveTypeEnum.withCallouts);
+  if (!isOnOthers(callout)) return;
+  const off = wayOffOthers(branchWithCallouts(callout));
+  const isNearer = toOtherSide && toOtherSide.length < off.length && !isOnOthers(callout, toOtherSide);
+  shift(step, callout, isNearer ? toOtherSide : off, PMoveTypeEnum.withCallouts);
 }

@@ -3,12 +3,13 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { isThrough, lengthOf } from '../../../foundation/polyline.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
-import { ERelationshipShape } from '../../properties/enums.ts';
+import { ERelationshipShape, ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
 import { PRelationship } from '../items/relationship.ts';
+import { PTopic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { leadRelationships } from './leadRelationships.ts';
@@ -190,6 +191,26 @@ test('callouts go along when their line takes another way, and undo brings them 
   expect(fromLine()).toBeCloseTo(before, 0);
   stack.undo();
   expect(String(callout.box.center)).toBe(placed);
+});
+
+test('a line runs on behind the callout of another one, so that neither sets the other off', () => {
+  const { map, topic, D, line } = lineOverText();
+  const direct = String(line.getPolyLine());
+  const other = createRelation(map, D, topic('C'));
+  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, other);
+  callout.box.setCenter(line.getPoint50());
+  changeText(callout, 'a remark');
+  expect(callout.box.contains(line.getPoint50())).toBe(true);
+  expect(String(line.getPolyLine())).toBe(direct);
+});
+
+test('a callout far from its line goes aside for a text in its way, and not to the other side of the line', () => {
+  const { map, B, line } = lineOverText();
+  const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  callout.box.setCenter(line.getPoint50().plus(new Point(0, 200)));
+  changeText(B, 'line\n'.repeat(12));
+  expect(callout.box.rect.isIntersecting(B.box.rect)).toBe(false);
+  expect(callout.box.center.y).toBeGreaterThan(line.getPoint50().y);
 });
 
 test('a line is led around a text only while that can be seen, and while it has a shape that bends', () => {

@@ -48,12 +48,11 @@ class Texts {
     return gone.flatMap(([, boxes]) => boxes);
   }
 
-  near(area: RectF, except: readonly PTopic[] = []): RectF[] {
-    const own = new Set(except.flatMap(branchWithCallouts));
+  near(area: RectF, except?: ReadonlySet<PTopic>): RectF[] {
     const found: RectF[] = [];
     // After a change of the whole map, hundreds of lines ask for thousands of texts.
     this.#boxes.forEach((box, topic) => {
-      if (area.isIntersecting(box) && !own.has(topic)) found.push(box);
+      if (area.isIntersecting(box) && !except?.has(topic)) found.push(box);
     });
     return found;
   }
@@ -88,16 +87,17 @@ export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
       lookedAt += found.length;
       return found;
     };
-    const textsNear = (area: RectF, besides?: readonly PTopic[]) => lookAt(() => texts.near(area, besides));
+    const textsNear = (area: RectF, except?: ReadonlySet<PTopic>) => lookAt(() => texts.near(area, except));
     const labelsNear = (area: RectF) => lookAt(() => labels.filter((box) => box.isIntersecting(area)));
+    // Callouts follow their lines: if these gave way to them in turn, one change would set off the next. Labels do give way.
+    const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
     // Boundaries and other lines don't tell when they run elsewhere.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
     for (const line of lines) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      // A line does not give way to its own callouts, which stand beside it; its label does.
-      line.findWay((area) => textsNear(area, line.callouts), labelsNear, changes);
+      line.findWay((area) => textsNear(area, following), labelsNear, changes);
       line.reCalc();
       line.noteMiddle();
       line.findLabelSpot((area) => [...textsNear(area), ...labelsNear(area)], changes);

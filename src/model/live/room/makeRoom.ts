@@ -6,7 +6,7 @@ import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { atOnce, eachPiecemeal, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import { type IBalloonable, isTopic } from '../item.ts';
+import { type IBalloonable, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
@@ -309,14 +309,18 @@ class Arrangement {
     const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
     const trees = roots.map((root) => this.branchOf(root));
     const standing = new Crowd();
-    const isCovered = (tree: Space) => {
+    const isCovered = (tree: Space, root?: PTopic) => {
       const area = tree.around.grownBy(MARGIN.branch);
-      return standing.where((run) => area.isIntersecting(run)).some((other) => tree.isInTheWayOf(other));
+      const others = standing.where((run) => area.isIntersecting(run));
+      // The callouts of a relationship often stand between the lines of a tree, and go along when their own line moves.
+      const onlyTexts =
+        root && isMapItem(root.parent) && isRelationship(root.parent) && !this.changed.has(root);
+      return others.some((other) => tree.isMetBy(other, onlyTexts));
     };
     let seekers = 0;
     const heap: Space[] = [];
     for (const [index, tree] of trees.entries()) {
-      const mustMove = isCovered(tree);
+      const mustMove = isCovered(tree, roots[index]);
       if (mustMove && ++seekers > MOST_SEEKERS) {
         heap.push(tree);
         continue;

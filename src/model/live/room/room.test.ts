@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
 import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
+import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { changeText } from '../commands/changeText.ts';
-import { createBoundary } from '../commands/createLines.ts';
+import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { group } from '../edit.ts';
-import type { PTopic } from '../items/topic.ts';
+import { PTopic } from '../items/topic.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 
@@ -47,6 +48,42 @@ test('a floating tree in the way goes as a whole; the central one stays', () => 
   expect(String(C.box.position)).toBe('0,0');
   expect(coveredTopics(map)).toEqual([]);
   expect(String(F1.box.position.minus(F.box.position))).toBe('100,0');
+});
+
+test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    far\n  B\n    B1\nF');
+  const line = createRelation(map, topic('A1'), topic('B1'));
+  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  if (!remark) throw new Error('No callout');
+  for (const [{ box }, x, y] of [
+    [topic('C'), 0, 0],
+    [topic('A'), 300, -200],
+    [topic('A1'), 450, -200],
+    [topic('far'), 450, -400],
+    [topic('B'), 300, 200],
+    [topic('B1'), 450, 200],
+    [topic('F'), 180, -60],
+    [remark, 180, 60],
+  ] as const)
+    box.setCenter(new Point(x, y));
+  const before = placesOf([topic('F'), remark]);
+  changeText(topic('far'), LONG);
+  expect(placesOf([topic('F'), remark])).toEqual(before);
+  topic('A').box.setCenter(remark.box.center.minus(new Point(70, 0)));
+  changeText(topic('A'), LONG);
+  expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a callout that somebody has put into a boundary stays there when a text inside changes', () => {
+  const { map, topic } = openWithHistory('C\n  A\n    A1\n    A2\n    a longer text\n    A4\n    A5');
+  createBoundary(map, [topic('A')]);
+  const line = createRelation(map, topic('A1'), topic('A5'));
+  const remark = line && new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+  if (!remark) throw new Error('No callout');
+  remark.box.setCenter(topic('A2').box.center.minus(new Point(60, 0)));
+  const before = placesOf([remark]);
+  changeText(topic('A2'), 'A2 b');
+  expect(placesOf([remark])).toEqual(before);
 });
 
 test('callouts of boundaries keep off the topics inside', () => {

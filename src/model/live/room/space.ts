@@ -33,6 +33,10 @@ export class Space {
   /** The first box and those that were added to it. */
   private readonly boxes: RectF[];
   private readonly parts: Space[] = [];
+  /** What has happened to its own boxes, whatever has to its parts. */
+  private own: Change;
+  /** It holds no text, but what a boundary encloses. */
+  private isOnlyRoom = false;
   /** The first box itself as long as there is no other: most topics have nothing below them. */
   #around: RectF;
 
@@ -46,6 +50,7 @@ export class Space {
     private unopened?: Unopened,
   ) {
     this.boxes = [first];
+    this.own = change;
     this.#around = unopened?.around ?? first;
   }
 
@@ -67,7 +72,10 @@ export class Space {
       area.union(space.unopened ? space.around : space.first.grownBy(INSIDE));
       if (!space.unopened) for (const part of space.parts) waiting.push(part);
     }
-    this.add(area);
+    const filled = new Space(area.grownBy(-INSIDE), this.change);
+    filled.add(area);
+    filled.isOnlyRoom = true;
+    this.takeIn(filled);
   }
 
   private growTo(box: RectF): void {
@@ -99,6 +107,7 @@ export class Space {
         box.x += x;
         box.y += y;
       }
+      space.own = Change.changed;
     }
     this.change = Change.changed;
   }
@@ -120,6 +129,35 @@ export class Space {
     // What stood together stays together, also what came to light together.
     if (this.change === other.change && this.change !== Change.changed) return false;
     return this.isNear(other, near);
+  }
+
+  /**
+   * The same for each of their parts: what has changed elsewhere in a tree is no reason to go aside. The room of its lines
+   * and boundaries is mostly empty, so for some only its texts count.
+   */
+  isMetBy(other: Space, onlyTexts = false): boolean {
+    if (!this.isInTheWayOf(other)) return false;
+    const [mine, theirs] = [this.partsNear(other), other.partsNear(this)];
+    return theirs.some((their) => {
+      if (onlyTexts && their.isOnlyRoom) return false;
+      const boxes = onlyTexts ? [their.first] : their.boxes;
+      return mine.some((part) => {
+        const stoodTogether = part.own === their.own && part.own !== Change.changed;
+        return !stoodTogether && part.boxes.some((box) => boxes.some((at) => areNear(box, at, NEAR)));
+      });
+    });
+  }
+
+  private partsNear(other: Space): Space[] {
+    const found: Space[] = [];
+    const waiting: Space[] = [this];
+    for (let space = waiting.pop(); space; space = waiting.pop()) {
+      if (!areNear(space.around, other.around, NEAR)) continue;
+      space.open();
+      found.push(space);
+      for (const part of space.parts) waiting.push(part);
+    }
+    return found;
   }
 
   /** The distance to which one of both goes when they are too near. */
