@@ -26,7 +26,7 @@ const mouseOn = ({ mouse }: Page): Hand => ({
 function shortenPauses(): void {
   const waiting = setInterval(() => {
     const library = Reflect.get(globalThis, 'orvella')?.frontend?.quickTourLibrary;
-    if (!library) return;
+    if (!library?.states.length) return;
     clearInterval(waiting);
     library.states = library.states.map((step: QTOneStateModel) =>
       step.commandName === 'timer' ? { ...step, commandSelector: '300' } : step,

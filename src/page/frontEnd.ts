@@ -35,7 +35,6 @@ import { absentControls } from './toolbar/absent.ts';
 import { hideNames, showAlone, showCompany, showNews, takeBackNews } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
-import { TOUR_STEPS } from './tour/steps.ts';
 
 const NEXT_STEPS: Readonly<Record<NextStep, string>> = {
   otherEnd: 'Now choose the other end of the relationship.',
@@ -97,6 +96,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     if (settings.useSystemClipboard) focusMap();
   };
   let parts: Parts | undefined;
+  const tour: FrontEnd['quickTourLibrary'] = { states: [] };
 
   // Before the core looks whether there is something to save. Some phones only tell that the page is being hidden.
   for (const event of ['beforeunload', 'pagehide']) {
@@ -167,7 +167,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
 
   return Object.assign(inputHooks, {
     ReSearch: search,
-    quickTourLibrary: { states: TOUR_STEPS },
+    quickTourLibrary: tour,
+    async loadTour() {
+      tour.states = (await import('./tour/steps.ts')).TOUR_STEPS;
+    },
     libFlags: { buttonsResolveMap: {} },
     appnavigator: { location: page.places },
 

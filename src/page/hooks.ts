@@ -68,6 +68,8 @@ export interface PageHooks {
   create(): void;
   /** Fits the controls to the host and the kind of user; once, after the page's address was read. */
   start(): void;
+  /** Fetches the steps of the guided tour, which few people need. */
+  loadTour(): Promise<void>;
 
   /** A press on the map or anywhere else outside the page's controls. */
   touchDown(isFinger: boolean): void;
@@ -113,7 +115,7 @@ export interface FrontEnd extends PageHooks, MapInputHooks {
   freeArea?(): Box | null;
   /** The search for pictures, on pages that have its elements. */
   readonly ReSearch: Pick<SearchPanel, 'init' | 'show' | 'onResize' | 'onIdeaChanged'>;
-  /** The steps of the guided tour. */
+  /** The steps of the guided tour; none until it is loaded. */
   quickTourLibrary: { states: readonly QTOneStateModel[] };
   /** Picture elements that wait for a library picture from a native host, by resource key. */
   readonly libFlags: { readonly buttonsResolveMap: Record<string, HTMLImageElement> };

@@ -127,7 +127,10 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
   const maybeBeginTour = async () => {
     if (!veil || !tourMemory.asksForTour()) return;
     try {
-      const { QuickTour } = await import('../interaction/tour/quickTour.ts');
+      const [{ QuickTour }] = await Promise.all([
+        import('../interaction/tour/quickTour.ts'),
+        frontEnd.loadTour(),
+      ]);
       tour ??= new QuickTour({ ...tourParts, veil });
       tour.maybeBeginQuickTour();
     } catch (error) {
