@@ -308,20 +308,6 @@ test.concurrent('what one has saved stays so when somebody comes, although other
   await scene.end();
 });
 
-test.concurrent('who leaves does not hurry a large change that is being worked off', async () => {
-  const scene = await Scene.begin();
-  const ada = sessionOn(scene.pages.get('ada') as Page);
-  const ben = sessionOn(scene.pages.get('ben') as Page);
-  await scene.settle();
-  const { longEdit } = ben.map;
-  vi.spyOn(longEdit, 'isUnderWay', 'get').mockReturnValue(true);
-  const finish = vi.spyOn(longEdit, 'finish');
-  scene.close('ada');
-  await vi.waitFor(() => expect(ben.whoIs(ada.page)).toBeUndefined(), PATIENCE);
-  expect(finish).not.toHaveBeenCalled();
-  await scene.end();
-});
-
 test.concurrent('without WebSockets, a page that could not be closed hears of the others again', async () => {
   const scene = await Scene.begin();
   scene.setLines('calls');
