@@ -86,7 +86,7 @@ it('lets an undone colour blend, and nothing of that is left when another map is
 
 it('lets a long change go on while somebody only asks which map is shown', () => {
   const { map, view } = open('C');
-  const end = performance.now() + 50;
+  const end = performance.now() + 400;
   map.longEdit.start(
     (function* () {
       while (performance.now() < end) yield;
