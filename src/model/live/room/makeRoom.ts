@@ -286,9 +286,10 @@ class Arrangement {
     const step = (at: (topic: PTopic) => RectF) => at(child).getCenter().y - at(last).getCenter().y;
     const former = step(this.past.boxOf);
     const now = step((topic) => this.branchOf(topic).first);
-    const isNew = this.past.isNew(child) || this.past.isNew(last);
+    const news = [child, last].filter((topic) => this.past.isNew(topic)).length;
     const typed = child.pTarent && isRoot(child.pTarent) ? STEP.main : STEP.sub;
-    const even = isNew ? STEP.sub : Math.min(Math.abs(former), typed);
+    // Those that come together have been placed for each other.
+    const even = [Math.min(Math.abs(former), typed), typed, STEP.sub][news] ?? typed;
     const missing = Math.floor(even - Math.abs(now));
     if (missing > 0) this.branchOf(child).moveBy(new Point(0, former < 0 ? -missing : missing));
   }
