@@ -17,6 +17,7 @@ import {
   getIntersectedPTopic,
   getIntersectedPTopicBeneath,
   getIntersectedRelationshipCP,
+  getMeantPTopic,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -40,6 +41,7 @@ import { createModes, type ModeParts } from './modes.ts';
 /** Given the map and the point on it. */
 const AT_POINT = {
   getTopic: getIntersectedPTopic,
+  getMeantTopic: getMeantPTopic,
   getRelationship: getIntersectedPRelationship,
   getBoundary: getIntersectedPBoundary,
   getCollapseTopic: getIntersectedCollapsedElement,

@@ -178,6 +178,30 @@ it('draws while the pointer brings something up, and nothing while it only passe
   expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
+it('a finger that misses a topic by a little means it: it cuts, folds and makes nothing', () => {
+  const { click, press, map, placeOf, topic, selected, log } = open();
+  const { box } = topic('A');
+  const way = (box.size.width / 2 + 4) * map.screen.scaleXY;
+  for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
+    const place = placeOf('A').plus(aside);
+    for (let tap = 0; tap < 2; tap++) {
+      selectionClear(map);
+      click(place, FINGER);
+      expect([selected(), map.overlays.tieMenu, topic('A').collapsed.getValue()]).toEqual([
+        ['A'],
+        null,
+        false,
+      ]);
+    }
+    press(['touch', 'doubletap', 'release'], place, { ...FINGER, isSecondTap: true });
+    expect([map.topics.length, log.includes('text box: A')]).toEqual([5, true]);
+    press(['touch', 'tap', 'release'], NOWHERE, FINGER);
+    selectionClear(map);
+  }
+  click(placeOf('A').minus(new Point(way, 0)));
+  expect([selected(), map.overlays.tieMenu]).toEqual([[], expect.any(Point)]);
+});
+
 it('a finger beside everything takes away the menu that the mouse has brought up', () => {
   const hands = open();
   const { gesture, hover, topic, viewport } = hands;
