@@ -90,9 +90,10 @@ export function newRecord<T>(schema: Schema<T>, values: Partial<T> = {}): T {
 
 /** A plain object whose members stand in the schema's order. */
 export function toJson<T>(schema: Schema<T>, record: T): object {
-  const values = valuesOf(record);
+  // A topic has seventy members, and most topics a dozen of them. To ask an object for what it lacks takes much longer.
+  const values = new Map(Object.entries(valuesOf(record)));
   return collect(schema.members, (member, name) => {
-    const value = values[name];
+    const value = values.get(name);
     return value === undefined ? undefined : member.json?.write(value);
   });
 }
