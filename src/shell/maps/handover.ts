@@ -22,11 +22,12 @@ export interface Handover {
 interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
-  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'triggerStartNotes'>;
+  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers'>;
   hands(): Pick<Hands, 'machina'>;
 }
 
-const OPEN_NOTE = '#notes_panel:not([hidden])';
+/** The controls that have opened a panel, and perhaps a list beside it. */
+const OPENERS = '[aria-haspopup=dialog][aria-expanded=true]';
 
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
@@ -55,7 +56,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const before = view.p;
       if (!before) return () => {};
       const wasTyping = isTyping();
-      const hadNote = document.querySelector(OPEN_NOTE) !== null;
+      const openers = document.querySelectorAll<HTMLElement>(OPENERS);
       const box = document.activeElement;
       const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
       const matrix = view.viewportOf(before).getCurrentMatrix();
@@ -68,7 +69,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         view.viewportOf(map).setMatrix(matrix);
         const items = sameItems(map, selected);
         select(map, items);
-        if (hadNote && items.length > 0) frontEnd.triggerStartNotes();
+        for (const opener of openers) opener.click();
         const last = items.at(-1);
         if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
         hands().machina.go('UserInputMenuState', last, 'atEnd');
