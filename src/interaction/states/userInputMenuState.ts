@@ -42,9 +42,11 @@ export class UserInputMenuState extends AState {
     private readonly caret: 'all' | 'atEnd' = 'all',
     private readonly letters?: string,
     private readonly made?: Made,
+    /** The text before somebody began to write, who now goes on with it. */
+    seen?: string,
   ) {
     super();
-    this.#before = textOf(item).getValue();
+    this.#before = seen ?? textOf(item).getValue();
   }
 
   override onEntry(): void {

@@ -59,6 +59,9 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const openers = document.querySelectorAll<HTMLElement>(OPENERS);
       const box = document.activeElement;
       const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
+      const item = before.lastSelected;
+      const seen = item ? hands().machina.seenText(item) : undefined;
+      const hasTyped = box instanceof HTMLTextAreaElement && box.value !== seen;
       const matrix = view.viewportOf(before).getCurrentMatrix();
       const selected = before.selectedItems.filter((item) => item !== before);
       // The text box and the note hand in what was written as they close.
@@ -72,7 +75,8 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         for (const opener of openers) opener.click();
         const last = items.at(-1);
         if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
-        hands().machina.go('UserInputMenuState', last, 'atEnd');
+        const goOnFrom = hasTyped ? seen : undefined;
+        hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, goOnFrom);
         if (box instanceof HTMLTextAreaElement) box.setSelectionRange(caret[0] ?? 0, caret[1] ?? 0);
       };
     },
