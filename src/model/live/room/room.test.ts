@@ -3,6 +3,8 @@ import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { mapSchema } from '../../records/mapDocument.ts';
+import { newRecord } from '../../records/schema.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
@@ -48,6 +50,21 @@ test('a floating tree in the way goes as a whole; the central one stays', () => 
   expect(String(C.box.position)).toBe('0,0');
   expect(coveredTopics(map)).toEqual([]);
   expect(String(F1.box.position.minus(F.box.position))).toBe('100,0');
+});
+
+test('without a central topic, a remark gives way to the list beside which it is written', () => {
+  const { map } = openWithHistory(newRecord(mapSchema, { hasCentral: false }));
+  const list = createFloatingU(map, new Point(0, 0));
+  group(map, () => {
+    for (let i = 0; i < 12; i++) changeText(createSubtopic(list), 'milk and honey');
+  });
+  const topics = [...map.topics];
+  const before = placesOf(topics);
+  const first = Math.min(...list.children.map(({ box }) => box.rect.top));
+  const remark = createFloatingU(map, new Point(list.children[0]?.box.center.x, first - 8));
+  changeText(remark, LONG);
+  expect(placesOf(topics)).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {
