@@ -255,3 +255,29 @@ test('a text is written on while a file passes over the map, and one that is dro
   await expect.poll(async () => (await topics())[0]?.imageId).toBeTruthy();
   expect(await topicTexts(page)).toEqual(['Plan for dinner tonight']);
 });
+
+test.each([
+  ['right', 1],
+  ['left', 4],
+])(
+  'on the %s, the text box is as large as its text, and grows away from what one continues',
+  async (side, count) => {
+    const { page } = product;
+    await openNewMap(page);
+    for (let i = 0; i < count; i++) {
+      await call(page, 'function', 'selectCentralTopic', '');
+      await call(page, 'addTopic');
+    }
+    await page.keyboard.type('Call the plumber');
+    const boxNow = async () =>
+      (await page.locator('#userInput').boundingBox()) ?? { x: Number.NaN, width: 0, height: 0 };
+    const distance = async () => {
+      const topic = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');
+      const { x, width } = await boxNow();
+      return Math.abs(side === 'left' ? x + width - topic.x - topic.w : x - topic.x);
+    };
+    await expect.poll(distance).toBeLessThan(8);
+    const { width, height } = await boxNow();
+    expect([width < 190, height < 40]).toEqual([true, true]);
+  },
+);
