@@ -178,6 +178,18 @@ it('draws while the pointer brings something up, and nothing while it only passe
   expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
+it('by keys, the last sibling goes no further down, and topics without siblings do', () => {
+  const { map, topic, type } = open();
+  const [last, free] = [topic('B'), topic('F')];
+  const wayOf = (item: typeof last) => {
+    const before = item.box.center;
+    selectOnly(map, item);
+    type('Ctrl+Shift+Down');
+    return Math.round(item.box.center.y - before.y);
+  };
+  expect([wayOf(last), wayOf(free)]).toEqual([0, 20]);
+});
+
 it('a finger that misses a topic by a little means it: it cuts, folds and makes nothing', () => {
   const { click, press, map, placeOf, topic, selected, log } = open();
   const { box } = topic('A');
