@@ -18,6 +18,7 @@ import {
   getIntersectedPTopicBeneath,
   getIntersectedRelationshipCP,
   getMeantPTopic,
+  isOnLabel,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -46,6 +47,7 @@ const AT_POINT = {
   getBoundary: getIntersectedPBoundary,
   getCollapseTopic: getIntersectedCollapsedElement,
   getIntersectedRelationshipCP,
+  isOnLabel,
   hitTestAlternateMenu,
   hitTestTieMenu,
   hitTestReParentMenu,

@@ -241,6 +241,20 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
   vi.useRealTimers();
 });
 
+it('a label beside the corner of a topic is clicked, not covered by the menu', () => {
+  const hands = open();
+  const { hover, click, selected, map, topic, viewport } = hands;
+  const line = createRelation(map, topic('A'), topic('B'));
+  const corner = topic('F').getQMenuPoint(true).minus(new Point(5, 5));
+  if (!line) throw new Error('No line');
+  line.label.isHit = (point) => point.distanceTo(corner) < 1;
+  const { x, y } = viewport.transform(corner);
+  hover(x, y);
+  expect(isMenuShown(hands)).toBe(false);
+  click(new Point(x, y));
+  expect(selected()).toEqual(['relationship']);
+});
+
 describe('a map that was opened for reading', () => {
   const openReader = () => open(() => new ReaderIdleState());
 

@@ -220,9 +220,14 @@ export class IdleState extends IdleBaseState {
     if (!before) this.#menuTime = pageClock.now();
   }
 
-  /** On its way to a topic, the pointer has crossed a place where the menu comes up: a click is meant for the topic. */
+  /**
+   * On its way to a topic or a label, the pointer has crossed a place where the menu comes up: a click is meant for the
+   * text. A label may itself lie in such a place.
+   */
   #isPassing(place: SurfacePoint): boolean {
-    const isNew = this.#menuItem !== null && pageClock.now() - this.#menuTime < NOTICING;
-    return isNew && this.mapVC.getTopic(place) !== null;
+    const { mapVC } = this;
+    if (this.#menuItem === null) return mapVC.isOnLabel(place);
+    const isNew = pageClock.now() - this.#menuTime < NOTICING;
+    return isNew && (mapVC.getTopic(place) !== null || mapVC.isOnLabel(place));
   }
 }

@@ -45,12 +45,15 @@ function hitNear<T>(map: PMapDocument, find: (reach?: number) => T | undefined):
  * would cut ties or make topics beside those that it has just missed.
  */
 export function getMeantPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
-  const isOnLabel = () => map.relationships.some((line) => line.isVisible && line.label.isHit(point));
   return hitNear(map, (reach) => {
     if (reach === undefined) return getIntersectedPTopic(map, point) ?? undefined;
-    return isOnLabel() ? undefined : nearestTopic(map, point, reach);
+    return isOnLabel(map, point) ? undefined : nearestTopic(map, point, reach);
   });
 }
+
+/** Whether there is the label of a relationship. */
+export const isOnLabel = (map: PMapDocument, point: MapPoint): boolean =>
+  map.relationships.some((line) => line.isVisible && line.label.isHit(point));
 
 function nearestTopic(map: PMapDocument, point: MapPoint, reach: number): PTopic | undefined {
   let nearest: PTopic | undefined;
