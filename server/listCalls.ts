@@ -29,7 +29,7 @@ export const renameMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key, form) => {
     const { maps } = call.service;
     const name = cleanName(form.get('name') ?? '');
-    const map = await maps.readWhole(key);
+    const map = await maps.read(key);
     if (!map) return 'damaged';
     if (!name || name === map.name) return undefined;
     await maps.rename(key, {

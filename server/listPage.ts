@@ -72,9 +72,9 @@ function mapCard(map: ListedMap, now: Date): string {
     : SIGN;
   const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
-  const text = problem
-    ? `<h2 title="${title}">${title}</h2><p>${problem}</p>`
-    : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
+  // Of a damaged file something may be left.
+  const link = fault ? title : `<a href="/UserSpace/Open/${key}">${title}</a>`;
+  const text = `<h2 title="${title}">${link}</h2>${problem ? `<p>${problem}</p>` : time}`;
   return `<li id="${key}"${isDamaged ? ' class="damaged"' : ''}><div class="picture">${picture}</div><div class="foot"><div class="text">
 ${text}</div>${menuOf(map)}</div></li>`;
 }

@@ -2,16 +2,21 @@
 import { randomUUID } from 'node:crypto';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, type Turns } from '../store/files.ts';
-import { linesOf, recordIn } from '../store/mapLines.ts';
+import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import { type MapText, savedRooms } from '../store/mapText.ts';
+import { holds, type MapText, savedRooms } from '../store/mapText.ts';
 import { type Member, Room } from './room.ts';
-import { RoomFile, type StoredRoom } from './roomFile.ts';
+import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 import { knows, readState, type SavedRoom, type State } from './states.ts';
 
 /** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */
 const PATIENCE = 10 * 60_000;
+
+const TORN =
+  'A file of this map was damaged on the server. Some of the latest changes may be missing; the damaged file is kept.';
+const OVERRULED =
+  'Somebody had put an earlier copy of this map on the server. The map opens with all later work, and the copy is kept beside it.';
 
 interface OpenRoom {
   readonly room: Room;
@@ -27,6 +32,8 @@ interface OpenRoom {
 /** Calls about one map must take turns, but for `leave`, which waits for its own. */
 export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
+  /** What people should know who open a map, until everybody has left it. */
+  readonly #news = new Map<string, string>();
   /** By a clock that nobody sets. */
   readonly #started = performance.now();
 
@@ -42,9 +49,16 @@ export class Rooms {
 
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
-    const found = await this.#find(key);
-    if (found && (await isDeserted(found)) && (await this.#isSaved(key, found))) await this.end(key);
+    const there = this.#open.get(key);
+    // Somebody may have put another file there, which holds more.
+    const isForeign = there?.room.pages.length === 0 && (await this.maps.isForeign(key));
+    if (isForeign) this.#news.delete(key);
+    if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
+    else if (there && isForeign && (await isKept(there))) await this.#close(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
+    if (!open) throw damaged();
+    // Whoever has lost the line comes back to the same room.
+    if (there) open.isAwaited ||= there.isAwaited || there.lost.size > 0;
     open.patience.refresh();
     return open.room;
   }
@@ -71,32 +85,44 @@ export class Rooms {
     }
   }
 
-  /**
-   * Two files of a map hold work, and this tells which one wins. As long as the room's file lacks nothing, that one does:
-   * its values go on top of the map with which the room began, and the result is never older than the stored map. After a
-   * power cut, or when somebody has put an old copy back, the stored map may know more, or hold the work of later rooms. Then
-   * it wins, and only those values go on top that it doesn't have.
-   */
   async #find(key: string): Promise<OpenRoom | undefined> {
     const open = this.#open.get(key);
-    if (open) return open;
-    const file = this.#fileOf(key);
-    const stored = await file.read();
-    if (!stored) return undefined;
-    const { id, updates } = stored;
-    const saved = await this.#saved(key);
-    const isOver = saved.slice(0, -1).some(({ room }) => room === id);
-    const room = id && !isOver && new Room(file, { id, updates });
-    if (room && !room.hasGap && knows(room.state, await this.savedState(key, room))) {
-      // After a restart everybody comes back.
-      return this.#add(key, { room, file, isAwaited: performance.now() - this.#started < PATIENCE });
-    }
-    return this.#begin(key, salvage(updates, saved));
+    if (open || !(await this.#fileOf(key).isThere())) return open;
+    return this.#begin(key);
   }
 
-  /** A new room, with these values on top of the stored map. */
-  async #begin(key: string, ...updates: Uint8Array[]): Promise<OpenRoom> {
-    return this.#fill(key, { id: randomUUID(), updates });
+  /**
+   * Three files of a map hold work, and each may be missing, damaged, another map's, or older than the others: this makes the
+   * most of them. As long as the room's values lack nothing, they go on top of the map with which the room began, and the
+   * result is never older than the stored map. After a power cut, or when somebody has put an old copy back, the stored map
+   * may know more, or hold the work of later rooms. Then it wins, and only those values go on top that it doesn't have.
+   * Nothing when neither map can be read.
+   */
+  async #begin(key: string): Promise<OpenRoom | undefined> {
+    const file = this.#fileOf(key);
+    const { map, beginning, room: stored, isTorn } = await file.read();
+    const saved = savedRooms(map);
+    const laterThan = [saved, savedRooms(beginning)].flatMap((rooms) => rooms.slice(0, -1));
+    const isOver = laterThan.some(({ room }) => room === stored?.id);
+    const room = stored?.id && !isOver && new Room(file, { id: stored.id, updates: stored.updates });
+    const known = saved.find(({ room }) => room === stored?.id);
+    if (room && !room.hasGap && knows(room.state, readState(known?.state ?? ''))) {
+      const earlier = saved.filter((saved) => saved !== known).at(-1);
+      const begun = beginning && holds(savedRooms(beginning), earlier) ? beginning : (map ?? beginning);
+      if (!begun) return undefined;
+      if (isTorn) this.#news.set(key, TORN);
+      file.goOn(begun);
+      // After a restart everybody comes back.
+      const isAwaited = performance.now() - this.#started < PATIENCE;
+      return this.#add(key, { room, file, isAwaited });
+    }
+    const isOlder = beginning && !holds(saved, savedRooms(beginning).at(-1));
+    const begun = map && !isOlder ? map : beginning;
+    if (!begun) return undefined;
+    if (isTorn || !map || stored?.id) this.#news.set(key, TORN);
+    file.begin(begun);
+    const updates = stored ? [salvage(stored.updates, savedRooms(begun))] : [];
+    return this.#add(key, { file, room: new Room(file, { id: randomUUID(), updates }), isAwaited: false });
   }
 
   /**
@@ -108,20 +134,14 @@ export class Rooms {
     const updates = there ? [salvage([there.values], savedRooms(map))] : [];
     // Its file stays until another one takes its place.
     await this.#close(key);
-    const open = await this.#fill(key, { id, updates }, linesOf(map));
-    open.isAwaited = true;
-  }
-
-  async #fill(key: string, begun: StoredRoom, map?: string): Promise<OpenRoom> {
     const file = this.#fileOf(key);
-    await file.begin(map);
-    const room = new Room(file, begun);
-    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
-    await room.keep().catch(() => {});
-    return this.#add(key, { room, file, isAwaited: false });
+    file.begin(map);
+    await this.#add(key, { file, room: new Room(file, { id, updates }), isAwaited: true });
   }
 
-  #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): OpenRoom {
+  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): Promise<OpenRoom> {
+    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
+    await found.room.keep().catch(() => {});
     const giveUp = () => {
       open.isAwaited = false;
       open.lost.clear();
@@ -140,12 +160,24 @@ export class Rooms {
       if (await this.#isSaved(key, open)) await this.end(key);
       else if (await isKept(open)) await this.#close(key);
       else open.patience.refresh();
+      this.#news.delete(key);
     };
     this.turns.take(key, rest).catch(console.error);
   }
 
-  async #isSaved(key: string, { room }: OpenRoom): Promise<boolean> {
-    return knows(await this.savedState(key, room), room.state);
+  async #isSaved(key: string, open: OpenRoom): Promise<boolean> {
+    return (await isKept(open)) && knows(await this.savedState(key, open.room), open.room.state);
+  }
+
+  newsOf(key: string): string | undefined {
+    return this.#news.get(key) ?? (this.#open.get(key)?.file.hasOverruled ? OVERRULED : undefined);
+  }
+
+  /** Makes the most of a map that is damaged everywhere. Answers whether it can be opened now. */
+  async rescue(key: string): Promise<boolean> {
+    const open = (await this.#find(key)) ?? (await this.#begin(key));
+    await open?.room.keep().catch(() => {});
+    return !(await this.maps.isDamaged(key));
   }
 
   /** When people last worked on a map that they have not saved since. */
@@ -155,8 +187,7 @@ export class Rooms {
 
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
-    const kept = this.#open.get(key)?.file.beginning;
-    return kept === undefined ? this.maps.read(key) : recordIn(kept);
+    return this.#open.get(key)?.file.beginning ?? (await this.maps.read(key))?.record;
   }
 
   /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */
@@ -183,8 +214,9 @@ export class Rooms {
 
   /** Forgets what has not been saved. */
   async end(key: string): Promise<void> {
+    const file = this.#open.get(key)?.file ?? this.#fileOf(key);
     await this.#close(key);
-    await ifWritable(this.#fileOf(key).remove());
+    await ifWritable(file.remove());
   }
 
   async #close(key: string): Promise<void> {
@@ -192,6 +224,7 @@ export class Rooms {
     this.#open.delete(key);
     clearTimeout(open?.patience);
     await open?.room.close();
+    if (open?.file.hasOverruled) this.#news.set(key, OVERRULED);
   }
 
   /** The service stops; whoever is there comes back when it runs again. */
