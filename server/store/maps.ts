@@ -29,9 +29,6 @@ function unlessMissing(error: unknown): undefined {
   if (!isMissing(error)) throw error;
 }
 
-/** Until then a deleted map can be brought back; in milliseconds. */
-const KEPT = 30 * 86_400_000;
-
 /** The stored maps: one folder each, named by the map's key. */
 export class MapStore {
   readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
@@ -154,7 +151,7 @@ export class MapStore {
 
   /** Every stored map with its last change, the latest first. */
   async changes(): Promise<(FileVersion & { readonly changed: Date })[]> {
-    const keys = (await readdir(this.folder)).filter(readId);
+    const keys = await this.keys();
     const found = await Promise.all(
       keys.map(async (key) => {
         const file = await this.#lookFor(key).catch(() => UNREADABLE);
@@ -239,13 +236,22 @@ export class MapStore {
     return (await this.#headIn(places).catch(() => undefined))?.name ?? '';
   }
 
-  /** Forgets what was deleted long ago. A folder's time is that of the last change in it. */
-  async clear(): Promise<void> {
-    for (const key of await readdir(this.folder)) {
-      if (!readId(key) || !existsSync(this.deletedFileOf(key)) || this.isThere(key)) continue;
-      const { mtimeMs } = await stat(this.folderOf(key));
-      if (Date.now() - mtimeMs > KEPT) await rm(this.folderOf(key), { recursive: true, force: true });
-    }
+  /** All that have a folder, also deleted ones. */
+  async keys(): Promise<string[]> {
+    return (await readdir(this.folder)).filter(readId);
+  }
+
+  /** Every file of every map. */
+  async files(): Promise<string[]> {
+    const found = await readdir(this.folder, { recursive: true, withFileTypes: true });
+    return found.filter((file) => file.isFile()).map(({ parentPath, name }) => join(parentPath, name));
+  }
+
+  /** Removes the map if it was deleted so long ago. A folder's time is that of the last change in it. */
+  async forgetDeleted(key: string, longAgo: number): Promise<void> {
+    if (!existsSync(this.deletedFileOf(key)) || this.isThere(key)) return;
+    const { mtimeMs } = await stat(this.folderOf(key));
+    if (mtimeMs < longAgo) await rm(this.folderOf(key), { recursive: true, force: true });
   }
 
   fileOf(key: string): string {
