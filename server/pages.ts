@@ -50,9 +50,9 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
 async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
-  if (news === 'deleted' || news === 'left') {
+  if (news === 'deleted' || news === 'ended' || news === 'left') {
     const name = await service.maps.deletedName(key);
-    return name === undefined ? undefined : { news, key, name };
+    return name === undefined ? undefined : { news, key, name, isShared: await service.shares.isShared(key) };
   }
   if (news !== 'open' && news !== 'damaged' && news !== 'unwritten') return undefined;
   const map = maps.find((map) => map.key === key);

@@ -90,6 +90,17 @@ export async function readOrNothing(path: string): Promise<Buffer | undefined> {
   }
 }
 
+/** Answers whether it was there. */
+export async function moveFile(from: string, to: string): Promise<boolean> {
+  try {
+    await rename(from, to);
+    return true;
+  } catch (error) {
+    if (isMissing(error)) return false;
+    throw error;
+  }
+}
+
 /** Of thousands of files: for that, Node's own promises take several times as long. Nothing for a missing one. */
 export const statOf = (path: string): Promise<Stats | undefined> =>
   new Promise((done, fail) => {

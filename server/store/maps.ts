@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, type Stats, statSync } from 'node:fs';
-import { mkdir, readdir, rename, rm, stat, utimes, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
 import { EMPTY } from '../sharing/updates.ts';
-import { fewAtATime, flushFolder, isMissing, readOrNothing, replaceFile, statOf } from './files.ts';
+import { fewAtATime, flushFolder, isMissing, moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
 import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
 import type { MapText } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
@@ -211,22 +211,12 @@ export class MapStore {
     const [path] = this.#placesOf(key);
     // What people have written in its room stays there.
     if (path === this.valuesOf(key)) await writeFile(this.fileOf(key), '');
-    return path !== undefined && this.move(this.#placesOf(key)[0] ?? path, this.deletedFileOf(key));
+    return path !== undefined && moveFile(this.#placesOf(key)[0] ?? path, this.deletedFileOf(key));
   }
 
   /** Brings a deleted map back, unless it is there. */
   async restore(key: string): Promise<boolean> {
-    return !existsSync(this.fileOf(key)) && this.move(this.deletedFileOf(key), this.fileOf(key));
-  }
-
-  private async move(from: string, to: string): Promise<boolean> {
-    try {
-      await rename(from, to);
-      return true;
-    } catch (error) {
-      if (isMissing(error)) return false;
-      throw error;
-    }
+    return !existsSync(this.fileOf(key)) && moveFile(this.deletedFileOf(key), this.fileOf(key));
   }
 
   /** The name of a map that can be brought back. */
