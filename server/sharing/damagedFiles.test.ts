@@ -200,3 +200,20 @@ test('a good file that is put back while the service runs is opened, or kept bes
   await expectBeside(join(file, '..'), { map: good });
   await service.stop();
 });
+
+test('a backup that is put back while the room is still there replaces no later work, and people are told', async () => {
+  const service = await runService();
+  const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));
+  const file = join(folderOf(service.dataFolder, String(mapKey)), FILES.map);
+  const page = await new Page(service, String(mapKey)).open();
+  await page.write(`${MAP_ID} 1003`);
+  await page.save('second');
+  const backup = await readFile(file);
+  await page.write(SAVED);
+  await page.save('third');
+  await writeFile(file, backup);
+  const next = await new Page(service, String(mapKey)).open();
+  expect(next).toMatchObject({ shows: { saved: true }, told: expect.stringContaining('an earlier copy') });
+  await expectBeside(join(file, '..'), { map: backup });
+  await service.stop();
+});

@@ -7,7 +7,6 @@ import { nameBeside, readOrNothing, replaceFile, statOf } from '../store/files.t
 import { linesOf, readMapFile } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { holds, type MapText, savedRooms } from '../store/mapText.ts';
-import type { SavedRoom } from './states.ts';
 import { bytesOf, EMPTY, type FoundRoom, framed, readRoom, type StoredRoom } from './updates.ts';
 import { mapForWords } from './wordsAlone.ts';
 
@@ -33,9 +32,8 @@ export class RoomFile {
   #isBehind = false;
   /** The map with which the room began. */
   #begun: MapText | undefined;
-  /** The file of the stored map as it was when that was right, and whose work it held. */
+  /** The file of the stored map as it was when that was right. */
   #version: string | undefined;
-  #saved: readonly SavedRoom[] = [];
   /** Another map, or an old copy, lay in the place of the stored one. */
   hasOverruled = false;
 
@@ -51,7 +49,7 @@ export class RoomFile {
   }
 
   async read(): Promise<Remains> {
-    const version = await this.maps.know(this.key);
+    const version = await this.maps.versionOf(this.key);
     const [stored, begun, bytes] = await Promise.all([
       readMapFile(this.maps.fileOf(this.key)),
       readMapFile(this.#paths.beginning),
@@ -71,10 +69,9 @@ export class RoomFile {
     const maps = [own(stored), own(begun)];
     const hasWhole = maps.some((map) => map && !map.isCut);
     const [map, beginning] = maps.map((map) => (hasWhole && map?.isCut ? undefined : map));
-    if (map) {
-      this.#version = version;
-      this.#saved = savedRooms(map);
-    }
+    if (map) await this.maps.know(this.key, map);
+    // Otherwise the stored map may be an older one.
+    if (map && holds(savedRooms(map), savedRooms(beginning).at(-1))) this.#version = version;
     const size = await this.#sizeOf('beginning');
     if (beginning && isOwn(beginning.key)) this.#sizes.beginning = size;
     if (room?.isWhole && room.id && isOwn(room.key)) this.#sizes.values = bytes?.length;
@@ -99,11 +96,6 @@ export class RoomFile {
   /** It is still that of the room that has been read, which had begun with this map. */
   goOn(map: MapText): void {
     this.#begun = map;
-    const rooms = savedRooms(map);
-    if (holds(this.#saved, rooms.at(-1))) return;
-    // The stored map is an older one.
-    this.#version = undefined;
-    this.#saved = rooms;
   }
 
   /** When somebody last wrote a value, if anybody has: opening a map begins a file as well. */
@@ -122,13 +114,12 @@ export class RoomFile {
     if (version !== undefined && version === this.#version) return;
     const map = await readMapFile(this.maps.fileOf(this.key));
     const isOwn = map && (map.key === undefined || [this.key, this.#begun.key].includes(map.key));
-    const isRight = isOwn && holds(savedRooms(map), this.#saved.at(-1));
-    if (!isRight) {
+    const wanted = [this.maps.lastKnown(this.key), savedRooms(this.#begun).at(-1)];
+    if (!isOwn || !wanted.every((room) => holds(savedRooms(map), room))) {
       await this.maps.putRight(this.key, this.#begun);
       if (map) this.hasOverruled = true;
     }
     this.#version = await this.maps.versionOf(this.key);
-    this.#saved = savedRooms(isRight ? map : this.#begun);
   }
 
   /** Whether it has all that was added, and nobody has removed it or put anything else in its place. */

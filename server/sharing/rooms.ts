@@ -50,17 +50,21 @@ export class Rooms {
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
     const there = this.#open.get(key);
-    // Somebody may have put another file there, which holds more.
-    const isForeign = there?.room.pages.length === 0 && (await this.maps.isForeign(key));
-    if (isForeign) this.#news.delete(key);
-    if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
-    else if (there && isForeign && (await isKept(there))) await this.#close(key);
+    if (there && (await this.maps.isForeign(key))) await this.#lookAgain(key, there);
+    else if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     if (!open) throw damaged();
     // Whoever has lost the line comes back to the same room.
     if (there) open.isAwaited ||= there.isAwaited || there.lost.size > 0;
     open.patience.refresh();
     return open.room;
+  }
+
+  /** Somebody has put another file in the place of the stored map. It may hold more, but takes nothing from those who are there. */
+  async #lookAgain(key: string, there: OpenRoom): Promise<void> {
+    const isEmpty = there.room.pages.length === 0;
+    if (isEmpty) this.#news.delete(key);
+    if ((await isKept(there)) && isEmpty) await this.#close(key);
   }
 
   /** Lets a page into the room that it knows, unless that has ended or somebody has deleted the map. */

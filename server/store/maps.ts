@@ -4,10 +4,11 @@ import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
+import type { SavedRoom } from '../sharing/states.ts';
 import { EMPTY } from '../sharing/updates.ts';
 import { fewAtATime, flushFolder, isMissing, moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
 import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
-import type { MapText } from './mapText.ts';
+import { type MapText, savedRooms } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
 
 export interface MapSummary extends FileSummary {
@@ -33,8 +34,8 @@ function unlessMissing(error: unknown): undefined {
 export class MapStore {
   readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
 
-  /** Versions of the files of maps that were open, as they were left here. */
-  readonly #known = new Map<string, string>();
+  /** The files of maps that were open, as they were left here. */
+  readonly #known = new Map<string, { version: string | undefined; last: SavedRoom | undefined }>();
 
   constructor(private readonly folder: string) {}
 
@@ -67,22 +68,24 @@ export class MapStore {
 
   async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
     await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld });
-    await this.know(key);
+    await this.know(key, map);
   }
 
-  /** The map's own file is all right as it is now. Answers its version. */
-  async know(key: string): Promise<string | undefined> {
-    const version = await this.versionOf(key);
-    if (version === undefined) this.#known.delete(key);
-    else this.#known.set(key, version);
-    return version;
+  /** The map's own file is right as it is now. */
+  async know(key: string, map: MapText): Promise<void> {
+    this.#known.set(key, { version: await this.versionOf(key), last: savedRooms(map).at(-1) });
   }
 
-  /** Whether somebody has changed the map's own file by hand while the service knew it. */
+  /** The last work that the map's own file was known to hold. */
+  lastKnown(key: string): SavedRoom | undefined {
+    return this.#known.get(key)?.last;
+  }
+
+  /** Whether somebody has changed the map's own file by hand since it was known. */
   async isForeign(key: string): Promise<boolean> {
     const known = this.#known.get(key);
     const version = known && (await this.versionOf(key));
-    return version !== undefined && version !== known;
+    return version !== undefined && version !== known?.version;
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
@@ -90,7 +93,7 @@ export class MapStore {
     const { atime, mtime } = (await statOf(this.fileOf(key))) ?? { atime: new Date(), mtime: new Date() };
     await this.replace(key, map);
     await utimes(this.fileOf(key), atime, mtime);
-    await this.know(key);
+    await this.know(key, map);
   }
 
   /**
