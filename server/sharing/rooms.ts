@@ -1,14 +1,17 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { Refusal } from '../refusal.ts';
-import { ifWritable, type Turns } from '../store/files.ts';
+import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { holds, type MapText, savedRooms } from '../store/mapText.ts';
+import { type Remains, readRemains } from './remains.ts';
 import { type Member, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 import { knows, readState, type SavedRoom, type State } from './states.ts';
+import { EMPTY, type StoredRoom } from './updates.ts';
 
 /** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */
 const PATIENCE = 10 * 60_000;
@@ -90,43 +93,43 @@ export class Rooms {
   }
 
   async #find(key: string): Promise<OpenRoom | undefined> {
-    const open = this.#open.get(key);
-    if (open || !(await this.#fileOf(key).isThere())) return open;
-    return this.#begin(key);
+    return this.#open.get(key) ?? (existsSync(this.maps.valuesOf(key)) ? this.#begin(key) : undefined);
   }
 
   /**
-   * Three files of a map hold work, and each may be missing, damaged, another map's, or older than the others: this makes the
-   * most of them. As long as the room's values lack nothing, they go on top of the map with which the room began, and the
-   * result is never older than the stored map. After a power cut, or when somebody has put an old copy back, the stored map
-   * may know more, or hold the work of later rooms. Then it wins, and only those values go on top that it doesn't have.
-   * Nothing when neither map can be read.
+   * Makes the most of what is left of a map. As long as the room's values lack nothing, they go on top of the map with which
+   * the room began, and the result is never older than the stored map. After a power cut, or when somebody has put an old
+   * copy back, the stored map may know more, or hold the work of later rooms. Then it wins, and only those values go on top
+   * that it doesn't have. Nothing when no map can be read.
    */
   async #begin(key: string): Promise<OpenRoom | undefined> {
-    const file = this.#fileOf(key);
-    const { map, beginning, room: stored, isTorn } = await file.read();
-    const saved = savedRooms(map);
-    const laterThan = [saved, savedRooms(beginning)].flatMap((rooms) => rooms.slice(0, -1));
-    const isOver = laterThan.some(({ room }) => room === stored?.id);
-    const room = stored?.id && !isOver && new Room(file, { id: stored.id, updates: stored.updates });
-    const known = saved.find(({ room }) => room === stored?.id);
-    if (room && !room.hasGap && knows(room.state, readState(known?.state ?? ''))) {
-      const earlier = saved.filter((saved) => saved !== known).at(-1);
-      const begun = beginning && holds(savedRooms(beginning), earlier) ? beginning : (map ?? beginning);
-      if (!begun) return undefined;
-      if (isTorn) this.#news.set(key, TORN);
-      file.goOn(begun);
-      // After a restart everybody comes back.
-      const isAwaited = performance.now() - this.#started < PATIENCE;
-      return this.#add(key, { room, file, isAwaited });
-    }
-    const isOlder = beginning && !holds(saved, savedRooms(beginning).at(-1));
+    const remains = await readRemains(this.maps, key);
+    const { map, beginning, room: stored, isTorn } = remains;
+    if (map) await this.maps.know(key, map);
+    const there = this.#roomIn(key, remains);
+    // After a restart everybody comes back.
+    const isAwaited = performance.now() - this.#started < PATIENCE;
+    if (isTorn || (!there && (!map || stored?.id))) this.#news.set(key, TORN);
+    if (there) return this.#add(key, { ...there, isAwaited });
+    const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
     const begun = map && !isOlder ? map : beginning;
     if (!begun) return undefined;
-    if (isTorn || !map || stored?.id) this.#news.set(key, TORN);
-    file.begin(begun);
     const updates = stored ? [salvage(stored.updates, savedRooms(begun))] : [];
-    return this.#add(key, { file, room: new Room(file, { id: randomUUID(), updates }), isAwaited: false });
+    return this.#fill(key, { id: randomUUID(), updates }, begun);
+  }
+
+  /** The room that has these files, if it can go on. */
+  #roomIn(key: string, { map, beginning, room: stored, sizes }: Remains) {
+    const { id, updates = [] } = stored ?? {};
+    const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
+    const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
+    const others = saved.filter(({ room }) => room !== id);
+    const begun = beginning && holds(earlier, others.at(-1)) ? beginning : (map ?? beginning);
+    if (!id || !begun || isOver) return undefined;
+    const file = new RoomFile(this.maps, key, begun, sizes);
+    const room = new Room(file, { id, updates });
+    const known = saved.find(({ room }) => room === id)?.state ?? '';
+    return room.hasGap || !knows(room.state, readState(known)) ? undefined : { room, file };
   }
 
   /**
@@ -138,9 +141,14 @@ export class Rooms {
     const updates = there ? [salvage([there.values], savedRooms(map))] : [];
     // Its file stays until another one takes its place.
     await this.#close(key);
-    const file = this.#fileOf(key);
-    file.begin(map);
-    await this.#add(key, { file, room: new Room(file, { id, updates }), isAwaited: true });
+    const open = await this.#fill(key, { id, updates }, map);
+    open.isAwaited = true;
+  }
+
+  /** A new room, which begins with this map. */
+  #fill(key: string, begun: StoredRoom, map: MapText): Promise<OpenRoom> {
+    const file = new RoomFile(this.maps, key, map);
+    return this.#add(key, { file, room: new Room(file, begun), isAwaited: false });
   }
 
   async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): Promise<OpenRoom> {
@@ -186,7 +194,9 @@ export class Rooms {
 
   /** When people last worked on a map that they have not saved since. */
   async lastWork(key: string): Promise<Date | undefined> {
-    return this.#fileOf(key).changed();
+    const file = await statOf(this.maps.valuesOf(key)).catch(() => undefined);
+    // Opening a map begins a file as well.
+    return file && file.size > EMPTY ? file.mtime : undefined;
   }
 
   /** The map's record with which its room began: everybody starts from the same one. */
@@ -218,9 +228,9 @@ export class Rooms {
 
   /** Forgets what has not been saved. */
   async end(key: string): Promise<void> {
-    const file = this.#open.get(key)?.file ?? this.#fileOf(key);
+    const file = this.#open.get(key)?.file;
     await this.#close(key);
-    await ifWritable(file.remove());
+    if (file) await ifWritable(file.remove());
   }
 
   async #close(key: string): Promise<void> {
@@ -235,10 +245,6 @@ export class Rooms {
   async close(): Promise<void> {
     await Promise.all([...this.#open.values()].map(isKept));
     await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
-  }
-
-  #fileOf(key: string): RoomFile {
-    return new RoomFile(this.maps, key);
   }
 }
 

@@ -1,4 +1,4 @@
-import { randomUUID } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, type Stats, statSync } from 'node:fs';
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
@@ -30,12 +30,20 @@ function unlessMissing(error: unknown): undefined {
   if (!isMissing(error)) throw error;
 }
 
+interface Known {
+  readonly version: string | undefined;
+  readonly hash: string;
+  readonly last: SavedRoom | undefined;
+}
+
+const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest('base64');
+
 /** The stored maps: one folder each, named by the map's key. */
 export class MapStore {
   readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
 
   /** The files of maps that were open, as they were left here. */
-  readonly #known = new Map<string, { version: string | undefined; last: SavedRoom | undefined }>();
+  readonly #known = new Map<string, Known>();
 
   constructor(private readonly folder: string) {}
 
@@ -73,7 +81,8 @@ export class MapStore {
 
   /** The map's own file is right as it is now. */
   async know(key: string, map: MapText): Promise<void> {
-    this.#known.set(key, { version: await this.versionOf(key), last: savedRooms(map).at(-1) });
+    const last = savedRooms(map).at(-1);
+    this.#known.set(key, { version: await this.versionOf(key), hash: hashOf(map), last });
   }
 
   /** The last work that the map's own file was known to hold. */
@@ -81,11 +90,13 @@ export class MapStore {
     return this.#known.get(key)?.last;
   }
 
-  /** Whether somebody has changed the map's own file by hand since it was known. */
+  /** Whether somebody has put something else there by hand since then. */
   async isForeign(key: string): Promise<boolean> {
     const known = this.#known.get(key);
     const version = known && (await this.versionOf(key));
-    return version !== undefined && version !== known?.version;
+    if (version === undefined || version === known?.version) return false;
+    const map = await readMapFile(this.fileOf(key));
+    return !map || hashOf(map) !== known?.hash;
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
@@ -212,9 +223,11 @@ export class MapStore {
   /** Takes the map out of the list. Answers whether it was there. */
   async remove(key: string): Promise<boolean> {
     const [path] = this.#placesOf(key);
-    // What people have written in its room stays there.
-    if (path === this.valuesOf(key)) await writeFile(this.fileOf(key), '');
-    return path !== undefined && moveFile(this.#placesOf(key)[0] ?? path, this.deletedFileOf(key));
+    if (path === undefined) return false;
+    if (path !== this.valuesOf(key)) return moveFile(path, this.deletedFileOf(key));
+    // What people have written in the room stays there.
+    await writeFile(this.deletedFileOf(key), '');
+    return true;
   }
 
   /** Brings a deleted map back, unless it is there. */
