@@ -12,8 +12,6 @@ const ALONE = {
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
 };
-/** How long news can be read, in milliseconds. */
-const READING = 30_000;
 
 let names: readonly string[] = [];
 
@@ -60,33 +58,7 @@ export function showCompany(present: readonly string[] | null): void {
   if (!present) hideNames();
 }
 
-/** What can still be read, and until when. */
-const news = new Map<string, ReturnType<typeof setTimeout>>();
-let alone: keyof typeof ALONE = 'false';
-
-function fillNote(): void {
-  byId('working_alone').textContent = [...news.keys()].join('\n') || ALONE[alone];
-}
-
 /** The line is broken, or the service cannot take or store what was written here. */
 export function showAlone(isAlone: boolean | 'slow' | 'refused' | 'unkept'): void {
-  alone = `${isAlone}`;
-  fillNote();
-}
-
-/** Tells what has happened to the map, while the hands go on. Words that gave way may stand nowhere else: nothing covers them. */
-export function showNews(text: string): void {
-  clearTimeout(news.get(text));
-  news.set(
-    text,
-    setTimeout(() => takeBackNews(text), READING),
-  );
-  fillNote();
-}
-
-/** It may not be true any more. */
-export function takeBackNews(text: string): void {
-  clearTimeout(news.get(text));
-  news.delete(text);
-  fillNote();
+  byId('working_alone').textContent = ALONE[`${isAlone}`];
 }
