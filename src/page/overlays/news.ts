@@ -11,7 +11,8 @@ const noteOf = (text: string): Element | undefined =>
 export function showNews(text: string): void {
   if (noteOf(text)) return;
   const close = make('button', 'close', '×');
-  close.ariaLabel = 'Close';
+  // "Close" is what closes the map.
+  close.ariaLabel = 'Hide this message';
   const note = make('div', 'note', make('p', '', text), close);
   close.addEventListener('click', () => {
     note.remove();

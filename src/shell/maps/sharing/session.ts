@@ -315,6 +315,11 @@ export class SharingSession implements Others {
     return this.#leftBehind?.write() ?? false;
   }
 
+  /** The room has all that was written here, and keeps it when everybody leaves. */
+  get isInRoom(): boolean {
+    return this.life.asks.typing !== 'later' && this.#leftBehind?.unsent.size === 0;
+  }
+
   /** What was written here, and may not have arrived in the room. */
   get unsent(): Unsent {
     return this.#leftBehind?.unsent ?? new Map();
