@@ -104,10 +104,13 @@ test('people see what the others do and who does it, and take back only their ow
   };
   await write(ada, 'C', 'Plan');
   await expectAll([ada, cara, dora], ['B', 'Plan', 'by Cara']);
-  await write(dora, 'B', 'together');
-  await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Dora: text$/);
+  await write(cara, 'B', 'together');
+  await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Cara: text$/);
+  await dora.hover('#collab_many');
+  expect(await dora.locator('#collab_menu li').allTextContents()).toEqual(['Ada', 'Cara', 'Dora (you)']);
   await Promise.all([ada.close(), cara.close()]);
-  await expect.poll(() => call(dora, 'getCollaborators')).toBeNull();
+  await dora.getByText('Everybody else has left.').waitFor({ state: 'attached' });
+  expect(await call(dora, 'getCollaborators')).toBeNull();
   await write(dora, 'A', 'alone');
   await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);
 });

@@ -252,8 +252,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
-    onCollaborators(names) {
-      showCompany(names);
+    onCollaborators(names, me) {
+      showCompany(names, me);
     },
     onBackendEvent(name, value) {
       events[name]?.(value);

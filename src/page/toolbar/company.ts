@@ -1,7 +1,6 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
 import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
-import { speak } from '../spoken.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = {
@@ -22,9 +21,9 @@ function toggleNames(isShown: boolean): void {
 
 export const hideNames = (): void => toggleNames(false);
 
-function fillNames(): void {
+function fillNames(me: string): void {
   const rows = Array.from(personColors(names), ([name, color]) => {
-    const row = make('li', '', name);
+    const row = make('li', '', name === me ? `${name} (you)` : name);
     row.style.setProperty('--person', color.replace('0x', '#'));
     return row;
   });
@@ -47,11 +46,10 @@ export function bindCompany(): void {
 }
 
 /** None when nobody else is there. */
-export function showCompany(present: readonly string[] | null): void {
+export function showCompany(present: readonly string[] | null, me = ''): void {
   if (present && present.join() !== names.join()) {
     names = present;
-    fillNames();
-    if (names.length > 1) speak(`Here now: ${names.join(', ')}`);
+    fillNames(me);
   }
   show('collab_many', present !== null && present.length > 1);
   show('collab_one', present !== null && present.length <= 1);
