@@ -1,12 +1,12 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { selectOnly } from '../model/live/selection.ts';
-import { foldWhatWasLeft } from '../model/live/visibility.ts';
 import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
 import { openShared } from './testing/openWithHistory.ts';
 
 it('a branch that somebody folds stays open where one works in it, and new topics are seen there', () => {
+  vi.useFakeTimers();
   const { mine, theirs } = openShared('C\n  A\n    A1\n      A2\n  B');
   selectOnly(mine.map, mine.topic('A1'));
   changeCollapseTopic(theirs.topic('A'));
@@ -26,9 +26,10 @@ it('a branch that somebody folds stays open where one works in it, and new topic
     ['B', 3],
   ] as const) {
     selectOnly(mine.map, name && mine.topic(name));
-    foldWhatWasLeft(mine.map);
+    vi.advanceTimersByTime(1);
     expect(seen(mine)).toBe(count);
   }
   changeCollapseTopic(mine.topic('A'));
   expect([seen(mine), seen(theirs)]).toEqual([6, 6]);
+  vi.useRealTimers();
 });

@@ -1,4 +1,5 @@
 /** What of a map can be seen: a topic hides with its parent, and under a collapsed one; all else hides with its hosts. */
+import { TimeStuff } from '../../foundation/timers.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';
@@ -33,10 +34,36 @@ const workedOn = ({ selectedItems }: PMapDocument) => leadingTo(selectedItems.fi
 export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic = false): void {
   const { map, children, collapsed } = topic;
   const held = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
-  if (children.some((child) => held.has(child))) map.openHere.add(topic);
+  if (children.some((child) => held.has(child))) keepOpen(topic);
   else map.openHere.delete(topic);
   collapsed.setValue(isCollapsed, isAutomatic);
   refreshVisibility(topic);
+}
+
+/** Others have folded the branch in which one works: it is hidden here as soon as something else is selected. */
+function keepOpen(topic: PTopic): void {
+  const { eventSelectionChanged, openHere } = topic.map;
+  if (openHere.size === 0) {
+    // Commands may select several things one after the other.
+    const look = () => TimeStuff.later(0, foldWhatWasLeft);
+    const foldWhatWasLeft = () => {
+      const held = workedOn(topic.map);
+      // With nothing selected, one may be about to go on there.
+      for (const each of openHere) if (held.size > 0 && !held.has(each)) foldHere(each);
+      if (openHere.size === 0) eventSelectionChanged.delete(look);
+    };
+    eventSelectionChanged.add(look);
+  }
+  openHere.add(topic);
+}
+
+/** Hides on this page, too, what others have folded. */
+export function foldHere(topic: PTopic): void {
+  const { journal, openHere } = topic.map;
+  journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+    openHere.delete(topic);
+    if (isAlive(topic)) refreshVisibility(topic);
+  });
 }
 
 /** After the map was opened anew: others may have folded meanwhile where one works. */
@@ -47,29 +74,8 @@ export function openWhereOneWorks(map: PMapDocument): void {
     .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
   map.journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
     for (const topic of folded) {
-      map.openHere.add(topic);
+      keepOpen(topic);
       refreshVisibility(topic);
     }
   });
-}
-
-/** Hides on this page, too, what others have folded. */
-export function foldHere(topic: PTopic): void {
-  const { journal, openHere } = topic.map;
-  journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
-    openHere.delete(topic);
-    refreshVisibility(topic);
-  });
-}
-
-/** The same for all branches that somebody has left here for something else. Answers whether others still wait for that. */
-export function foldWhatWasLeft(map: PMapDocument): boolean {
-  if (map.openHere.size === 0) return false;
-  const held = workedOn(map);
-  // With nothing selected, one may be about to go on there.
-  for (const topic of map.openHere) {
-    if (!isAlive(topic)) map.openHere.delete(topic);
-    else if (held.size > 0 && !held.has(topic)) foldHere(topic);
-  }
-  return map.openHere.size > 0;
 }

@@ -12,7 +12,6 @@ import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
-import { foldWhatWasLeft } from '../../../model/live/visibility.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Reply } from '../service/client.ts';
@@ -269,12 +268,11 @@ export class SharingSession implements Others {
     this.#leftBehind?.note(values, replaced);
   }
 
-  /** Changes of others wait for the end of a drag, deletions for that of typing, and folded branches until one leaves them. */
+  /** Changes of others wait for the end of a drag, and deletions for that of typing. */
   #showWaiting(): void {
     clearTimeout(this.#glance);
     this.#shared.showArrived();
-    if (foldWhatWasLeft(this.map) || this.#shared.isWaiting)
-      this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
+    if (this.#shared.isWaiting) this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
   }
 
   /** The stored map holds this much of the values. */
