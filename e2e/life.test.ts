@@ -88,14 +88,28 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await page.reload();
   await ready(page);
   expect(await call(page, 'getActiveMapName')).toBe('Again');
-  await call(page, 'addTopic');
-  await page.waitForTimeout(300);
+  await page.keyboard.press('Insert');
+  const questions: string[] = [];
+  page.on('dialog', (question) => {
+    questions.push(question.type());
+    return question.dismiss();
+  });
+  // The room has it by then, so nothing is asked.
+  await page.waitForTimeout(1500);
+  await page.reload();
+  await ready(page);
+  expect(questions).toEqual([]);
+  await context.setOffline(true);
+  await page.keyboard.press('Insert');
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => questions).toEqual(['beforeunload']);
+  await context.setOffline(false);
   await page.close();
 
   const other = await context.newPage();
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
-  expect(await topicCount(other)).toBe(2);
+  expect(await topicCount(other)).toBe(3);
   // It is still to be saved.
   await close(other, '#btnOK');
 });

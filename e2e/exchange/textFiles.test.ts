@@ -35,7 +35,7 @@ test('a map from a file that was shared stays when it is closed', async () => {
   await importFile(page, '#importTxt', 'Plan.txt', OUTLINE);
   await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
   await page.click('#social_share');
-  const link = await page.inputValue('#overlay-shareFrame input');
+  const link = await page.getByLabel('Link to the copy').inputValue();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.waitForURL('**/UserSpace/Index');

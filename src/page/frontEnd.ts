@@ -11,14 +11,14 @@ import { byId, find, show } from './dom.ts';
 import { drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
-import { showOwnLink } from './files/sharing.ts';
+import { noteChange, showLinks, showOwnLink } from './files/sharing.ts';
 import type { ConstraintWarning, FrontEnd, MapInputHooks, PageEvents } from './hooks.ts';
 import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { showNews, takeBackNews } from './overlays/news.ts';
 import { askYesOrNo } from './overlays/question.ts';
-import { showLink } from './overlays/shareDialog.ts';
 import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { selectedBox } from './panels/place.ts';
@@ -32,7 +32,7 @@ import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { hideNames, showAlone, showCompany, showNews, takeBackNews } from './toolbar/company.ts';
+import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
@@ -132,6 +132,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onActivatedMap: () => showTools(page),
     onChangedHistory(reach) {
       if (parts) followHistory(parts, reach);
+      noteChange(reach.canUndo);
     },
     onResize() {
       parts?.panels.place();
@@ -152,7 +153,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onSpoken: speak,
     onTourStep: followTour,
     canSocial: (isAllowed) => show('social_share', isAllowed),
-    onShared: showLink,
+    onShared: showLinks,
     onWorkingAlone: showAlone,
     onMapNews: showNews,
     onStartedCreation: showCreation,
@@ -194,7 +195,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         byId('zoom_menu').classList.add('spare');
       }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
-      showOwnLink();
+      showOwnLink(page);
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
@@ -251,8 +252,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
-    onCollaborators(names) {
-      showCompany(names);
+    onCollaborators(names, me) {
+      showCompany(names, me);
     },
     onBackendEvent(name, value) {
       events[name]?.(value);

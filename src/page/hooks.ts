@@ -91,7 +91,8 @@ export interface PageHooks {
 
   onSelectionChanged(state: SelectionNotice): void;
   onPropertyChanged(state: MapPropertyState): void;
-  onCollaborators(names: readonly string[] | null): void;
+  /** Who is there; `me` is the one of this page. */
+  onCollaborators(names: readonly string[] | null, me?: string): void;
   onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): boolean;
 
   onEndedPresentation(): void;

@@ -25,7 +25,7 @@ export class AppNavigator {
   /** Called before the browser asks for another page, or the user whether to go there. */
   whenLeaving: () => void = () => {};
 
-  /** Whether the user would lose something. */
+  /** Whether the user could lose something. */
   hasUnsavedWork = (): boolean => true;
 
   constructor(

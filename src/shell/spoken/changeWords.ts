@@ -1,4 +1,4 @@
-import { isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
 import { isAboutViews, lastUserAction } from '../../model/properties/edits.ts';
 
@@ -25,9 +25,17 @@ const WAYS: Readonly<Record<Changes['cause'], string>> = {
   others: '',
 };
 
+/** "Owl has added 2 topics". Only who is there has a name. */
+export function additionWords(added: ReadonlySet<MapItem>, me: string): string {
+  const items = [...added].filter((item) => isAlive(item) && item.lastUser && item.lastUser !== me);
+  const names = new Set(items.map(({ lastUser }) => lastUser));
+  const countBy = (name?: string) => countOf(new Set(items.filter(({ lastUser }) => lastUser === name)));
+  return Array.from(names, (name) => `${name} has added ${countBy(name)}`).join('. ');
+}
+
 /**
- * What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many, nor for a view that is recorded: its
- * button tells of that.
+ * What a command did: "Deleted, 4 topics". Nothing for what others do, nor for a view that is recorded: its button tells of
+ * that.
  */
 export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
   if (cause === 'others' || (cause === 'edit' && isAboutViews(kind))) return '';

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
-import { openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
@@ -11,8 +13,7 @@ import { Speaker } from './speaker.ts';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function listen(outline: string) {
-  const opened = openWithHistory(outline);
+function listen(outline: string, opened = openWithHistory(outline)) {
   const said: string[] = [];
   const speaker = new Speaker((text) => said.push(text));
   speaker.follow(opened.map);
@@ -71,4 +72,24 @@ it('tells what a command did, and what undo has brought back', () => {
   ]);
   expect(after(() => deleteSelected(map))).toEqual(['Deleted, 3 topics. Nothing selected']);
   expect(after(() => stack.undo())[0]).toMatch(/^Restored, 3 topics/);
+});
+
+it('tells what others add, all at once, and nobody of their own steps', () => {
+  vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
+  const { mine, theirs } = openShared('Garden\n  Soil\n  Seeds');
+  const { map, topic, after } = listen('', mine);
+  after(() => selectOnly(map, topic('Soil')));
+  const toldAfter = (work: () => void) =>
+    after(() => {
+      work();
+      vi.advanceTimersByTime(5000);
+    }).join('|');
+  expect(
+    toldAfter(() => {
+      for (const name of ['Garden', 'Seeds']) createSubtopic(theirs.topic(name));
+    }),
+  ).toBe('theirs has added 2 topics');
+  expect(toldAfter(() => changeText(theirs.topic('Soil'), 'Earth'))).toMatch(/last changed by theirs: text$/);
+  expect(toldAfter(() => changeText(topic('Soil'), 'Loam'))).toMatch(/Loam, under Garden, 1 of 3$/);
+  vi.unstubAllGlobals();
 });

@@ -44,6 +44,7 @@ interface RoomNews {
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
+const ALL_LEFT = 'Everybody else has left.';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
@@ -65,6 +66,8 @@ export class SharingSession implements Others {
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
   #glance: ReturnType<typeof setTimeout> | undefined;
+  /** What was said last of who is there. */
+  #spoken = ALL_LEFT;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
@@ -88,6 +91,7 @@ export class SharingSession implements Others {
           // What somebody would have brought back is left to this page when they have left.
           this.#showWaiting();
           this.#tell();
+          this.#speakOfOthers();
         },
       },
     );
@@ -126,7 +130,15 @@ export class SharingSession implements Others {
     const { user } = identity;
     flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
     identity.user = { ...user, color: personColors(names ?? [user.name]).get(user.name) ?? user.color };
-    frontEnd.onCollaborators(names);
+    frontEnd.onCollaborators(names, user.name);
+  }
+
+  /** People who don't see the page hear who comes and goes. While the line is broken, nobody has left. */
+  #speakOfOthers(): void {
+    const { names } = this;
+    const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
+    if (words !== this.#spoken) this.parts.frontEnd.onBackendEvent('onSpoken', words);
+    this.#spoken = words;
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
@@ -316,6 +328,11 @@ export class SharingSession implements Others {
   /** Nothing that was written here is lost when the page ends: the room has it, or the browser keeps it. */
   isKept(): boolean {
     return this.#leftBehind?.write() ?? false;
+  }
+
+  /** The room has all that was written here, and keeps it when everybody leaves. */
+  get isInRoom(): boolean {
+    return this.life.asks.typing !== 'later' && this.#leftBehind?.unsent.size === 0;
   }
 
   /** What was written here, and may not have arrived in the room. */
