@@ -1,4 +1,5 @@
 /** Opens on a page of the hosting service what the page's address names. */
+import { GuidD } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
@@ -73,20 +74,23 @@ export class WebMaps {
     }
   }
 
-  async #run({ flow, title }: Route): Promise<void> {
-    const { controller, frontEnd, settings } = this.parts;
+  async #run({ flow, title, mapKey }: Route): Promise<void> {
+    const { controller, frontEnd, navigator, saved, settings } = this.parts;
+    // It may even be stored, when only the service's answer was lost.
+    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
+    if (newKey && (await saved.takeUpNew(newKey))) return;
     switch (flow) {
       case 'create':
         controller.defaultMap();
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await this.parts.saved.webSaveMap(false);
+        await saved.webSaveMap(false);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
         this.#giveName(title);
-        return this.parts.saved.webSaveMap(false);
+        return saved.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);

@@ -49,8 +49,11 @@ export type Reply =
   | { readonly kind: 'error'; readonly error: number; readonly record: ReplyRecord }
   /** The user has logged out elsewhere, which ends this map's opening. */
   | { readonly kind: 'loggedOut' }
-  /** No proper answer: no connection, no answer in time, or a refusal, which may say why. */
-  | { readonly kind: 'failed'; readonly reason?: string };
+  /** No proper answer: no connection, no answer in time, or a refusal, which may say why. A final one stays the same. */
+  | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
+
+/** The same call may go well a while later: when there is a connection again, or room on the service's disk. */
+export const mayPass = (reply: Reply): boolean => reply.kind === 'failed' && !reply.isFinal;
 
 export type Done = Extract<Reply, { kind: 'done' }>;
 
@@ -98,11 +101,12 @@ export class ServiceClient {
   }
 }
 
-function readReply({ ok, headers }: Response, text: string): Reply {
+function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseWrapped(text);
   if (!ok) {
     const reason = record?.message;
-    return { kind: 'failed', ...(typeof reason === 'string' && { reason }) };
+    const isFinal = status < 500;
+    return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
   }
   if (parseRecord(headers.get('X-Responded-JSON') ?? '')?.status === 401) return { kind: 'loggedOut' };
   if (!record) return { kind: 'failed' };

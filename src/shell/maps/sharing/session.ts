@@ -25,6 +25,8 @@ import type { SharingParts } from './sharing.ts';
 interface SessionParts extends SharingParts {
   /** The room is no more. */
   onGone(): void;
+  /** Something was written, and there is no room yet that could take it. */
+  onUnknown(): void;
 }
 
 /** What the service tells of a room when it opens a map. */
@@ -251,7 +253,8 @@ export class SharingSession implements Others {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    this.#leftBehind?.note(values, replaced);
+    if (this.#leftBehind) this.#leftBehind.note(values, replaced);
+    else this.parts.onUnknown();
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
