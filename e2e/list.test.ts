@@ -123,6 +123,26 @@ test('a deleted map for which the browser still has work is told of once, and co
   expect(await topicTexts(next)).toContain('written alone');
 });
 
+test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {
+  const { page, context } = product;
+  await page.route('**/Editor/FirstSave*', (route) => route.fulfill({ status: 507, json: {} }));
+  await openNewMap(page, 'Harvest');
+  await call(page, 'addTopic');
+  await page.keyboard.type('Apples');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => page.evaluate(() => Object.values(localStorage).join().includes('Apples')))
+    .toBe(true);
+  const next = await context.newPage();
+  await page.goto('chrome://crash').catch(() => {});
+  await next.goto('/');
+  await next.getByRole('link', { name: 'Go on with it' }).click();
+  await ready(next);
+  expect(await topicTexts(next)).toEqual(['Harvest', 'Apples']);
+  await next.goto('/');
+  await next.getByRole('link', { name: 'Harvest' }).waitFor();
+});
+
 test('a double click on one’s name lets one type another, also by an input method that cancels a word', async () => {
   const { page } = product;
   await page.goto('/');

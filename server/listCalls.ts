@@ -7,7 +7,7 @@ import { readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
 /** What the page tells of when it comes back. */
-export type News = 'deleted' | 'left' | 'open' | 'damaged' | 'unwritten';
+export type News = 'deleted' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';
 
 const back = ({ reply }: Call, key: string, news?: News): unknown =>
   reply.redirect(news ? `${LIST}?${news}=${key}` : `${LIST}#${key}`, 303);

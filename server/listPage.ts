@@ -30,6 +30,7 @@ export interface Told {
 const NEWS: Readonly<Record<News, (name: string) => string>> = {
   deleted: (name) => `${name} is deleted.`,
   left: (name) => `${name} was deleted while you worked on it. This browser still has your work.`,
+  new: () => 'A new map has not reached the service yet. This browser still has it.',
   open: (name) => `${name} is open somewhere. Close it there before you delete it.`,
   unwritten: (name) => `${name} stays as it is: the disk is full, or can only be read.`,
   damaged: (name) => `${name} is damaged: it can neither be opened nor renamed.`,
@@ -46,6 +47,7 @@ function newsBar({ news, key, name }: Told): string {
     deleted: `<form method="post" action="/UserSpace/Restore">${field(key)}<button autofocus>Undo</button></form>`,
     damaged: fileLink(key, 'Download its file'),
     left: `<a href="/UserSpace/Open/${key}">Bring it back</a>`,
+    new: `<a href="/Editor/Create/?map=${key}">Go on with it</a>`,
   };
   const text = NEWS[news](`<b>${nameOf(name)}</b>`);
   return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;

@@ -50,6 +50,11 @@ function enliven(): void {
   } catch {
     // This browser keeps nothing, so the editor could not know that the tour was asked for.
   }
+  /** Nothing else leads to a new map that the editor could not store. */
+  const tellOfNew = () => {
+    const name = Object.keys(localStorage).find((name) => name.startsWith('new '));
+    if (name && !location.search) location.replace(`?${name.replace(' ', '=')}`);
+  };
   /** What the editor could not send waits in the browser, and the map may have been deleted meanwhile. */
   const tellOfWork = () => {
     const told = localStorage.getItem('tessaly-told') ?? '';
@@ -62,6 +67,7 @@ function enliven(): void {
     if (!location.search) location.replace(`?left=${key}`);
   };
   try {
+    tellOfNew();
     tellOfWork();
   } catch {
     // This browser keeps nothing.

@@ -50,6 +50,7 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
 async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
+  if (news === 'new') return { news, key, name: '' };
   if (news === 'deleted' || news === 'left') {
     const name = await service.maps.deletedName(key);
     return name === undefined ? undefined : { news, key, name };
