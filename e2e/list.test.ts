@@ -37,7 +37,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await page.setViewportSize({ width: 360, height: 330 });
   await openMenu('Draft');
   const bottom = async () => {
-    const row = await page.getByRole('button', { name: 'Delete' }).boundingBox();
+    const row = await page.getByRole('button', { name: 'Delete', exact: true }).boundingBox();
     return row && row.y + row.height;
   };
   await expect.poll(bottom).toBeLessThan(330);
@@ -69,6 +69,41 @@ test('the page stays where it was when a map in sight is renamed', async () => {
   await page.getByRole('link', { name: 'House' }).waitFor();
   expect(await page.evaluate(() => [location.hash !== '', scrollY])).toEqual([true, 0]);
 });
+
+test.each([true, false])(
+  'each of many maps is there, and is renamed in its place (script: %s)',
+  async (javaScriptEnabled) => {
+    const { page: opened, service } = product;
+    for (let i = 0; i < 70; i++) {
+      const map = { name: `Map ${i} of ${javaScriptEnabled}`, topics: [{ text: 'A' }] };
+      await opened.request.post('/Editor/FirstSave?close=true', { data: map });
+    }
+    const context = await opened
+      .context()
+      .browser()
+      ?.newContext({ baseURL: service.address, javaScriptEnabled });
+    const page = await context?.newPage();
+    if (!page) throw new Error('No page');
+    await page.goto('/');
+    const name = `Oldest (${javaScriptEnabled})`;
+    const oldest = `Map 0 of ${javaScriptEnabled}`;
+    await page.getByLabel(`Rename or delete ${oldest}`).click();
+    await page.getByLabel('Name of the map').fill(name);
+    await page.keyboard.press('Enter');
+    const renamed = page.getByRole('link', { name });
+    await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
+    if (javaScriptEnabled) {
+      await page.getByRole('searchbox').fill(' oldest');
+      await page.getByText('1 map').waitFor();
+      await page.getByRole('searchbox').fill('');
+      await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
+      expect(await hindrances(page)).toEqual([]);
+    }
+    await renamed.click();
+    await page.waitForURL('**/Editor/Edit/**');
+    await context?.close();
+  },
+);
 
 test('a map that is renamed on the first page gets its new title where it is open', async () => {
   const { page, context } = product;

@@ -1,5 +1,6 @@
 import type { News } from './listCalls.ts';
-import { escapeHtml, ownPage, SIGN } from './ownPage.ts';
+import { escapeHtml, ownPage } from './ownPage.ts';
+import { SIGN } from './sign.ts';
 import type { MapSummary } from './store/maps.ts';
 import type { Template } from './store/templates.ts';
 
@@ -53,33 +54,63 @@ function newsBar({ news, key, name }: Told): string {
   return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;
 }
 
-const DOTS =
-  '<svg viewBox="0 0 24 24" aria-hidden="true"><circle cx="12" cy="5" r="1.7"/><circle cx="12" cy="12" r="1.7"/><circle cx="12" cy="19" r="1.7"/></svg>';
+const WAYS = 'Rename or delete';
 
-function menuOf({ key, name, isDamaged, fault }: MapSummary): string {
-  const title = nameOf(name);
-  const rename = `<form class="field" method="post" action="/UserSpace/Rename">${field(key)}
+const menuOf = ({ key, name, isDamaged, fault }: MapSummary): string => `<details class="more" open>
+<summary autofocus aria-label="${WAYS} ${nameOf(name)}" title="${WAYS}"></summary>
+<div class="menu">${isDamaged || fault ? '' : renameForm(key, name)}
+<form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
+
+const renameForm = (
+  key: string,
+  name: string,
+): string => `<form class="field" method="post" action="/UserSpace/Rename">${field(key)}
 <input name="name" aria-label="Name of the map" value="${escapeHtml(name)}" maxlength="200" autocomplete="off" required>
 <button>Rename</button></form>`;
-  return `<details class="more"><summary aria-label="Rename or delete ${title}" title="Rename or delete">${DOTS}</summary>
-<div class="menu">${isDamaged || fault ? '' : rename}
-<form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
-}
 
-function mapCard(map: ListedMap, now: Date): string {
+/** The script makes the menu of a card out of it. Thousands of them would hold up the page. Without a script, the page comes back with one. */
+const MENU = `<form id="menus"></form><template id="menu">${menuOf({ key: '', name: '', changed: new Date(0), hasThumbnail: false, isDamaged: false })}</template>`;
+
+function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
   const { key, name, changed, hasThumbnail, isDamaged, isUnsaved, fault } = map;
   const title = nameOf(name);
   const picture = hasThumbnail
     ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
-    : SIGN;
+    : '';
   const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
   const text = problem
     ? `<h2 title="${title}">${title}</h2><p>${problem}</p>`
     : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
+  const menu =
+    key === chosen
+      ? menuOf(map)
+      : `<button class="more" form="menus" name="menu" value="${key}" aria-label="${WAYS} ${title}" title="${WAYS}"></button>`;
   return `<li id="${key}"${isDamaged ? ' class="damaged"' : ''}><div class="picture">${picture}</div><div class="foot"><div class="text">
-${text}</div>${menuOf(map)}</div></li>`;
+${text}</div>${menu}</div></li>`;
 }
+
+/** So many fill the last row of their list, whether one or five cards stand side by side. */
+const LISTED = 60;
+
+/** Thousands of cards at once would hold up a browser. Where the script runs, all lists but the first are text until it takes them up. */
+function cardLists(parts: ListParts): string {
+  const { maps, chosen } = parts;
+  const lists = Array.from({ length: Math.ceil(maps.length / LISTED) }, (_, list) => {
+    const first = list * LISTED;
+    const listed = maps.slice(first, first + LISTED);
+    const isOpen = listed.some(({ key }) => key === chosen);
+    const cards = listed.map((map) => mapCard(map, parts)).join('\n');
+    return `<ul aria-label="Your maps${first ? ` from ${first + 1}` : ''}"${isOpen ? ' class="open"' : ''}>\n${cards}\n</ul>`;
+  });
+  return lists.map((list, place) => (place ? `<noscript>${list}</noscript>` : list)).join('\n');
+}
+
+/** Of so many maps somebody finds one at a glance. */
+const FEW = 12;
+
+/** The script shows the field, and finds while one types. */
+const FINDER = `<div id="finder" hidden><input type="search" aria-label="Find a map" placeholder="Find a map" autocomplete="off"><p role="status"></p></div>`;
 
 export interface ListParts {
   maps: readonly ListedMap[];
@@ -87,12 +118,14 @@ export interface ListParts {
   /** The name that others see. */
   person: string;
   told?: Told | undefined;
+  /** The key of the map whose menu is open. */
+  chosen?: string | undefined;
   now: Date;
 }
 
 /** The page of stored maps, and of the name that others see. It works without a script. */
-export function listPage({ maps, templates, person, told, now }: ListParts): string {
-  const cards = maps.map((map) => mapCard(map, now)).join('\n');
+export function listPage(parts: ListParts): string {
+  const { maps, templates, person, told } = parts;
   const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
   // The script shows it where the browser can remember that it was asked for.
   const tour = maps.length ? '' : '<button id="tour" hidden>A guided tour</button>';
@@ -120,6 +153,8 @@ export function listPage({ maps, templates, person, told, now }: ListParts): str
 ${starts && `<p class="starts">or begin with ${tour}${starts}</p>`}
 </form>
 ${told ? newsBar(told) : ''}
-${maps.length ? `<ul aria-label="Your maps">\n${cards}\n</ul>` : none}
+${maps.length > FEW ? FINDER : ''}
+${cardLists(parts) || none}
+${MENU}
 </main>`);
 }

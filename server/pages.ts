@@ -32,6 +32,7 @@ export async function list(call: Call): Promise<unknown> {
         templates: await listTemplates(service.settings.templateFolder),
         person: person.name,
         told: await readNews(call, maps),
+        chosen: call.query('menu'),
         now: new Date(),
       }),
     );
