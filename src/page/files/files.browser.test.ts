@@ -29,6 +29,7 @@ test('"Open" takes maps and all that can be imported, and says when it cannot ta
   await expect
     .poll(() => overlay('constraintFrame')?.textContent)
     .toContain('no map can be made of this file');
+  await click('overlay-constraintFrame', '.close');
   choose('emOpenFile', 'Trip.html', '<!doctype html><html lang="en" data-mode="3">');
   await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('(.ovmx)');
   expect(core.calls).toHaveLength(2);
