@@ -55,9 +55,9 @@ export class Call {
   }
 
   /** The key of a stored map, from the query. */
-  async storedMap(): Promise<string> {
+  storedMap(): string {
     const key = readId(this.query('mapKey'));
-    if (!key || !(await this.service.maps.head(key))) throw new Refusal(404, 'There is no such map.');
+    if (!key || !this.service.maps.isThere(key)) throw new Refusal(404, 'There is no such map.');
     return key;
   }
 }

@@ -55,9 +55,9 @@ test('a map with work that nobody has saved yet stands before those that were sa
     await utimes(work, new Date(), new Date(Date.now() + 5000));
   };
   // Somebody has only opened it.
-  await write(`4...${mapKey}`);
+  await write(`4...${mapKey} ${mapKey}`);
   expect(await names()).toEqual(['Sound', 'Trip']);
-  await write(`4...${mapKey} and values`);
+  await write(`4...${mapKey} ${mapKey} and values`);
   expect(await names()).toEqual(['Trip', 'Sound']);
   expect(await list()).toContain('</time>, not saved</p>');
 
@@ -93,7 +93,7 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   await create('Sound');
   await damage(fileOf(mapKey));
   const page = await list();
-  expect(page).toContain(`${name}</h2><p>Its file is damaged.`);
+  expect(page).toContain(`${name}</a></h2><p>Its file is damaged.`);
   expect(page).toContain('>Sound</a>');
   expect((await service.get(`/UserSpace/File/${mapKey}`)).status).toBe(200);
   const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);

@@ -26,10 +26,13 @@ export interface Told {
   news: News;
   key: string;
   name: string;
+  /** Whoever has its link still sees a copy. */
+  isShared?: boolean;
 }
 
 const NEWS: Readonly<Record<News, (name: string) => string>> = {
   deleted: (name) => `${name} is deleted.`,
+  ended: (name) => `${name} is deleted, and nobody sees its shared copy any more.`,
   left: (name) => `${name} was deleted while you worked on it. This browser still has your work.`,
   new: () => 'A new map has not reached the service yet. This browser still has it.',
   open: (name) => `${name} is open somewhere. Close it there before you delete it.`,
@@ -43,14 +46,20 @@ const field = (key: string) => `<input type="hidden" name="map" value="${key}">`
 
 const fileLink = (key: string, text: string) => `<a href="/UserSpace/File/${key}" download>${text}</a>`;
 
-function newsBar({ news, key, name }: Told): string {
+const formWith = (action: string, key: string, button: string) =>
+  `<form method="post" action="/UserSpace/${action}">${field(key)}${button}</form>`;
+
+function newsBar({ news, key, name, isShared }: Told): string {
+  const undo = formWith('Restore', key, '<button autofocus>Undo</button>');
   const ways: Partial<Record<News, string>> = {
-    deleted: `<form method="post" action="/UserSpace/Restore">${field(key)}<button autofocus>Undo</button></form>`,
+    deleted: undo + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
+    ended: undo,
     damaged: fileLink(key, 'Download its file'),
     left: `<a href="/UserSpace/Open/${key}">Bring it back</a>`,
     new: `<a href="/Editor/Create/?map=${key}">Go on with it</a>`,
   };
-  const text = NEWS[news](`<b>${nameOf(name)}</b>`);
+  const copy = news === 'deleted' && isShared ? ' Whoever has its link still sees the shared copy.' : '';
+  const text = NEWS[news](`<b>${nameOf(name)}</b>`) + copy;
   return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;
 }
 
@@ -79,9 +88,9 @@ function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
     : '';
   const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
-  const text = problem
-    ? `<h2 title="${title}">${title}</h2><p>${problem}</p>`
-    : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
+  // Of a damaged file something may be left.
+  const link = fault ? title : `<a href="/UserSpace/Open/${key}">${title}</a>`;
+  const text = `<h2 title="${title}">${link}</h2>${problem ? `<p>${problem}</p>` : time}`;
   const menu =
     key === chosen
       ? menuOf(map)

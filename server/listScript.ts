@@ -64,7 +64,7 @@ function enliven(): void {
     if (!card || !(menu instanceof HTMLDetailsElement)) return;
     for (const field of menu.querySelectorAll<HTMLInputElement>('[name=map]')) field.value = card.id;
     const name = menu.querySelector<HTMLInputElement>('[name=name]');
-    const title = card.querySelector('h2 a')?.textContent;
+    const title = card.matches('.damaged') ? '' : card.querySelector('h2 a')?.textContent;
     if (name && title) name.value = title;
     else name?.form?.remove();
     const summary = menu.querySelector('summary');

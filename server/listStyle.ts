@@ -38,8 +38,8 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 .menu { position: absolute; z-index: 2; scroll-margin: 12px; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
 .menu.field { background: ${look.rail} }
 
-#news { display: flex; align-items: center; gap: 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
-#news p { overflow-wrap: anywhere; padding-right: 12px }
+#news { display: flex; flex-wrap: wrap; align-items: center; justify-content: end; gap: 6px 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
+#news p { flex: 1 1 240px; overflow-wrap: anywhere; padding-right: 12px }
 #news button { background: #fff; color: ${look.ink} }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 

@@ -36,7 +36,7 @@ export async function load(call: Call): Promise<unknown> {
     const isShared = call.query('share') === 'true';
     const room = isShared ? await openShared(service, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
-    const record = await (room ? service.rooms.beginning(key) : service.maps.read(key));
+    const record = await service.rooms.beginning(key);
     if (!record) return NOT_THERE;
     const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
@@ -59,6 +59,7 @@ async function openShared({ maps, rooms, windows }: Service, key: string) {
     saved: textOfState(saved),
     now: Date.now(),
     rooms: savedRooms(await maps.head(key)),
+    told: rooms.newsOf(key),
   };
 }
 
@@ -70,12 +71,19 @@ async function holdAlone({ rooms, windows }: Service, key: string, id: string): 
   return true;
 }
 
+/** A deleted map is there again, and so are its shared copies if they have ended with it. */
+export async function bringBack({ maps, shares }: Service, key: string): Promise<boolean> {
+  const isBack = await maps.restore(key);
+  if (isBack) await shares.resume(key);
+  return isBack;
+}
+
 /** Somebody comes back with work on a map that others have deleted: that brings it back. */
 export async function restore(call: Call): Promise<unknown> {
   const { maps, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return NOT_THERE;
-  const isBack = await turns.take(key, async () => (await maps.restore(key)) || maps.isThere(key));
+  const isBack = await turns.take(key, async () => (await bringBack(call.service, key)) || maps.isThere(key));
   return isBack ? DONE : NOT_THERE;
 }
 
@@ -117,7 +125,7 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
   await restore(call);
-  const key = await call.storedMap();
+  const key = call.storedMap();
   const id = call.query('mapInstanceId');
   // Old windows have no room: what they save is news to everybody else.
   const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
@@ -150,8 +158,9 @@ async function saveShared(
   if (room?.id !== save.room || !knows(room.state, state)) return NOT_YET;
   const saved = await rooms.savedState(key, room);
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
-  const text = await read();
+  // This also puts a damaged file right, which is read next.
   await rooms.keepBeginning(key);
+  const text = await read();
   await maps.replace(key, text);
   return DONE;
 }
@@ -181,7 +190,7 @@ export async function discard(call: Call): Promise<unknown> {
 
 /** Other pages of the person must not believe that the room was lost, and bring it back. */
 async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
-  const map = await maps.readWhole(key);
+  const map = await maps.read(key);
   const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });
   const shared = withRoom({ shared: dropped }, { room: randomUUID(), state: '' });
   if (map) await maps.rename(key, { ...map, shared });

@@ -4,19 +4,17 @@ import { readId } from './ids.ts';
 import { Refusal } from './refusal.ts';
 import { readMapText } from './store/mapText.ts';
 import { MOST_PICTURE_BYTES, type PictureStore } from './store/pictures.ts';
+import { idsIn } from './store/tidyUp.ts';
 
 export const MOST_MAP_BYTES = 64 * 1024 * 1024;
 
 const MAP = 'map.json';
 const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;
-const IDS = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
 export async function packMap(record: string, pictures: PictureStore): Promise<Uint8Array> {
   const files: Zippable = { [MAP]: Buffer.from(record) };
   const known = await pictures.ids();
-  // A map names its pictures in several places, notes among them; an identifier is one wherever it stands.
-  const named = new Set((record.match(IDS) ?? []).map((id) => id.toLowerCase()));
-  for (const id of named) {
+  for (const id of new Set(idsIn(record))) {
     const picture = known.has(id) ? await pictures.read(id) : undefined;
     if (picture) files[`pictures/${id}.${picture.extension}`] = [picture.bytes, { level: 0 }];
   }

@@ -387,8 +387,8 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
 const OTHER = `${MAP_ID} 1002`;
 
 test.each<[string, (file: string, earlier: Buffer) => Promise<void>, string | undefined]>([
-  // It stands behind the four bytes of its length.
-  ['has no id', async (file) => writeFile(file, (await readFile(file)).subarray(40)), textFor('unsaved')],
+  // It stands behind the four bytes of its length, and before that of the map.
+  ['has no id', async (file) => writeFile(file, (await readFile(file)).subarray(77)), textFor('unsaved')],
   ['is an old copy', writeFile, undefined],
   ['is gone', (file) => rm(file), undefined],
 ])('when the file of a room %s, the stored map opens with what is left', async (_how, spoil, left) => {

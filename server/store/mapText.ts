@@ -1,5 +1,5 @@
 // What the service knows of a map's record: its name, its thumbnail, and that it is one.
-import { readRooms, type SavedRoom } from '../../src/history/sharing/states.ts';
+import { knows, readRooms, readState, type SavedRoom } from '../../src/history/sharing/states.ts';
 import { Refusal } from '../refusal.ts';
 import { cleanName } from '../titles.ts';
 
@@ -13,6 +13,10 @@ export interface MapText {
   attempt?: string;
   /** The rooms whose work the map holds, the latest last; earlier versions have kept that one alone. */
   shared?: SavedRoom | readonly SavedRoom[] | undefined;
+  /** Under which it is stored: tells a file of another map that somebody has put here. Earlier versions have left it out. */
+  key?: string;
+  /** Something is missing that its file once had: a whole one is better, whatever else it lacks. */
+  isCut?: boolean;
   /** The record as JSON text. */
   record: string;
 }
@@ -24,6 +28,11 @@ export const savedRooms = (map: Shared): readonly SavedRoom[] => readRooms(map?.
 /** The map now holds this much of a room's work, too. */
 export const withRoom = (map: Shared, saved: SavedRoom): readonly SavedRoom[] =>
   readRooms([...savedRooms(map).filter(({ room }) => room !== saved.room), saved]);
+
+/** Whether they include that room, with as much of its work. */
+export const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined): boolean =>
+  !wanted ||
+  rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
 
 /** Members that travel with a reply and are no part of the map. */
 const OF_REPLIES = ['error', '_import_', '_metadata_', '_room_', 'met'];
@@ -42,11 +51,16 @@ export function parseObject(text: string): Record<string, unknown> {
   return value;
 }
 
+/** The editor writes at least a hidden topic, so a record without any is no map, and must not replace one. */
+export function parseMap(text: string): Record<string, unknown> {
+  const map = parseObject(text);
+  if (!Array.isArray(map.topics) || map.topics.length === 0) throw new Refusal(400, 'This is no map.');
+  return map;
+}
+
 /** Reads a posted map. `nameFor` may give it another name than the one it carries. */
 export function readMapText(text: string, nameFor: (name: string) => string = (name) => name): MapText {
-  const map = parseObject(text);
-  // The editor writes at least a hidden topic, so a record without any is no map, and must not replace one.
-  if (!Array.isArray(map.topics) || map.topics.length === 0) throw new Refusal(400, 'This is no map.');
+  const map = parseMap(text);
   for (const member of OF_REPLIES) delete map[member];
   map.name = nameFor(typeof map.name === 'string' ? cleanName(map.name) : '');
   const drawn = isObject(map._metaobj_) ? map._metaobj_.thumb64 : '';

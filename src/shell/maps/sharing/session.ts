@@ -39,6 +39,8 @@ interface RoomNews {
   readonly now: number;
   /** Whose work the stored map holds. Only the service reads that. */
   readonly rooms: unknown;
+  /** What people should know of it: some of their work may be missing. */
+  readonly told?: string;
 }
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
@@ -151,7 +153,8 @@ export class SharingSession implements Others {
    */
   enter(news: unknown, record: string): void {
     if (!news) return;
-    const { id, values, saved, now, rooms: opened } = news as RoomNews;
+    const { id, values, saved, now, rooms: opened, told } = news as RoomNews;
+    if (told) this.parts.frontEnd.onBackendEvent('onMapNews', told);
     const { mapKey } = this.parts.identity;
     this.#room = id;
     this.#beginning = { record: new Blob([record]), opened };
