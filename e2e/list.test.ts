@@ -50,6 +50,8 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await openMenu('Plan B');
   for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
   await page.getByText('Plan B is deleted.').waitFor();
+  await page.reload();
+  await page.getByText('Plan B is deleted.').waitFor();
   expect(await hindrances(page)).toEqual([]);
   // "Undo" has the focus.
   await page.keyboard.press('Enter');
@@ -156,6 +158,16 @@ test('a deleted map for which the browser still has work is told of once, and co
   await next.goto(`/UserSpace/Open/${mapKey}`);
   await ready(next);
   expect(await topicTexts(next)).toContain('written alone');
+});
+
+test('a file that is opened in a new map takes its place in the list', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Untouched');
+  const file = { name: 'Recipes.txt', mimeType: 'text/plain', buffer: Buffer.from('Soups\n\tOnion') };
+  await page.setInputFiles('#emOpenFile', file);
+  await expect.poll(() => topicTexts(page)).toContain('Onion');
+  await expect.poll(async () => (await page.request.get('/')).text()).toContain('>Recipes</a>');
+  expect(await (await page.request.get('/')).text()).not.toContain('Untouched');
 });
 
 test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {

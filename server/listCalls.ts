@@ -3,7 +3,7 @@ import type { Call } from './call.ts';
 import { readId } from './ids.ts';
 import { bringBack, LIST } from './mapCalls.ts';
 import { diskFault, Refusal } from './refusal.ts';
-import { readMapText } from './store/mapText.ts';
+import { oldNamesOf, readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
 /** What the page tells of when it comes back. */
@@ -35,7 +35,7 @@ export const renameMap = (call: Call): Promise<unknown> =>
     await maps.rename(key, {
       ...map,
       ...readMapText(map.record, () => name),
-      oldNames: [...(map.oldNames ?? []), map.name],
+      oldNames: oldNamesOf(map, name),
     });
     return undefined;
   });

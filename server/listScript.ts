@@ -149,8 +149,9 @@ function enliven(): void {
     location.replace(location.hash);
   }
   unfoldSoon();
-  // News are told once.
-  if (location.search) history.replaceState(null, '', location.pathname + location.hash);
+  // News are told once, but a deletion can still be taken back after a reload.
+  if (location.search && !document.querySelector('#news [autofocus]'))
+    history.replaceState(null, '', location.pathname + location.hash);
 }
 
 export const LIST_SCRIPT = `(${enliven.toString()})();`;

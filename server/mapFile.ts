@@ -2,6 +2,7 @@
 import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { readId } from './ids.ts';
 import { Refusal } from './refusal.ts';
+import { closeCut } from './store/cutMap.ts';
 import { readMapText } from './store/mapText.ts';
 import { MOST_PICTURE_BYTES, type PictureStore } from './store/pictures.ts';
 import { idsIn } from './store/tidyUp.ts';
@@ -21,10 +22,10 @@ export async function packMap(record: string, pictures: PictureStore): Promise<U
   return zipSync(files);
 }
 
-/** So begins the file of a stored map, which the page of maps gives when it is damaged. Its pictures are all here. */
+/** So begins the file of a stored map, which the page of maps gives when it is damaged: whatever is whole comes back. Its pictures are all here. */
 const BRACE = 0x7b;
 const readStored = (text: string, name: string): string =>
-  readMapText(text.slice(text.indexOf('\n') + 1), (own) => own || name).record;
+  readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
 
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
 export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {

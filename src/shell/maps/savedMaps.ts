@@ -18,6 +18,8 @@ import type { Sharing } from './sharing/sharing.ts';
 const ATTEMPTS = 5;
 /** Before a new map that the service could not be given is tried again, in milliseconds. */
 const PAUSE = 10_000;
+/** So many letters of the central topic fit into an address. */
+const MIDDLE = 200;
 
 interface SavedMapsParts {
   readonly browser: Browser;
@@ -223,7 +225,7 @@ export class SavedMaps {
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
     session?.life.meet('leave');
-    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft });
+    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
     if (reply.kind === 'failed') {
       session?.life.meet('stay');
       answers.refuse('discard', 'closing', reply);
@@ -243,6 +245,8 @@ export class SavedMaps {
   /** Others can open the map. */
   letGo(): void {
     const { controller, settings } = this.parts;
-    if (settings.web && !settings.isAnonymousUser && controller.identity.isStored) letGo(controller.identity);
+    const middle = controller.activeMap?.central?.text.getValue().slice(0, MIDDLE);
+    if (settings.web && !settings.isAnonymousUser && controller.identity.isStored)
+      letGo(controller.identity, false, middle);
   }
 }

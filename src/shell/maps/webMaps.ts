@@ -82,6 +82,7 @@ export class WebMaps {
     switch (flow) {
       case 'create':
         controller.defaultMap();
+        controller.identity.isFresh = true;
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
         await saved.webSaveMap(false);
@@ -89,6 +90,7 @@ export class WebMaps {
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
+        controller.identity.isFresh = true;
         this.#giveName(title);
         return saved.webSaveMap(false);
       case 'demoFromTemplate':

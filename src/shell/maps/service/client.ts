@@ -12,8 +12,8 @@ const CALLS = {
   restore: ['POST', '/Editor/Restore', 'mapKey'],
   /** Lets the room of an open map begin again that the service has lost. */
   beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey'],
-  /** A draft goes altogether. */
-  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft'],
+  /** A draft goes altogether. A map that nobody has named goes by the text in its middle, also when that is not saved. */
+  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft', 'middle'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
   /** All tries to store the same new map name the same attempt: perhaps only the answer was lost. */
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share', 'attempt'],
@@ -69,8 +69,8 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 }
 
 /** Tells the service that this window has closed a map. It arrives also when the page is going. */
-export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false): void {
-  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft }));
+export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
+  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft, middle }));
 }
 
 export class ServiceClient {
