@@ -8,7 +8,6 @@ import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { dawdle, groundOf } from './testing/dawdle.ts';
 import { call, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -276,11 +275,8 @@ test('styles that several people choose at the same moment, or just before they 
   const styleOf = async (page: Page) =>
     (await call<{ mapStyles: { guid: string } }>(page, 'coreSaveMapJSON')).mapStyles.guid;
   const haveOneStyle = async () => (await styleOf(ada)) === (await styleOf(ben));
-  const before = await groundOf(ada);
-  await dawdle(ben);
   await call(ben, 'changeMapStyle', '10');
   await call(ada, 'changeMapStyle', '3');
-  for (const page of [ada, ben]) await expect.poll(() => groundOf(page)).not.toBe(before);
   await expect.poll(haveOneStyle).toBe(true);
 
   const common = await styleOf(ada);

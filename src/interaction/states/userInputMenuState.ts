@@ -1,4 +1,3 @@
-import { atOnce } from '../../foundation/piecemeal.ts';
 import type { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
@@ -87,7 +86,7 @@ export class UserInputMenuState extends AState {
     const { map } = item;
     this.machina.parts.host.onInputTextDismissed();
     if (!made || map.stack.lastStep !== made.step) return;
-    atOnce(map.stack.undoPiecemeal());
+    map.stack.undo();
     selectOnly(map, made.before);
   }
 
