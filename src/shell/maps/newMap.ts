@@ -14,6 +14,8 @@ const LONGEST_PAUSE = 3000;
 export class NewMap {
   /** It has come from a file, and nobody has asked to save it. */
   isDraft = false;
+  /** Why the service could not be given the map: there is no connection, or no room on its disk. */
+  fault: 'break' | 'lack' | undefined;
   /** The service is going to be asked again. */
   isWaiting = false;
   readonly #soon: Soon;

@@ -88,8 +88,7 @@ export class SavedMaps {
 
   /** The service could not be given the map just now. */
   async #tryAgain(map: PMapDocument, newMap: NewMap): Promise<void> {
-    const { navigator, sharing } = this.parts;
-    sharing.sessionOf(map)?.life.meet('break');
+    const { navigator } = this.parts;
     if (newMap.write()) navigator.stayAtNew(newMap.key, map.name.getValue());
     if (newMap.isWaiting) return;
     newMap.isWaiting = true;
@@ -136,17 +135,20 @@ export class SavedMaps {
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
   async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
-    const isUnstored = sharing.sessionOf(map)?.life.state === 'unstored';
     const newMap = this.#newMap(map);
     newMap.change();
     // What changes while the map is on its way is told to whoever opens it then.
     const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
     // Another try is no connection yet.
-    if (isUnstored) session?.life.meet('break');
+    if (newMap.fault) session?.life.meet(newMap.fault);
     const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
     const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
-    if (mayPass(reply)) void this.#tryAgain(map, newMap);
+    if (mayPass(reply)) {
+      newMap.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
+      sharing.sessionOf(map)?.life.meet(newMap.fault);
+      void this.#tryAgain(map, newMap);
+    }
     if (reply.kind !== 'done') return reply;
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')

@@ -121,7 +121,7 @@ export class SharingSession implements Others {
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
   #tell(): void {
     // Another map may be open by now.
-    if (this.life.state === 'left') return;
+    if (this.life.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
     const { names } = this;
     const { user } = identity;
@@ -188,7 +188,7 @@ export class SharingSession implements Others {
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     this.#tell();
-    if (this.life.state === 'gone') onGone();
+    if (now.saving === 'wait' && before.saving !== 'wait') onGone();
   }
 
   /**
