@@ -29,9 +29,9 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   const map = { name: 'Draft', topics: [{ text: 'Lisbon' }] };
   await page.request.post('/Editor/FirstSave?close=true', { data: map });
   await page.goto('/');
-  const openMenu = async (name: string) => {
+  const openMenu = async (name: string, key = 'Enter') => {
     await page.getByLabel(`Rename or delete ${name}`).focus();
-    await page.keyboard.press('Enter');
+    await page.keyboard.press(key);
   };
   // Its menu opens below the window, and comes into sight.
   await page.setViewportSize({ width: 360, height: 330 });
@@ -47,7 +47,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'Plan B' }).waitFor();
 
-  await openMenu('Plan B');
+  await openMenu('Plan B', 'Space');
   for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
   await page.getByText('Plan B is deleted.').waitFor();
   await page.reload();

@@ -66,7 +66,7 @@ function newsBar({ news, key, name, isShared }: Told): string {
 const WAYS = 'Rename or delete';
 
 const menuOf = ({ key, name, isDamaged, fault }: MapSummary): string => `<details class="more" open>
-<summary autofocus aria-label="${WAYS} ${nameOf(name)}" title="${WAYS}"></summary>
+<summary aria-label="${WAYS} ${nameOf(name)}" title="${WAYS}"></summary>
 <div class="menu">${isDamaged || fault ? '' : renameForm(key, name)}
 <form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
 
@@ -77,8 +77,11 @@ const renameForm = (
 <input name="name" aria-label="Name of the map" value="${escapeHtml(name)}" maxlength="200" autocomplete="off" required>
 <button>Rename</button></form>`;
 
-/** The script makes the menu of a card out of it. Thousands of them would hold up the page. Without a script, the page comes back with one. */
-const MENU = `<form id="menus"></form><template id="menu">${menuOf({ key: '', name: '', changed: new Date(0), hasThumbnail: false, isDamaged: false })}</template>`;
+/**
+ * The script makes the menu of a card out of it, since thousands of them would hold up the page. Without a script, the page
+ * comes back with the one that was asked for.
+ */
+const MENU = `<template id="menu">${menuOf({ key: '', name: '', changed: new Date(0), hasThumbnail: false, isDamaged: false })}</template>`;
 
 function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
   const { key, name, changed, hasThumbnail, isDamaged, isUnsaved, fault } = map;
@@ -94,15 +97,15 @@ function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
   const menu =
     key === chosen
       ? menuOf(map)
-      : `<button class="more" form="menus" name="menu" value="${key}" aria-label="${WAYS} ${title}" title="${WAYS}"></button>`;
+      : `<a class="more" role="button" href="?menu=${key}#${key}" aria-label="${WAYS} ${title}" title="${WAYS}"></a>`;
   return `<li id="${key}"${isDamaged ? ' class="damaged"' : ''}><div class="picture">${picture}</div><div class="foot"><div class="text">
 ${text}</div>${menu}</div></li>`;
 }
 
 /** So many fill the last row of their list, whether one or five cards stand side by side. */
-const LISTED = 60;
+export const LISTED = 60;
 
-/** Thousands of cards at once would hold up a browser. Where the script runs, all lists but the first are text until it takes them up. */
+/** Thousands of cards at once would hold up a browser: where the script runs, all lists but the first are text at first. */
 function cardLists(parts: ListParts): string {
   const { maps, chosen } = parts;
   const lists = Array.from({ length: Math.ceil(maps.length / LISTED) }, (_, list) => {

@@ -1,5 +1,7 @@
+import { LISTED } from './listPage.ts';
+
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
-function enliven(): void {
+function enliven(listed: number): void {
   /** All lists but the first have come as text: thousands of cards at once would hold up the page. */
   const folded = new Map<Element, string>();
   for (const text of document.querySelectorAll('noscript')) {
@@ -39,11 +41,16 @@ function enliven(): void {
     told.textContent = part && (found.length === 1 ? '1 map' : `${found.length || 'No'} maps`);
     for (const list of document.querySelectorAll('ul')) {
       list.hidden = found.length === 0;
-      list.replaceChildren(...found.splice(0, 60));
+      list.replaceChildren(...found.splice(0, listed));
     }
   };
   finder?.parentElement?.removeAttribute('hidden');
-  finder?.addEventListener('input', find);
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  finder?.addEventListener('input', () => {
+    // Who types fast looks for the whole word.
+    clearTimeout(pause);
+    pause = setTimeout(find, 50);
+  });
   const openMenus = () => document.querySelectorAll<HTMLDetailsElement>('details[open]');
   const close = (menu: HTMLDetailsElement) => {
     const hadFocus = menu.contains(document.activeElement);
@@ -56,9 +63,9 @@ function enliven(): void {
     button.hidden = false;
     button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
   };
-  /** Puts the menu of a card in the place of the button that would load the page with it. */
-  const openMenu = (button: Element) => {
-    const card = button.closest('li');
+  /** Puts the menu of a card in the place of the link that would load the page with it. */
+  const openMenu = (link: Element) => {
+    const card = link.closest('li');
     const template = document.querySelector<HTMLTemplateElement>('#menu');
     const menu = template?.content.querySelector('details')?.cloneNode(true);
     if (!card || !(menu instanceof HTMLDetailsElement)) return;
@@ -68,22 +75,25 @@ function enliven(): void {
     if (name && title) name.value = title;
     else name?.form?.remove();
     const summary = menu.querySelector('summary');
-    summary?.setAttribute('aria-label', button.getAttribute('aria-label') ?? '');
-    button.replaceWith(menu);
+    summary?.setAttribute('aria-label', link.getAttribute('aria-label') ?? '');
+    link.replaceWith(menu);
     summary?.focus();
   };
-  const placeOf = ({ target }: Event) => (target as Element).closest('summary, button.more');
+  const placeOf = ({ target }: Event) => (target as Element).closest('summary, a.more');
   /** The second press of a double click would close what the first has opened, and take the focus from its field. */
   const ignoreSecond = (press: MouseEvent) => {
     if (press.detail > 1 && placeOf(press)) press.preventDefault();
   };
   document.addEventListener('mousedown', ignoreSecond);
+  const openFor = (event: Event) => {
+    const link = placeOf(event);
+    if (!link?.matches('a')) return;
+    event.preventDefault();
+    openMenu(link);
+  };
   document.addEventListener('click', (press) => {
     ignoreSecond(press);
-    const button = placeOf(press);
-    if (!button?.matches('button')) return;
-    press.preventDefault();
-    openMenu(button);
+    openFor(press);
   });
   const onToggle = ({ target }: Event) => {
     const menu = target as HTMLDetailsElement;
@@ -101,7 +111,10 @@ function enliven(): void {
   document.addEventListener('pointerdown', ({ target }) => {
     for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
   });
-  document.addEventListener('keydown', ({ key, keyCode }) => {
+  document.addEventListener('keydown', (event) => {
+    const { key, keyCode } = event;
+    // Browsers press only real buttons by it.
+    if (key === ' ') openFor(event);
     // An input method has taken keys of this number: Escape cancels its word.
     if (key === 'Escape' && keyCode !== 229) openMenus().forEach(close);
   });
@@ -154,4 +167,4 @@ function enliven(): void {
     history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${enliven.toString()})();`;
+export const LIST_SCRIPT = `(${enliven.toString()})(${LISTED});`;

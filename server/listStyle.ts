@@ -69,10 +69,9 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 .damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
 
 details.more { position: static }
-button.more, .more summary { position: relative; display: grid; place-content: center; flex: none; width: ${look.target}px; height: ${look.target}px; padding: 0; border-radius: ${look.radiusSmall}px; color: ${look.icon} }
-button.more { background: none }
-button.more:hover { background: ${look.rail}; filter: none }
-button.more::before, .more summary::before { content: "\\2022\\2022\\2022"; font-size: 17px; letter-spacing: 1px; transform: rotate(90deg) }
+a.more, .more summary { position: relative; display: grid; place-content: center; flex: none; width: ${look.target}px; height: ${look.target}px; padding: 0; border-radius: ${look.radiusSmall}px; color: ${look.icon}; text-decoration: none }
+a.more:hover { background: ${look.rail} }
+a.more::before, .more summary::before { content: "\\2022\\2022\\2022"; font-size: 17px; letter-spacing: 1px; transform: rotate(90deg) }
 .more .menu { top: calc(100% - 8px); left: 4px; right: 4px; width: auto }
 .more .field { flex-wrap: wrap; margin: 4px 4px 0 }
 .more .field input { flex-basis: 100% }
