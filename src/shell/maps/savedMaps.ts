@@ -55,15 +55,14 @@ export class SavedMaps {
     await this.#storeSilently(map);
   }
 
-  /** Opens and stores the new map that an earlier page has left here. Answers whether there is one. */
-  async takeUpNew(key: GuidD): Promise<boolean> {
+  /** Opens and stores the new map that an earlier page has left here, if there is one. */
+  takeUpNew(key: GuidD): Promise<void> | undefined {
     const { browser, controller } = this.parts;
     const record = keptMap(browser, key);
-    if (!record) return false;
+    if (!record) return undefined;
     const map = controller.loadMap(record, { mapKey: CREATION_ID, mapInstanceId: CREATION_ID });
     this.#newMap(map, key);
-    await this.webSaveMap(false);
-    return true;
+    return this.webSaveMap(false);
   }
 
   #newMap(map: PMapDocument, key = this.parts.navigator.newKey): NewMap {

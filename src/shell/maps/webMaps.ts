@@ -78,7 +78,9 @@ export class WebMaps {
     const { controller, frontEnd, navigator, saved, settings } = this.parts;
     // It may even be stored, when only the service's answer was lost.
     const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
-    if (newKey && (await saved.takeUpNew(newKey))) return;
+    // Without waiting: the page arranges itself around a map that is there at once.
+    const takenUp = newKey && saved.takeUpNew(newKey);
+    if (takenUp) return takenUp;
     switch (flow) {
       case 'create':
         controller.defaultMap();
