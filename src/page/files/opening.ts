@@ -15,7 +15,7 @@ const NO_MAP = [
 
 const A_PAGE = [
   'Sorry, but this page only shows a map.',
-  'To open the map itself, take the file that "Export To" gives as "Map with everything (.ovmx)". Your map is unchanged.',
+  'To open the map itself, take the file that "Export To" gives as "Whole map (.ovmx)". Your map is unchanged.',
 ];
 
 /** In bytes: enough to know what a file is. */

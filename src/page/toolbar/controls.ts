@@ -212,7 +212,7 @@ export const CONTROLS = {
     imports: 'mind',
     closes: 'panel',
   },
-  exportMap: { name: 'Map with everything (.ovmx)', icon: 'icon_save', exports: 'map', closes: 'panel' },
+  exportMap: { name: 'Whole map (.ovmx)', icon: 'icon_save', exports: 'map', closes: 'panel' },
   exportHtml: { name: 'Interactive (.html)', exports: 'html_minimal', closes: 'panel' },
   exportFreeHtml: {
     name: 'Editable page (.html)',
