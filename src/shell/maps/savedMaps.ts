@@ -245,9 +245,11 @@ export class SavedMaps {
 
   /** Others can open the map. */
   letGo(): void {
-    const { controller, settings } = this.parts;
-    const middle = controller.activeMap?.central?.text.getValue().slice(0, MIDDLE);
-    if (settings.web && !settings.isAnonymousUser && controller.identity.isStored)
-      letGo(controller.identity, false, middle);
+    const { controller, navigator, settings } = this.parts;
+    if (!settings.web || settings.isAnonymousUser || !controller.identity.isStored) return;
+    const text = controller.activeMap?.central?.text;
+    // What stands there before anybody has written is no name, nor is what has just been given up.
+    const isNoName = !text || text.isAutomatic() || navigator.hasLeft;
+    letGo(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MIDDLE));
   }
 }
