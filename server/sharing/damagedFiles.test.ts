@@ -201,6 +201,23 @@ test('a good file that is put back while the service runs is opened, or kept bes
   await service.stop();
 });
 
+test('whoever puts the good files back while the service runs finds everything again', async () => {
+  const tryOut = async (names: readonly Name[]) => {
+    const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+    await cp(origin, data, { recursive: true });
+    const folder = folderOf(data, key);
+    await damage(folder, names, 'cut');
+    const service = await runService(data);
+    const page = await new Page(service, key).open().catch(() => new Page(service, key));
+    for (const name of names) await writeFile(join(folder, FILES[name]), whole[name] ?? '');
+    await page.open();
+    expect([names, page.shows, page.told]).toEqual([names, ALL, undefined]);
+    await service.stop();
+    await rm(data, { recursive: true });
+  };
+  await Promise.all([...NAMES.map((name) => [name]), NAMES.slice(0, 2), NAMES.slice(1), NAMES].map(tryOut));
+});
+
 test('a backup that is put back while the room is still there replaces no later work, and people are told', async () => {
   const service = await runService();
   const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));

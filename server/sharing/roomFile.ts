@@ -53,11 +53,19 @@ export class RoomFile {
     this.#version = await this.maps.versionOf(this.key);
   }
 
-  /** Whether it has all that was added, and nobody has removed it or put anything else in its place. */
+  /** Whether the disk has all that was added. */
+  async hasAll(): Promise<boolean> {
+    const { values } = this.#sizes;
+    return !this.#isBehind && values !== undefined && values === (await this.#sizeOf('values'));
+  }
+
+  /** Whether it has all that was added, and nobody has removed anything or put it there by hand. */
   async isWhole(): Promise<boolean> {
-    const sizes = await Promise.all([this.#sizeOf('values'), this.#sizeOf('beginning')]);
-    const { values, beginning } = this.#sizes;
-    return !this.#isBehind && values !== undefined && values === sizes[0] && beginning === sizes[1];
+    return (await this.hasAll()) && this.#sizes.beginning === (await this.#sizeOf('beginning'));
+  }
+
+  async isForeign(): Promise<boolean> {
+    return (await this.#isForeign('values')) || this.#isForeign('beginning');
   }
 
   /** Writes everything anew, in as little room as it takes. */

@@ -53,7 +53,8 @@ export class Rooms {
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
     const there = this.#open.get(key);
-    if (there && (await this.maps.isForeign(key))) await this.#lookAgain(key, there);
+    if (there && ((await this.maps.isForeign(key)) || (await there.file.isForeign())))
+      await this.#lookAgain(key, there);
     else if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     if (!open) throw damaged();
@@ -63,11 +64,19 @@ export class Rooms {
     return open.room;
   }
 
-  /** Somebody has put another file in the place of the stored map. It may hold more, but takes nothing from those who are there. */
+  /** Somebody has put other files there by hand. They may hold more, but take nothing from those who are there. */
   async #lookAgain(key: string, there: OpenRoom): Promise<void> {
-    const isEmpty = there.room.pages.length === 0;
-    if (isEmpty) this.#news.delete(key);
-    if ((await isKept(there)) && isEmpty) await this.#close(key);
+    const { file, room } = there;
+    if (room.pages.length > 0) return void (await isKept(there));
+    try {
+      await file.keepMap();
+    } catch {
+      return;
+    }
+    this.#news.delete(key);
+    const values = (await file.hasAll()) ? [] : [room.values];
+    await this.#close(key);
+    await this.#begin(key, values);
   }
 
   /** Lets a page into the room that it knows, unless that has ended or somebody has deleted the map. */
@@ -100,22 +109,22 @@ export class Rooms {
    * Makes the most of what is left of a map. As long as the room's values lack nothing, they go on top of the map with which
    * the room began, and the result is never older than the stored map. After a power cut, or when somebody has put an old
    * copy back, the stored map may know more, or hold the work of later rooms. Then it wins, and only those values go on top
-   * that it doesn't have. Nothing when no map can be read.
+   * that it doesn't have. So do these, which the disk may lack. Nothing when no map can be read.
    */
-  async #begin(key: string): Promise<OpenRoom | undefined> {
+  async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
     const remains = await readRemains(this.maps, key);
     const { map, beginning, room: stored, isTorn } = remains;
-    if (map) await this.maps.know(key, map);
-    const there = this.#roomIn(key, remains);
-    // After a restart everybody comes back.
-    const isAwaited = performance.now() - this.#started < PATIENCE;
-    if (isTorn || (!there && (!map || stored?.id))) this.#news.set(key, TORN);
-    if (there) return this.#add(key, { ...there, isAwaited });
     const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
-    const begun = map && !isOlder ? map : beginning;
-    if (!begun) return undefined;
-    const updates = stored ? [salvage(stored.updates, savedRooms(begun))] : [];
-    return this.#fill(key, { id: randomUUID(), updates }, begun);
+    const latest = map && !isOlder ? map : beginning;
+    if (!latest) return undefined;
+    if (map) await this.maps.know(key, map);
+    if (isTorn) this.#news.set(key, TORN);
+    const there = values.length === 0 && this.#roomIn(key, remains);
+    // After a restart everybody comes back.
+    if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
+    if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
+    const updates = [...values, ...(stored?.updates ?? [])];
+    return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
   /** The room that has these files, if it can go on. */
