@@ -267,7 +267,6 @@ test.concurrent('who has written what somebody else then saves has nothing left 
   await scene.settle();
   expect(controller.hasChanges).toBe(true);
   await scene.save('ada');
-  scene.close('ada');
   await vi.waitFor(() => expect(controller.hasChanges).toBe(false), PATIENCE);
   scene.writeBy('ben');
   expect(controller.hasChanges).toBe(true);
@@ -311,7 +310,7 @@ test.concurrent('without WebSockets, what was written while a room was gone arri
   await scene.end();
 });
 
-test.each([
+test.concurrent.each([
   ['saved more since the room was lost', loseRoom],
   ['gone on with an older copy', putOldestBack],
 ])('others have %s: everybody gets both', async (_what, mishap) => {
@@ -350,7 +349,7 @@ test('the service has no use for what was written: the work goes on in a new map
   await scene.end();
 });
 
-test('what a room cannot keep stays in the browser until it can, and people know that', async () => {
+test.concurrent('what a room cannot keep stays in the browser until it can, and people know that', async () => {
   const scene = await Scene.begin();
   const file = join(scene.mapFolder, 'room.values');
   const ada = scene.pages.get('ada') as Page;
