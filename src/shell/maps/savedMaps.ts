@@ -135,7 +135,8 @@ export class SavedMaps {
   async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
     const newMap = this.#newMap(map);
-    newMap.change();
+    // In a map that was just made here there is nothing to lose yet.
+    if (newMap.isDraft) newMap.change();
     // What changes while the map is on its way is told to whoever opens it then.
     const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
     // Another try is no connection yet.
