@@ -125,7 +125,8 @@ export class LeftBehind {
         .flatMap((name) => read(storage.getItem(name)))
         .sort(([, a], [, b]) => timeOf(a.text) - timeOf(b.text));
       if (entries.length > 0) work(new Map(entries));
-      // Now it is this page's own. Both at once may not find room.
+      // Now it is this page's own, also what the room has already: its disk may be full. Both at once may not find room.
+      for (const [key, value] of entries) if (!this.#unsent.has(key)) this.#unsent.set(key, value);
       for (const name of names) storage.removeItem(name);
       this.write();
     } catch (error) {
