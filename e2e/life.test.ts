@@ -172,7 +172,7 @@ test('a map is stored once, also when the answer to its first save is lost', asy
   };
   await page.route('**/Editor/FirstSave*', loseAnswer, { times: 1 });
   await openNewMap(page, 'Only one');
-  await page.locator('#overlay-constraintFrame .close').click();
+  await page.getByText('All your changes are kept').waitFor();
   await call(page, 'addTopic');
   await close(page, '#btnOK');
   expect(await page.getByRole('link', { name: 'Only one' }).count()).toBe(1);
@@ -267,7 +267,8 @@ test.each([
   await ready(page);
   expect(await topicTexts(page)).toEqual([text]);
   expect(await call(page, 'getActiveMapKey')).toEqual(key);
-  expect(await call(page, 'getActiveMapName')).toBe('MyMap');
+  // A stored map that nobody has named goes by the text in its middle.
+  expect(await call(page, 'getActiveMapName')).toBe((key === STORED && text) || 'MyMap');
   expect(await call(page, 'isDemoUser')).toBe(user === 'demo');
   expect(await call(page, 'isAnonymousUser')).toBe(user === 'anonymous');
 });

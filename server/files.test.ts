@@ -33,6 +33,14 @@ test('a map file carries the map and its pictures to another service', async () 
   await other.stop();
 });
 
+test('of the damaged file of a stored map, whatever is whole opens under its name', async () => {
+  const map = someMap('Root', { topics: [...someMap().topics, { text: 'First' }, { text: 'Second' }] });
+  const lines = `{"name":"Trip"}\n${JSON.stringify({ ...map, name: 'Trip' })}`;
+  const base64 = Buffer.from(lines.slice(0, lines.indexOf('cond'))).toString('base64');
+  const opened = await service.call('/Editor/OpenAsAnonymous?mapKey=x', { base64, name: 'map' });
+  expect(opened).toMatchObject({ name: 'Trip', topics: [{ text: 'Root' }, { text: 'First' }] });
+});
+
 /** The list at the end of a zip names each entry; here it names the second one, the map, after a hundred times the first. */
 function overlapping(): Buffer {
   const picture = `pictures/${id}.png`;

@@ -44,6 +44,20 @@ test('a deleted map can be brought back', async () => {
   expect(await list()).not.toContain('A guided tour');
 });
 
+test('a map that nobody has named goes by the text in its middle, saved or not, until somebody names it', async () => {
+  const ids = await create('MyMap', false);
+  expect(await list()).toContain('>Root</a>');
+  const save = (text: string) =>
+    service.call(`/Editor/Save?${new URLSearchParams(ids)}&close=false`, someMap(text));
+  await save('Harvest');
+  expect(await list()).toContain('>Harvest</a>');
+  await service.call(`/Editor/Discard?mapKey=${ids.mapKey}&middle=Apple%0Aharvest`, {});
+  expect(await list()).toContain('>Apple harvest</a>');
+  await submit('Rename', { map: ids.mapKey, name: 'Autumn' });
+  await save('Pears');
+  expect(await list()).toContain('>Autumn</a>');
+});
+
 test('a map with work that nobody has saved yet stands before those that were saved earlier', async () => {
   const { mapKey } = await create('Trip');
   await create('Sound');

@@ -3,11 +3,11 @@ import type { Call } from './call.ts';
 import { readId } from './ids.ts';
 import { bringBack, LIST } from './mapCalls.ts';
 import { diskFault, Refusal } from './refusal.ts';
-import { readMapText } from './store/mapText.ts';
+import { oldNamesOf, readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
 /** What the page tells of when it comes back. */
-export type News = 'deleted' | 'ended' | 'left' | 'open' | 'damaged' | 'unwritten';
+export type News = 'deleted' | 'ended' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';
 
 const back = ({ reply }: Call, key: string, news?: News): unknown =>
   reply.redirect(news ? `${LIST}?${news}=${key}` : `${LIST}#${key}`, 303);
@@ -35,7 +35,7 @@ export const renameMap = (call: Call): Promise<unknown> =>
     await maps.rename(key, {
       ...map,
       ...readMapText(map.record, () => name),
-      oldNames: [...(map.oldNames ?? []), map.name],
+      oldNames: oldNamesOf(map, name),
     });
     return undefined;
   });

@@ -10,9 +10,9 @@ import type { Room } from './sharing/room.ts';
 import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
 import { ifWritable } from './store/files.ts';
 import type { MapStore } from './store/maps.ts';
-import { type MapText, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
+import { type MapText, oldNamesOf, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
-import { DEFAULT_NAME, readPageAddress } from './titles.ts';
+import { cleanName, DEFAULT_NAME, readPageAddress } from './titles.ts';
 
 export const LIST = '/UserSpace/Index';
 
@@ -87,14 +87,15 @@ export async function restore(call: Call): Promise<unknown> {
   return isBack ? DONE : NOT_THERE;
 }
 
+/** Nobody has given a map its first name. */
+const givenName = (name = '') => (name === DEFAULT_NAME ? '' : name);
+
 export async function firstSave(call: Call): Promise<unknown> {
   const { service } = call;
   const { windows, turns } = service;
   const page = readPageAddress(call.request.headers.referer);
   const attempt = readId(call.query('attempt')) ?? randomUUID();
-  const map = readMapText(call.text, (name) =>
-    name === '' || name === DEFAULT_NAME ? (page.title ?? DEFAULT_NAME) : name,
-  );
+  const map = readMapText(call.text, (name) => givenName(name) || givenName(page.title));
   const wanted = [page.key, attempt].filter((key) => key !== undefined);
   const key = await turns.take(`first save ${attempt}`, () => storeNew(service, { ...map, attempt }, wanted));
   const id = randomUUID();
@@ -132,9 +133,15 @@ export async function save(call: Call): Promise<unknown> {
   const read = async () => {
     const before = await maps.head(key);
     const oldNames = before?.oldNames ?? [];
-    const isNew = (name: string) => name !== '' && !oldNames.includes(name);
-    const nameFor = (name: string) => (isNew(name) ? name : before?.name || DEFAULT_NAME);
-    return { ...readMapText(call.text, nameFor), oldNames, shared: withRoom(before, saved) };
+    const isNew = (name: string) => givenName(name) !== '' && !oldNames.includes(name);
+    const nameBefore = before?.isUnnamed ? '' : givenName(before?.name);
+    const nameFor = (name: string) => (nameBefore && isNew(name) ? name : nameBefore);
+    const map = readMapText(call.text, nameFor);
+    return {
+      ...map,
+      oldNames: before ? oldNamesOf(before, map.name) : [],
+      shared: withRoom(before, saved),
+    };
   };
   return turns.take(key, async () => {
     if (call.query('room')) return saveShared(call.service, key, saved, read);
@@ -177,6 +184,7 @@ export async function discard(call: Call): Promise<unknown> {
     await windows.close(key, call.query('mapInstanceId'));
     const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
     const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
+    if (!isDraft) await ifWritable(noteMiddle(maps, key, cleanName(call.query('middle'))));
     if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
     const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];
     const isOwn = (page: string) => page.startsWith(call.person.id);
@@ -186,6 +194,14 @@ export async function discard(call: Call): Promise<unknown> {
     await rooms.end(key);
     return DONE;
   });
+}
+
+/** What people have written into the middle may not be saved yet, and is still the only name of the map. */
+async function noteMiddle(maps: MapStore, key: string, name: string): Promise<void> {
+  const map = name ? await maps.read(key) : undefined;
+  if (!map?.isUnnamed || map.name === name) return;
+  const renamed = { ...map, ...readMapText(map.record, () => name), isUnnamed: true } as const;
+  await maps.rename(key, { ...renamed, oldNames: oldNamesOf(map, name) });
 }
 
 /** Other pages of the person must not believe that the room was lost, and bring it back. */

@@ -2,6 +2,7 @@
 import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { readId } from './ids.ts';
 import { Refusal } from './refusal.ts';
+import { closeCut } from './store/cutMap.ts';
 import { readMapText } from './store/mapText.ts';
 import { MOST_PICTURE_BYTES, type PictureStore } from './store/pictures.ts';
 import { idsIn } from './store/tidyUp.ts';
@@ -21,8 +22,14 @@ export async function packMap(record: string, pictures: PictureStore): Promise<U
   return zipSync(files);
 }
 
+/** So begins the file of a stored map, which the page of maps gives when it is damaged: whatever is whole comes back. Its pictures are all here. */
+const BRACE = 0x7b;
+const readStored = (text: string, name: string): string =>
+  readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
+
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
 export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {
+  if (file[0] === BRACE) return readStored(Buffer.from(file).toString('utf8'), name);
   const files = readZip(file);
   const map = files[MAP];
   if (!map) throw new Refusal(400, 'This is no map file.');

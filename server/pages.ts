@@ -32,6 +32,7 @@ export async function list(call: Call): Promise<unknown> {
         templates: await listTemplates(service.settings.templateFolder),
         person: person.name,
         told: await readNews(call, maps),
+        chosen: call.query('menu'),
         now: new Date(),
       }),
     );
@@ -50,6 +51,7 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
 async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
+  if (news === 'new') return { news, key, name: '' };
   if (news === 'deleted' || news === 'ended' || news === 'left') {
     const name = await service.maps.deletedName(key);
     return name === undefined ? undefined : { news, key, name, isShared: await service.shares.isShared(key) };

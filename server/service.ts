@@ -106,6 +106,10 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     maxAge: 30 * DAY,
   });
 
+  // The first list of thousands of maps reads all their files.
+  app.addHook('onListen', async () => {
+    service.maps.list().catch(() => {});
+  });
   for (const [method, url, answer, bodyLimit] of ROUTES) {
     app.route({
       method,

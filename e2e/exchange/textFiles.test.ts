@@ -18,7 +18,8 @@ test('a text file opens as a map with nothing to undo, which is kept or given up
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.locator('#btnDiscard').click();
   await page.waitForURL('**/UserSpace/Index');
-  expect(await page.getByRole('listitem').count()).toBe(1);
+  // It had taken the place of the new map.
+  expect(await page.getByRole('listitem').count()).toBe(0);
 });
 
 test('a file without any text is refused, and the open map stays', async () => {

@@ -23,7 +23,9 @@ export async function beginAgain(call: Call): Promise<unknown> {
   const opened = readRooms(said.opened).filter(({ room }) => room !== id);
   return turns.take(key, async () => {
     const before = await maps.read(key);
-    const map = readMapText(call.text.slice(end), (name) => before?.name ?? name);
+    const map = readMapText(call.text.slice(end), (name) =>
+      before?.isUnnamed ? '' : (before?.name ?? name),
+    );
     const begun = { ...before, ...map, shared: opened };
     if (!before) await maps.putRight(key, begun);
     if (!maps.isThere(key)) return { ...NOT_THERE, isDeleted: true };

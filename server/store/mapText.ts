@@ -1,13 +1,16 @@
 // What the service knows of a map's record: its name, its thumbnail, and that it is one.
 import { knows, readRooms, readState, type SavedRoom } from '../../src/history/sharing/states.ts';
+import { ETopicType } from '../../src/model/properties/enums.ts';
 import { Refusal } from '../refusal.ts';
-import { cleanName } from '../titles.ts';
+import { cleanName, DEFAULT_NAME } from '../titles.ts';
 
 export interface MapText {
   name: string;
+  /** Nobody has named the map: it goes by the text in its middle. */
+  isUnnamed?: true | undefined;
   /** PNG of the whole map, in Base64; empty when the map could not be drawn. */
   thumb64: string;
-  /** From before the map was renamed in the list: pages that have it open still save it under one of them. */
+  /** From before the map got another name. */
   oldNames?: readonly string[] | undefined;
   /** By which the page that made the map knows it, as long as nobody has saved it again. */
   attempt?: string;
@@ -34,6 +37,12 @@ export const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined
   !wanted ||
   rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));
 
+/** The names that a map has had when it goes by another one: pages that have it open still save it under one of them. */
+export const oldNamesOf = (
+  { name, oldNames = [] }: Omit<MapText, 'record'>,
+  now: string,
+): readonly string[] => (name === now ? oldNames : [...oldNames, name]);
+
 /** Members that travel with a reply and are no part of the map. */
 const OF_REPLIES = ['error', '_import_', '_metadata_', '_room_', 'met'];
 
@@ -58,14 +67,23 @@ export function parseMap(text: string): Record<string, unknown> {
   return map;
 }
 
-/** Reads a posted map. `nameFor` may give it another name than the one it carries. */
+/** The text of the central topic, which stands first. Maps without one have a hidden one there. */
+function textInMiddle({ topics }: Record<string, unknown>): string {
+  const [first] = Array.isArray(topics) ? topics : [];
+  const { topicType = ETopicType.centralElement, text } = isObject(first) ? first : {};
+  return topicType === ETopicType.centralElement && typeof text === 'string' ? cleanName(text) : '';
+}
+
+/** Reads a posted map. `nameFor` may give it another name than the one it carries; an empty one stands for none. */
 export function readMapText(text: string, nameFor: (name: string) => string = (name) => name): MapText {
   const map = parseMap(text);
   for (const member of OF_REPLIES) delete map[member];
-  map.name = nameFor(typeof map.name === 'string' ? cleanName(map.name) : '');
+  const name = nameFor(typeof map.name === 'string' ? cleanName(map.name) : '');
+  map.name = name || textInMiddle(map) || DEFAULT_NAME;
   const drawn = isObject(map._metaobj_) ? map._metaobj_.thumb64 : '';
   return {
     name: String(map.name),
+    isUnnamed: name === '' || undefined,
     thumb64: typeof drawn === 'string' ? drawn : '',
     record: textOf(map),
   };

@@ -84,8 +84,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
   const service = new ServiceClient((address, options) => fetch(address, options));
   const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
+  const browser = thisBrowser();
   const sharing = new Sharing({
-    browser: thisBrowser(),
+    browser,
     identity,
     service,
     frontEnd,
@@ -190,7 +191,16 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
   });
   Object.assign(services.research, drops);
-  const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
+  const savedMaps = new SavedMaps({
+    browser,
+    controller,
+    sharing,
+    service,
+    answers,
+    navigator,
+    frontEnd,
+    settings,
+  });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
   // Whoever opens the map next finds what its room keeps.
   navigator.hasUnsavedWork = () =>

@@ -30,6 +30,9 @@ test('"Open" takes maps and all that can be imported, and says when it cannot ta
   await expect
     .poll(() => overlay('constraintFrame')?.textContent)
     .toContain('no map can be made of this file');
+  await click('overlay-constraintFrame', '.close');
+  choose('emOpenFile', 'Trip.html', '<!doctype html><html lang="en" data-mode="3">');
+  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('(.ovmx)');
   expect(core.calls).toHaveLength(2);
 });
 
@@ -100,13 +103,29 @@ test('words that gave way to those of others can be read until one has closed th
   expect((byId('userInput') as HTMLTextAreaElement).value).toBe('Designer');
 });
 
-test('a user without an account downloads the native file and stays', async () => {
-  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+/** The names of the files that are downloaded from now on. */
+function watchDownloads(): string[] {
   vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({ base64: 'bWFw' }));
   const names: string[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     names.push(this.download);
   });
+  return names;
+}
+
+test('"Export To" gives a whole copy of the map', async () => {
+  const names = watchDownloads();
+  document.title = 'Harvest';
+  await click('icon_hamburger');
+  await click('hamb_export');
+  await click('exportMap');
+  await expect.poll(() => names).toEqual(['Harvest.ovmx']);
+  await expect.poll(() => overlay('loaderFrame')).toBeNull();
+});
+
+test('a user without an account downloads the native file and stays', async () => {
+  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  const names = watchDownloads();
   document.title = 'Tessaly';
   await click('icon_hamburger');
   await click('hamb_save_and_back');

@@ -38,6 +38,8 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
       'exportHtml',
       'exportFreeHtml',
     ],
+    // The service makes the file.
+    [settings.standsAlone || !settings.web, 'exportMap'],
     [settings.standsAlone, 'icon_library', 'icon_photos', 'icon_photos_2d'],
     [!settings.standsAlone || isForReading(settings), 'save_copy'],
   ];

@@ -50,7 +50,7 @@ export interface Control {
   readonly does?: PlainCommand | ((page: Page) => void);
   /** A click opens a file of this format as a new map, or saves the map as one. The menus of formats make their own elements. */
   readonly imports?: 'txt' | keyof typeof importers;
-  readonly exports?: 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
+  readonly exports?: 'map' | 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
   /** A command whose keys do the same here. */
   readonly keysOf?: KeyCommand | PageCommand;
   /** A key that does the same and stands in no table, as only one state of the map answers it. */
@@ -212,6 +212,7 @@ export const CONTROLS = {
     imports: 'mind',
     closes: 'panel',
   },
+  exportMap: { name: 'Whole map (.ovmx)', icon: 'icon_save', exports: 'map', closes: 'panel' },
   exportHtml: { name: 'Interactive (.html)', exports: 'html_minimal', closes: 'panel' },
   exportFreeHtml: {
     name: 'Editable page (.html)',

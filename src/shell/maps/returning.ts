@@ -5,11 +5,12 @@
 import { TimeStuff } from '../../foundation/timers.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done } from './service/client.ts';
+import type { Life } from './sharing/life.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
 const NOT_THERE = 2;
-/** So often it is asked whether the hand is free, and whether a save can go on; in milliseconds. */
+/** So often it is asked whether the hand is free; in milliseconds. */
 const GLANCE = 60;
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_PAUSE = 1000;
@@ -19,6 +20,9 @@ const PATIENCE = 10_000;
 
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
+
+/** The page knows what has become of the map. */
+const isSettled = ({ saving }: Life['asks']) => saving !== 'wait';
 
 export class Returning {
   #isSaveWaiting = false;
@@ -31,14 +35,15 @@ export class Returning {
   /** Asks until it is known what has become of the map. */
   async onGone(session: SharingSession): Promise<void> {
     const { controller, handover } = this.parts;
-    for (let pause = FIRST_PAUSE; session.life.state === 'gone'; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+    const { life } = session;
+    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
       const hasWork = controller.hasChanges || session.unsent.size > 0 || handover.isTyping;
       const reply = await this.maps.ask(hasWork, session);
-      if (session.life.state !== 'gone') return;
+      if (isSettled(life.asks)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
       if (reply.kind === 'done') await this.#goOn(session, reply);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.turnAway(reply);
-      await TimeStuff.delay(pause);
+      if (await life.until(isSettled, pause)) return;
     }
   }
 
@@ -51,7 +56,7 @@ export class Returning {
       return;
     }
     while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
-    if (session.life.state !== 'gone') return;
+    if (isSettled(session.life.asks)) return;
     // All in one turn: no letter can fall between the two maps.
     const takeUp = handover.putDown();
     await this.maps.share(reply, session);
@@ -61,11 +66,10 @@ export class Returning {
 
   /** For a save; false when it takes too long. */
   async hasReturned({ life }: SharingSession): Promise<boolean> {
-    const end = performance.now() + PATIENCE;
     this.#isSaveWaiting = true;
-    while (life.asks.saving === 'wait' && performance.now() < end) await TimeStuff.delay(GLANCE);
+    const hasReturned = await life.until(isSettled, PATIENCE);
     this.#isSaveWaiting = false;
-    return life.asks.saving !== 'wait';
+    return hasReturned;
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */

@@ -1,4 +1,5 @@
 /** Opens on a page of the hosting service what the page's address names. */
+import { GuidD } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
@@ -73,20 +74,27 @@ export class WebMaps {
     }
   }
 
-  async #run({ flow, title }: Route): Promise<void> {
-    const { controller, frontEnd, settings } = this.parts;
+  async #run({ flow, title, mapKey }: Route): Promise<void> {
+    const { controller, frontEnd, navigator, saved, settings } = this.parts;
+    // It may even be stored, when only the service's answer was lost.
+    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
+    // Without waiting: the page arranges itself around a map that is there at once.
+    const takenUp = newKey && saved.takeUpNew(newKey);
+    if (takenUp) return takenUp;
     switch (flow) {
       case 'create':
         controller.defaultMap();
+        controller.identity.isFresh = true;
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await this.parts.saved.webSaveMap(false);
+        await saved.webSaveMap(false);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
+        controller.identity.isFresh = true;
         this.#giveName(title);
-        return this.parts.saved.webSaveMap(false);
+        return saved.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);

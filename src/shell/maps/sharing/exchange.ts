@@ -48,8 +48,6 @@ type Say = (message: Uint8Array) => void;
 
 export class Exchange {
   readonly #line: Line;
-  /** The room's disk has all that the room has. */
-  #isKept = true;
   /** How often the room was told what it lacked. */
   #answers = 0;
   /** Answers come in the order of the questions. */
@@ -86,8 +84,8 @@ export class Exchange {
       clearTimeout(this.#next);
       return;
     }
-    // One that has just broken waits a little.
-    if (life.state !== 'alone') this.#line.open();
+    // One that has just broken is laid again by itself.
+    if (life.asks.laying === 'now') this.#line.open();
     // Where no line opens, a call tells whether anything comes through, and takes along what was written meanwhile.
     this.#askIn(PAUSE);
   }
@@ -104,10 +102,8 @@ export class Exchange {
     if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
-    else if (message?.kind === 'keeping') {
-      this.#isKept = message.isKept;
-      life.meet(message.isKept ? 'keep' : 'lack');
-    } else if (message?.kind === 'question' && leftBehind) {
+    else if (message?.kind === 'keeping') life.meet(message.isKept ? 'keep' : 'lack');
+    else if (message?.kind === 'question' && leftBehind) {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
@@ -129,7 +125,7 @@ export class Exchange {
     const onAnswer = onAsk();
     if (!(await this.#ask()) && !(await this.#askByCalls())) return false;
     onAnswer();
-    if (this.#isKept) leftBehind?.confirm(written);
+    if (life.isKept) leftBehind?.confirm(written);
     return true;
   }
 

@@ -25,6 +25,8 @@ import type { SharingParts } from './sharing.ts';
 interface SessionParts extends SharingParts {
   /** The room is no more. */
   onGone(): void;
+  /** Something was written, and there is no room yet that could take it. */
+  onUnknown(): void;
 }
 
 /** What the service tells of a room when it opens a map. */
@@ -124,7 +126,7 @@ export class SharingSession implements Others {
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
   #tell(): void {
     // Another map may be open by now.
-    if (this.life.state === 'left') return;
+    if (this.life.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
     const { names } = this;
     const { user } = identity;
@@ -207,7 +209,7 @@ export class SharingSession implements Others {
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     this.#tell();
-    if (this.life.state === 'gone') onGone();
+    if (now.saving === 'wait' && before.saving !== 'wait') onGone();
   }
 
   /**
@@ -268,7 +270,8 @@ export class SharingSession implements Others {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    this.#leftBehind?.note(values, replaced);
+    if (this.#leftBehind) this.#leftBehind.note(values, replaced);
+    else this.parts.onUnknown();
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
