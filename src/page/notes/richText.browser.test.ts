@@ -294,6 +294,21 @@ test('Escape leaves the form of a link, and one goes on writing where one was', 
   expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
 });
 
+test.each([
+  ['table', '{ArrowRight}{Enter}x', /^<p>One<\/p><table.*<td[^>]*>x<\/td><td/s],
+  ['image', `${BACK}{Enter}a.example{Enter}`, /^<p>One<img src="https:\/\/a.example"/],
+  ['paragraph', '{ArrowDown}{Enter}x', /^<h1>Onex/],
+  ['brush', '{Tab}{Tab}{ArrowRight}{Enter}x', /^<p>One<span style="color: rgb\(67, 67, 67\);">x/],
+  ['table', '{Escape}x', /^<p>Onex<\/p>$/],
+])('the tool %s and what it opens need no mouse: %s', async (tool, keys, after) => {
+  const [button, trigger] = document.querySelectorAll<HTMLElement>(
+    `.jodit-toolbar-button_${tool} :is(button, .jodit-toolbar-button__trigger)`,
+  );
+  (trigger ?? button)?.focus();
+  await userEvent.keyboard(`{Enter}${keys}`);
+  await expect.poll(text).toMatch(after);
+});
+
 test('who writes on beside an open list writes into the note, and an address goes into its field', async () => {
   await press('paragraph');
   await userEvent.keyboard(' cup');
