@@ -32,7 +32,7 @@ function paste(html: string): void {
 
 test('undo takes back one thing at a time, ends at the note as it was opened, and all of it comes back', async () => {
   // On a busy machine, typing would take longer than a step may.
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   await userEvent.keyboard(' two three{Control>}{Shift>}{ArrowLeft}{/Shift}x{/Control}');
   vi.useRealTimers();
   const undo = () => userEvent.keyboard('{Control>}z{/Control}');
@@ -44,6 +44,18 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(left).toEqual(['<p>One two&nbsp;</p>', '<p>One two three</p>', '<p>One</p>', '<p>One</p>']);
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect(text()).toBe('<p>One two&nbsp;</p>');
+});
+
+test('undo leaves no half of a word, however long somebody looked for the rest of it', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  await userEvent.keyboard(' and corre');
+  vi.advanceTimersByTime(9999);
+  await userEvent.keyboard('ct it');
+  vi.useRealTimers();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text()).toBe('<p>One and correct</p>');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text()).toBe('<p>One</p>');
 });
 
 test('what was typed right before Enter replaces a selection is undone as well', async () => {

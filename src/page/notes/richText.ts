@@ -123,7 +123,6 @@ export class RichText {
     this.life.abort();
     this.sizes.disconnect();
     this.findBar.destroy();
-    this.history.destroy();
     this.editor.destruct();
   }
 }
