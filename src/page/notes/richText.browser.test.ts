@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { RealKeys } from '../../interaction/input/testing/realHands.ts';
 import { make } from '../dom.ts';
 import '../styles/notes.css';
 import { toStored } from './noteText.ts';
@@ -202,6 +203,24 @@ test.each([
   await userEvent.keyboard('{Control>}a{/Control}');
   await press(tool);
   expect(text()).toBe(after);
+});
+
+/** Keyboards of phones name no keys. */
+async function deleteSoftly(): Promise<void> {
+  const keys = new RealKeys();
+  await keys.down('Unidentified', '', { windowsVirtualKeyCode: 229, commands: ['DeleteBackward'] });
+  await keys.up('Unidentified');
+}
+
+test('the keyboard of a phone joins two lines, and takes a letter right after a tool', async () => {
+  write('<h1>One</h1><p>two</p>');
+  await userEvent.keyboard('{Home}');
+  await deleteSoftly();
+  expect(text()).toBe('<h1>Onetwo</h1>');
+  await userEvent.keyboard('{End}');
+  await press('ul');
+  await deleteSoftly();
+  expect(text()).toBe('<ul><li>Onetw</li></ul>');
 });
 
 test.each([

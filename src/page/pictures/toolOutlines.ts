@@ -53,6 +53,7 @@ export const TOOL_OUTLINES = {
   undo: 'M9 14l-4-4l4-4M5 10h11a4 4 0 1 1 0 8h-1',
   redo: 'M15 14l4-4l-4-4M19 10H8a4 4 0 1 0 0 8h1',
   close: 'M18 6L6 18M6 6l12 12',
+  new_line: 'M18 6v6a3 3 0 0 1-3 3H5l4-4m0 8l-4-4',
 
   // The presentation bars.
   icon_back_presentation: 'M5 12h14M5 12l6 6m-6-6l6-6',

@@ -2,6 +2,7 @@
 
 import { completeAddress } from '../noteText.ts';
 import type { Editor } from './borrowedEditor.ts';
+import { keepInSight, type Popup } from './formPlace.ts';
 import { enterByKeys } from './keysInForms.ts';
 
 const DIALOG = '.jodit-dialog_active_true';
@@ -37,7 +38,10 @@ export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSign
   }
   /** Where the cursor was in the text. */
   let place: Range | undefined;
-  e.on('afterOpenPopup', ({ container }: { container: HTMLElement }) => {
+  visualViewport?.addEventListener('resize', () => e.fire('resize'), { signal });
+  e.on('afterOpenPopup', (popup: Popup) => {
+    const { container } = popup;
+    keepInSight(popup);
     place = s.range.cloneRange();
     const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
     if (isByKeys) enterByKeys(container);
