@@ -118,13 +118,13 @@ export const CONTROLS = {
 
   // The bars that take their place while presenting
   icon_back_presentation: { name: 'Back', does: edit, closes: 'panel' },
-  icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation },
+  icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation, closes: 'panel' },
   icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens, steers: true },
-  icon_2d_presentation: { name: 'Slides', does: openSlides },
+  icon_2d_presentation: { name: 'Slides', does: openSlides, closes: 'panel' },
   icon_speaker: { name: 'Text to Speech', opens: 'speech_panel' },
-  icon_3d_VR: { name: 'Virtual reality', does: enterVR, steers: true },
-  icon_3d_AR: { name: 'Augmented reality', does: enterAR, steers: true },
-  icon_3d_presentation: { name: '3D', does: enter3D, steers: true },
+  icon_3d_VR: { name: 'Virtual reality', does: enterVR, steers: true, closes: 'panel' },
+  icon_3d_AR: { name: 'Augmented reality', does: enterAR, steers: true, closes: 'panel' },
+  icon_3d_presentation: { name: '3D', does: enter3D, steers: true, closes: 'panel' },
   icon_back_presentation_2d: {
     name: 'Back',
     icon: 'icon_back_presentation',
