@@ -65,7 +65,9 @@ const news = new Map<string, ReturnType<typeof setTimeout>>();
 let alone: keyof typeof ALONE = 'false';
 
 function fillNote(): void {
-  byId('working_alone').textContent = [...news.keys()].join('\n') || ALONE[alone];
+  const note = byId('working_alone');
+  note.textContent = [...news.keys()].join('\n') || ALONE[alone];
+  note.classList.toggle('news', news.size > 0);
 }
 
 /** The line is broken, or the service cannot take or store what was written here. */

@@ -5,7 +5,9 @@ import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { viewWords } from './changeWords.ts';
 import { Speaker } from './speaker.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -71,4 +73,18 @@ it('tells what a command did, and what undo has brought back', () => {
   ]);
   expect(after(() => deleteSelected(map))).toEqual(['Deleted, 3 topics. Nothing selected']);
   expect(after(() => stack.undo())[0]).toMatch(/^Restored, 3 topics/);
+});
+
+it('tells everybody of recorded views that come and go by undo, as the map shows nothing of it', () => {
+  const { map, stack } = openWithHistory('Garden');
+  const told: string[] = [];
+  map.journal.onChange((changes) => told.push(viewWords(changes, map)));
+  for (const record of [recMatrix, recMatrix, clearMatrices]) record(map);
+  for (const step of ['undo', 'undo', 'redo'] as const) stack[step]();
+  expect(told).toEqual([
+    ...['', '', ''],
+    'Undone, views added. Recorded views: 2',
+    'Undone, view removed. Recorded views: 1',
+    'Redone, view added. Recorded views: 2',
+  ]);
 });
