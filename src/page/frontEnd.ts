@@ -76,6 +76,7 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
 /** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
   keepKeysFromPage(text !== null);
+  byId('controls').classList.toggle('guided', text !== null);
   if (text) speak(text);
 }
 

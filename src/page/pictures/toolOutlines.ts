@@ -102,6 +102,7 @@ export const TOOL_OUTLINES = {
   hamb_save_and_back: save,
   hamb_keys:
     'M4 6h16a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V8a2 2 0 0 1 2-2M6 10h.01M10 10h.01M14 10h.01M18 10h.01M6 14h.01M18 14h.01M10 14h4',
+  hamb_tour: 'M3 12a9 9 0 1 0 18 0a9 9 0 0 0-18 0m5 4l2-6l6-2l-2 6z',
   exportHtml:
     'M3 12a9 9 0 1 0 18 0a9 9 0 0 0-18 0m.6-3h16.8M3.6 15h16.8M11.5 3a17 17 0 0 0 0 18m1-18a17 17 0 0 1 0 18',
   exportFree:

@@ -24,6 +24,7 @@ import {
 } from '../presenting/slides.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/space.ts';
 import type { SelectionNotice } from '../states.ts';
+import { openTour } from '../tour/openTour.ts';
 import { closeMap, saveAndClose } from './closing.ts';
 
 /** Entry points that take nothing. */
@@ -203,6 +204,7 @@ export const CONTROLS = {
   hamb_export: { name: 'Export To', opens: 'hamb_exports_panel', inside: true },
   hamb_save_and_back: { name: 'Save and Close', does: saveAndClose, closes: 'panel' },
   hamb_keys: { name: 'Keys', opens: 'keys_panel', inside: true },
+  hamb_tour: { name: 'Guided tour', does: openTour, closes: 'panel' },
   importTxt: { name: 'Text (.txt)', icon: 'exportTxt', imports: 'txt', closes: 'panel' },
   importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', imports: 'opml', closes: 'panel' },
   importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', imports: 'free', closes: 'panel' },
