@@ -1,7 +1,6 @@
 /** Applies changes of the map itself. */
-import { type Piecemeal, short } from '../foundation/piecemeal.ts';
 import { replaceBgImage, replaceFgImage } from '../model/live/commands/mapPictures.ts';
-import { setMapStylePiecemeal } from '../model/live/commands/mapStyle.ts';
+import { setMapStyle } from '../model/live/commands/mapStyle.ts';
 import { addViews, removeViews, restoreViews } from '../model/live/items/presentations.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { PImage } from '../model/live/pictures/resources.ts';
@@ -15,18 +14,19 @@ import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
 /** Replaces a whole part of the map; the value is the part's stored record. */
-type Replacement = (map: PMapDocument, value: string | undefined) => Piecemeal;
+type Replacement = (map: PMapDocument, value: string | undefined) => void;
 
-const replaceStyle: Replacement = function* (map, value) {
+const replaceStyle: Replacement = (map, value) => {
   const style = readStored(mapStyleSchema, value);
-  if (style) yield* setMapStylePiecemeal(map, style);
+  if (style) setMapStyle(map, style);
 };
 
-const replacePicture = (replace: typeof replaceBgImage): Replacement =>
-  short((map, value) => {
+const replacePicture =
+  (replace: typeof replaceBgImage): Replacement =>
+  (map, value) => {
     const record = readStored(imageSchema, value);
     if (record) replace(map, new PImage(map, record));
-  });
+  };
 
 const REPLACEMENTS: Readonly<Record<number, Replacement>> = {
   [TRPropertyNameEnum.property_Change_Map_mapStyles]: replaceStyle,
@@ -34,9 +34,9 @@ const REPLACEMENTS: Readonly<Record<number, Replacement>> = {
   [TRPropertyNameEnum.property_Change_Map_foregroundImage]: replacePicture(replaceFgImage),
 };
 
-export function* changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): Piecemeal {
+export function changeMap(map: PMapDocument, change: TRPropertyValue, replay: Replay): void {
   const replace = REPLACEMENTS[change.propertyName ?? 0];
-  if (replace) yield* replace(map, change.value);
+  if (replace) replace(map, change.value);
   else changeCell(map, change, replay);
 }
 

@@ -1,5 +1,4 @@
 import { GuidD } from '../foundation/guid.ts';
-import type { Piecemeal } from '../foundation/piecemeal.ts';
 import { type IMapItem, isTopic } from '../model/live/item.ts';
 import type { Changes } from '../model/live/journal.ts';
 import type { PMapDocument } from '../model/live/map.ts';
@@ -31,32 +30,31 @@ export class Materializer {
   ) {}
 
   /** Gives what was applied: for undo the inverse. */
-  *apply(mode: UndoRedoEnum, record: TRMain): Piecemeal<TRMain> {
+  apply(mode: UndoRedoEnum, record: TRMain): TRMain {
     const isUndo = mode === UndoRedoEnum.undo;
     const applied = isUndo ? inverseOf(record) : record;
-    yield* this.showAsOne(mode, record, () => this.#applyActions(applied, record, isUndo));
+    this.showAsOne(mode, record, () => this.#applyActions(applied, record, isUndo));
     return applied;
   }
 
-  *#applyActions(applied: TRMain, record: TRMain, isUndo: boolean): Piecemeal {
+  #applyActions(applied: TRMain, record: TRMain, isUndo: boolean): void {
     const replay = new Replay(this.map);
     for (const action of applied.actions) {
-      const item = yield* this.#applyAction(action, replay);
+      const item = this.#applyAction(action, replay);
       if (item) stampItem(item, applied, action, this.channel());
-      yield;
     }
     replay.close();
     this.order.restore(record, isUndo ? 'undo' : 'redo');
   }
 
   /** Otherwise what is undone in several steps would be seen half undone, such as pasted topics without their texts. */
-  showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => Piecemeal<T>): Piecemeal<T> {
+  showAsOne<T>(mode: UndoRedoEnum, { mainName = 0 }: TRMain, work: () => T): T {
     const kind = mode === UndoRedoEnum.undo ? invertKind(mainName) : mainName;
-    return this.map.journal.duringPiecemeal(kind, CAUSES[mode], work);
+    return this.map.journal.during(kind, CAUSES[mode], work);
   }
 
   /** Gives the item that the action touched. */
-  *#applyAction(action: TRAction, replay: Replay): Piecemeal<IMapItem | null | undefined> {
+  #applyAction(action: TRAction, replay: Replay): IMapItem | null | undefined {
     const id = action.itemGuid ?? GuidD.empty;
     const item = this.#find(action.itemType, id);
     if (isMethod(action)) {
@@ -69,7 +67,7 @@ export class Materializer {
         return made;
       }
     } else if (isProperty(action) && action.value && item) {
-      if (item === this.map) yield* changeMap(this.map, action.value, replay);
+      if (item === this.map) changeMap(this.map, action.value, replay);
       else changeProperty(item, action.value, replay);
     }
     return item;

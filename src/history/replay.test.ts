@@ -7,7 +7,7 @@ import { edit } from '../model/live/edit.ts';
 import type { IMapItem } from '../model/live/item.ts';
 import { selectOnly } from '../model/live/selection.ts';
 import { getDB } from '../model/live/storage/saveMap.ts';
-import { TRMainNameEnum } from '../model/properties/edits.ts';
+import { TRMainNameEnum, TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { NO_PROPERTY_ID, TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import { pictureLibraries } from '../model/properties/library/libraries.ts';
 import { cellOf } from '../model/properties/property.ts';
@@ -17,6 +17,7 @@ import { partsOf } from './propertyCells.ts';
 import { EditCheck } from './testing/checkEdit.ts';
 import { COMMANDS } from './testing/commands.ts';
 import { Draw } from './testing/draw.ts';
+import { differences, stateOf } from './testing/mapState.ts';
 import { livedInMap, styledMap } from './testing/maps.ts';
 import { openWithHistory } from './testing/openWithHistory.ts';
 
@@ -108,4 +109,23 @@ test('a map that is saved in the midst of an undo is stored as it will be', () =
     opened.comeToRest();
     expect({ name, saved: getDB(opened.map) }).toEqual({ name, saved });
   }
+});
+
+test('after an error in the middle of a change the map can be changed, and what was done can be undone', () => {
+  const { map, stack } = openWithHistory(styledMap(2));
+  const before = stateOf(map);
+  const write = (text: string, andThen = () => {}) =>
+    edit(map, TRPropertyNameEnum.property_Change_Topic_Text, () => {
+      map.topics[1]?.text.changeValue(text);
+      andThen();
+    });
+  const fail = () => {
+    throw new Error('Failed');
+  };
+  expect(() => write('Half', fail)).toThrow('Failed');
+  write('Whole');
+  stack.undo();
+  expect(map.topics[1]?.text.getValue()).toBe('Half');
+  stack.undo();
+  expect(differences(before, stateOf(map))).toEqual([]);
 });

@@ -1,6 +1,5 @@
 import { describe, expect, it, vi } from 'vitest';
 import { GuidD } from '../foundation/guid.ts';
-import { short } from '../foundation/piecemeal.ts';
 import { IMapItem } from '../model/live/item.ts';
 import { TRPropertyTypeEnum } from '../model/properties/fieldKinds.ts';
 import type { TRMain } from './changeRecords.ts';
@@ -36,10 +35,10 @@ function history() {
     user: () => ({ id: GuidD.empty, name: 'Ann', color: 'green' }),
     alert,
     watch: () => () => {},
-    apply: short((mode, record) => {
+    apply: (mode, record) => {
       applied.push([mode, record.mainName]);
       return mode === UndoRedoEnum.undo ? inverseOf(record) : record;
-    }),
+    },
     showAsOne: (_mode, _earliest, work) => work(),
   });
   stack.channel = channel;

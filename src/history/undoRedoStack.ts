@@ -1,4 +1,3 @@
-import { atOnce, type Piecemeal } from '../foundation/piecemeal.ts';
 import { IMapItem } from '../model/live/item.ts';
 import type { EditStack, HistoryReach, MapUser, OpenStep } from '../model/live/ports.ts';
 import { isAboutPlaces, lastUserAction, TRMainNameEnum } from '../model/properties/edits.ts';
@@ -28,9 +27,9 @@ interface HistoryParts {
   /** Called before an edit; the result is called after it. */
   watch(record: TRMain): () => void;
   /** Applies a record to the map, for undo its inverse; gives what it applied. */
-  apply(mode: UndoRedoEnum, record: TRMain): Piecemeal<TRMain>;
+  apply(mode: UndoRedoEnum, record: TRMain): TRMain;
   /** What the work applies shows as one change, of the kind that its earliest record has. */
-  showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => Piecemeal<T>): Piecemeal<T>;
+  showAsOne<T>(mode: UndoRedoEnum, earliest: TRMain, work: () => T): T;
 }
 
 /** The edit history of one map: the records in effect, and after them those that redo can bring back. */
@@ -131,35 +130,24 @@ export class UndoRedoStack implements EditStack {
     return joined.length > 1 ? joined.length : 0;
   }
 
-  /** Takes back the last step, with all that is glued to it. */
   undo(): void {
-    atOnce(this.undoPiecemeal());
+    this.#walk(UndoRedoEnum.undo);
   }
 
   redo(): void {
-    atOnce(this.redoPiecemeal());
+    this.#walk(UndoRedoEnum.redo);
   }
 
-  undoPiecemeal(): Piecemeal {
-    return this.#walk(UndoRedoEnum.undo);
-  }
-
-  redoPiecemeal(): Piecemeal {
-    return this.#walk(UndoRedoEnum.redo);
-  }
-
-  *#walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): Piecemeal {
+  #walk(mode: UndoRedoEnum.undo | UndoRedoEnum.redo): void {
     this.#flush();
     const isUndo = mode === UndoRedoEnum.undo;
     const records = this.#nextGroup(isUndo);
     const first = records.at(isUndo ? -1 : 0);
-    if (first) yield* this.#parts.showAsOne(mode, first, () => this.#applyGroup(mode, records));
+    if (first) this.#parts.showAsOne(mode, first, () => this.#applyGroup(mode, records));
   }
 
-  *#applyGroup(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, records: readonly TRMain[]): Piecemeal {
-    const applied: TRMain[] = [];
-    for (const record of records) applied.push(yield* this.#apply(mode, record));
-    // As a part of the change: like that, it can be told in pieces.
+  #applyGroup(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, records: readonly TRMain[]): void {
+    const applied = records.map((record) => this.#apply(mode, record));
     const [only] = applied;
     this.channel.send(only && applied.length === 1 ? only : applied);
   }
@@ -171,12 +159,12 @@ export class UndoRedoStack implements EditStack {
     return end < 0 ? ahead : ahead.slice(0, end + 1);
   }
 
-  *#apply(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, record: TRMain): Piecemeal<TRMain> {
+  #apply(mode: UndoRedoEnum.undo | UndoRedoEnum.redo, record: TRMain): TRMain {
     this.#index += mode === UndoRedoEnum.undo ? -1 : 1;
     this.#mode = mode;
     this.#reach = undefined;
     try {
-      return yield* this.#parts.apply(mode, record);
+      return this.#parts.apply(mode, record);
     } finally {
       this.#mode = UndoRedoEnum.NO;
     }

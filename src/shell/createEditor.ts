@@ -97,6 +97,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     hand: {
       isBusy: () => madeHands?.machina.holds() ?? false,
       holds: (item) => madeHands?.machina.holds(item) ?? false,
+      seenText: (item) => madeHands?.machina.seenText(item),
     },
   });
   const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
@@ -194,10 +195,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   navigator.hasUnsavedWork = () => controller.hasChanges;
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   const handover = createHandover({ settings, view, frontEnd, hands });
-  // Phones end pages that nobody sees without another word: what is being typed or changed is on the map by then.
+  // Phones end pages that nobody sees without another word: what is being typed is on the map by then.
   document.addEventListener('visibilitychange', () => {
     if (!document.hidden) return;
-    view.p?.longEdit.finish();
     frontEnd.onBackendEvent('doHandIn', null);
     if (handover.isTyping) handover.putDown()();
   });

@@ -59,8 +59,6 @@ export function createScene(parts: SceneParts) {
     frames: pageFrames,
     clock: pageClock,
     draw() {
-      // The map asks for a picture when its change is complete; until then people see it as it was.
-      if (view.isWaiting) return;
       view.draw();
       tellOfHistory();
     },

@@ -105,7 +105,6 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     keys,
     hooks,
     ratio: () => view.ratio,
-    isWaiting: () => view.isWaiting,
     page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);

@@ -84,18 +84,6 @@ it('lets an undone colour blend, and nothing of that is left when another map is
   expect(colorAt(map, inside)).toBe('0,0,255');
 });
 
-it('lets a long change go on while somebody only asks which map is shown', () => {
-  const { map, view } = open('C');
-  const end = performance.now() + 400;
-  map.longEdit.start(
-    (function* () {
-      while (performance.now() < end) yield;
-    })(),
-  );
-  expect([view.p === map, view.isWaiting]).toEqual([true, true]);
-  expect([map.topics.length, view.isWaiting]).toEqual([1, false]);
-});
-
 it('follows the window, and draws the map again after that', () => {
   const { map, view, frames, canvas, page, colorAt } = open('C');
   map.bgColor.setValue('0x00ff00ff');

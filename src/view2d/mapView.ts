@@ -76,11 +76,6 @@ export class MindMapView {
     return this.#map;
   }
 
-  /** The map is being changed as a whole, and still shows as it was before. */
-  get isWaiting(): boolean {
-    return this.#map?.longEdit.isUnderWay ?? false;
-  }
-
   get canvas(): HTMLCanvasElement {
     return this.#parts.canvas;
   }
@@ -172,8 +167,6 @@ export class MindMapView {
   }
 
   onResize(): void {
-    // The surfaces lose their picture, so that the next one cannot wait.
-    this.#map?.longEdit.finish();
     this.#pane = this.#fitSurfaces();
     if (this.#map) this.viewportOf(this.#map).keepMiddle();
     this.#map?.needsRender();

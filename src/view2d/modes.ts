@@ -94,13 +94,11 @@ export function createModes(shownMap: () => PMapDocument, { machine, stopReplay 
 
     undo(): void {
       machine.quit();
-      const { longEdit, stack } = shownMap();
-      longEdit.start(stack.undoPiecemeal());
+      shownMap().stack.undo();
     },
     redo(): void {
       machine.quit();
-      const { longEdit, stack } = shownMap();
-      longEdit.start(stack.redoPiecemeal());
+      shownMap().stack.redo();
     },
     /** From the first selected item to the second; else the user shows its ends. */
     startRelation(): void {

@@ -69,8 +69,7 @@ export class PageTwins {
     this.#isWaiting = true;
     TimeStuff.later(PAUSE, () => {
       this.#isWaiting = false;
-      // After a change that is still under way comes another picture.
-      if (this.#map && !this.#map.longEdit.isUnderWay) this.#show(this.#map);
+      if (this.#map) this.#show(this.#map);
     });
   }
 

@@ -1,6 +1,5 @@
 /** The part of the measurements that runs in the browser. All times are milliseconds. */
 import { GuidD } from '../../src/foundation/guid.ts';
-import { atOnce } from '../../src/foundation/piecemeal.ts';
 import { Point } from '../../src/foundation/point.ts';
 import { createSettings } from '../../src/foundation/settings.ts';
 import { pageClock } from '../../src/foundation/timers.ts';
@@ -127,7 +126,7 @@ export async function measure(count: number): Promise<Record<string, number>> {
   const editing = await timeOf((run) => {
     edit(map, TRPropertyNameEnum.property_Change_Topic_Text, () => topic.text.changeValue(`text ${run}`));
     drawMap(surface.pen, map, near);
-    atOnce(map.stack.undoPiecemeal());
+    map.stack.undo();
     ports.frames.animation.stop();
     drawMap(surface.pen, map, near);
   });

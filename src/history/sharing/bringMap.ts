@@ -4,7 +4,6 @@
  * come from `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { atOnce, eachPiecemeal, type Piecemeal } from '../../foundation/piecemeal.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
 import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
@@ -131,30 +130,27 @@ export class MapBringer {
    * `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. `lists` are those of
    * siblings that have changed: an undo also puts them where they were before, although they hang on the same topic.
    */
-  *bringPiecemeal(
+  bring(
     changed: Iterable<Thing>,
     moved: readonly PTopic[] = [],
     lists: ReadonlySet<unknown> = new Set(),
-  ): Piecemeal {
+  ): void {
     this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
     news.add(this.#late);
     this.#late.clear();
-    yield;
 
     const pictures = news.of(ASPECT.icon, ASPECT.image);
     this.#takePictures(pictures);
     if (news.of(ASPECT.view, ASPECT.views).length > 0) this.views.settle();
     const arrived = this.#letItemsComeAndGo(news, lists);
-    yield;
     if (pictures.length > 0) this.#siblings.settlePictures();
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
-    yield;
     // Also those that have grown along with others.
     const moving = news.of(ASPECT.at).map(({ id }) => this.map.getTopicByUID(id));
-    yield* this.#placePiecemeal([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
+    this.#place([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
   }
 
   /** The orders of subtopics that others cannot know yet, of these lists. */
@@ -164,14 +160,14 @@ export class MapBringer {
 
   /** Pictures come late, and topics grow with them. */
   placeTopics(): void {
-    atOnce(this.#placePiecemeal(this.map.topics));
+    this.#place(this.map.topics);
   }
 
-  #placePiecemeal(topics: Iterable<PTopic>): Piecemeal {
-    return eachPiecemeal(topics, (topic) => {
+  #place(topics: Iterable<PTopic>): void {
+    for (const topic of topics) {
       const place = this.values.get({ id: topic.guID, aspect: ASPECT.at })?.text;
       if (place !== undefined && isAlive(topic)) placeTopic(topic, place);
-    });
+    }
   }
 
   /**

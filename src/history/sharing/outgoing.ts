@@ -1,6 +1,5 @@
 /** What a page writes: signed, and handed on in whole pieces. */
 import type { GuidD } from '../../foundation/guid.ts';
-import { atOnce, eachPiecemeal, type Piecemeal } from '../../foundation/piecemeal.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
@@ -40,36 +39,35 @@ export class Outgoing {
   }
 
   /** Others get all that the work writes at once: they would make room for the first half of it. */
-  *asOnePiecemeal(work: () => Piecemeal): Piecemeal {
-    if (this.#piece) return yield* work();
+  asOne(work: () => void): void {
+    if (this.#piece) {
+      work();
+      return;
+    }
     const piece = { values: new Map<string, string>(), replaced: new Map<string, Replaced>() };
     this.#piece = piece;
     try {
-      yield* work();
+      work();
     } finally {
       this.#piece = undefined;
       if (piece.values.size > 0) this.writer.send(piece.values, piece.replaced);
     }
   }
 
-  write(drafts: Iterable<Draft>, kind: number): void {
-    atOnce(this.writePiecemeal(drafts, kind, []));
+  write(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[] = []): void {
+    this.asOne(() => this.#add(drafts, kind, changes));
   }
 
-  writePiecemeal(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): Piecemeal {
-    return this.asOnePiecemeal(() => this.#add(drafts, kind, changes));
-  }
-
-  *#add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): Piecemeal {
+  #add(drafts: Iterable<Draft>, kind: number, changes: readonly NotedChanges[]): void {
     const things: Thing[] = [];
-    yield* eachPiecemeal(drafts, (draft) => {
+    for (const draft of drafts) {
       const before = this.values.get(draft);
-      if (before && isSame(before, draft)) return;
+      if (before && isSame(before, draft)) continue;
       const value = this.#sign(draft, kind);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));
       things.push(draft);
-    });
+    }
     for (const [key, text] of readReplaced(this.map, changes, things))
       if (!this.#piece?.replaced.has(key)) this.#piece?.replaced.set(key, text);
   }

@@ -1,7 +1,6 @@
 /** What a step has changed, as shared values. They are read from the map after it: the step only says where to look. */
 import { readWhole } from '../../foundation/coordinates.ts';
 import type { GuidD } from '../../foundation/guid.ts';
-import { eachPiecemeal, type Piecemeal } from '../../foundation/piecemeal.ts';
 import { jsonOf, recordOf } from '../../model/live/commands/itemRecords.ts';
 import { movingWith } from '../../model/live/commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -180,26 +179,24 @@ class Drafts {
 }
 
 /** New items come first, in the order in which they were made. `hasStayed` tells of topics that only have another size. */
-export function* readStepsPiecemeal(
+export function readSteps(
   map: PMapDocument,
   { changes, records }: Steps,
   hasStayed: (topic: PTopic) => boolean,
-): Piecemeal<Draft[]> {
+): Draft[] {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.item(item);
   }
   for (const { chosen, parents, boxes } of changes) {
     // Automatic values follow others everywhere.
-    yield* eachPiecemeal(chosen.keys(), (cell) => drafts.cell(cell));
+    for (const cell of chosen.keys()) drafts.cell(cell);
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
     }
-    yield* eachPiecemeal(boxes.keys(), (topic) => {
-      if (isAlive(topic) && !hasStayed(topic)) drafts.place(topic);
-    });
+    for (const topic of boxes.keys()) if (isAlive(topic) && !hasStayed(topic)) drafts.place(topic);
   }
-  for (const { actions } of records) yield* eachPiecemeal(actions, (action) => drafts.named(action));
+  for (const { actions } of records) for (const action of actions) drafts.named(action);
   return drafts.all;
 }
 

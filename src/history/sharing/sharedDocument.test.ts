@@ -35,17 +35,3 @@ test('thousands of values go out as one when the page has shown them, or before 
   expect(new Map(ben.values).get('key 7')).toBe('last');
   vi.useRealTimers();
 });
-
-test('what is still being changed is written before others are heard, so that nobody takes older values for the last', () => {
-  const ada: SharedDocument = new SharedDocument(() => ada.write(new Map([['key', 'by Ada']])));
-  const ben = new SharedDocument();
-  const heard = new Map<string, unknown>();
-  ada.onArrival((values) => {
-    for (const [key, value] of values) heard.set(key, value);
-  });
-  // Of two who write at the same time, the second one wins.
-  [ada.doc.clientID, ben.doc.clientID] = [1, 2];
-  ben.write(new Map([['key', 'by Ben']]));
-  ada.take(ben.since());
-  expect(heard).toEqual(new Map(ada.values));
-});

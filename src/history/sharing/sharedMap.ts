@@ -4,8 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
-import { atOnce, type Piecemeal, short } from '../../foundation/piecemeal.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -28,12 +27,12 @@ import { sortLeftWork } from './leftWork.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { linesCutOff, neededFor } from './needed.ts';
 import { isSame, Outgoing, type Writer } from './outgoing.ts';
-import { type Draft, readItems, readPictures, readPlaces, readStepsPiecemeal } from './readStep.ts';
+import { type Draft, readItems, readPictures, readPlaces, readSteps } from './readStep.ts';
 import type { Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { placesByHand, TakenAlong, takenByOthers } from './takenAlong.ts';
 import { ASPECT, GONE_ASIDE, type SharedValue, SharedValues, type Thing } from './values.ts';
-import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
+import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others extends Writer {
@@ -45,12 +44,16 @@ export interface Others extends Writer {
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
   onGivenWay(texts: readonly string[]): void;
+  /** The other way round: this text of somebody else came while one was writing here, and has given way. */
+  onReplaced(text: string): void;
 }
 
 export interface Hand {
   /** Something is being dragged: what others do has to wait. */
   isBusy(): boolean;
   readonly holds: IsInHand;
+  /** With which text somebody has begun to write on an item here; nothing when nobody does. */
+  seenText?(item: IMapItem): string | undefined;
 }
 
 const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
@@ -86,17 +89,13 @@ export class SharedMap implements SharingChannel {
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
   }
 
-  *#follow(changes: NotedChanges): Piecemeal {
+  #follow(changes: NotedChanges): void {
     this.#former.note(changes);
     if (changes.cause === 'others') return;
     this.#changes.push(changes);
-    yield;
-    const placed = placedBy(changes);
-    yield;
-    this.#untold.note(placed);
-    yield;
+    this.#untold.note(placedBy(changes));
     // Steps that are joined tell their records later.
-    if (this.#records.length > 0) yield* this.#tellPiecemeal();
+    if (this.#records.length > 0) this.tell();
   }
 
   get isOngoing(): boolean {
@@ -116,19 +115,14 @@ export class SharedMap implements SharingChannel {
 
   /** Tells the others what has changed here, and all about the items that are to come back. */
   tell(back: readonly GuidD[] = []): void {
-    atOnce(this.#tellPiecemeal(back));
+    this.#outgoing.asOne(() => this.#tell(back));
   }
 
-  #tellPiecemeal(back: readonly GuidD[] = []): Piecemeal {
-    return this.#outgoing.asOnePiecemeal(() => this.#tell(back));
-  }
-
-  *#tell(back: readonly GuidD[]): Piecemeal {
+  #tell(back: readonly GuidD[]): void {
     const [changes, records] = [this.#changes, this.#records];
     this.#changes = [];
     this.#records = [];
-    const drafts = yield* this.#read(changes, records, back);
-    yield;
+    const drafts = this.#read(changes, records, back);
     // Of several edits in one step, the first says what it is about: the last may only make room.
     const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
     const isWayBack = changes.some(({ cause }) => cause !== 'edit');
@@ -137,7 +131,7 @@ export class SharedMap implements SharingChannel {
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts
       .filter((draft) => !isStale(draft))
-      .map((draft) => (takesBranches(kind) ? this.#yielding(draft, isWayBack) : draft));
+      .map((draft) => (takesBranches(kind) ? this.#yielding(draft, isWayBack) : this.#overUnseen(draft)));
     // Topics that have only got another size stand where everybody knows them to be.
     const isPlaced = (draft: Draft) => {
       const known = draft.aspect === ASPECT.at && this.#values.get(draft);
@@ -146,35 +140,26 @@ export class SharedMap implements SharingChannel {
     const others = drafts.filter((draft) => !isFinalOnce(draft.aspect) && !isPlaced(draft));
     if (takesBranches(kind) && !isWayBack) this.#along.note(fresh, kind);
     this.#deleted.note(fresh, records);
-    yield;
-    yield* this.#outgoing.writePiecemeal(this.#withOrders(fresh, stale, lists), kind, changes);
+    this.#outgoing.write(this.#withOrders(fresh, stale, lists), kind, changes);
     // Also here: an item that has come back gets all its values.
     const items = drafts.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id);
     const things = [...stale, ...others, ...items.flatMap((id) => this.#values.aspectsOf(id))];
-    yield;
-    yield* this.#bringPiecemeal(
+    this.#bring(
       things,
       kind,
       changes.flatMap(({ parents }) => [...parents.keys()]),
       lists,
     );
-    yield;
     if (!isWayBack) return;
     this.#bringAlong(() => this.#along.followBack(changes, stale, fresh));
-    yield;
     // Where one's own items stood, others may have put theirs since.
     this.#part({
       mine: new Set(changes.flatMap((each) => [...placedBy(each)])),
       theirs: this.#changedByOthers(),
     });
-    yield;
   }
 
-  *#read(
-    changes: readonly NotedChanges[],
-    records: readonly TRMain[],
-    back: readonly GuidD[],
-  ): Piecemeal<Draft[]> {
+  #read(changes: readonly NotedChanges[], records: readonly TRMain[], back: readonly GuidD[]): Draft[] {
     const { map } = this;
     const hung = idsOf(
       changes.flatMap(({ created, parents }) => [...created, ...parents.keys()]).filter(isTopic),
@@ -182,7 +167,7 @@ export class SharedMap implements SharingChannel {
     // What only floats because its parent is gone still belongs there.
     const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || hung.has(id);
     const hasStayed = (topic: PTopic) => this.#bringer.hasStayed(topic);
-    const drafts = (yield* readStepsPiecemeal(map, { changes, records }, hasStayed)).filter(isNews);
+    const drafts = readSteps(map, { changes, records }, hasStayed).filter(isNews);
     drafts.push(...this.#bringer.views.read(records));
     drafts.push(...readPictures(map, (id) => this.#bringer.isKnown(id)));
     const returning = this.#revivedBy(drafts, back);
@@ -211,6 +196,15 @@ export class SharedMap implements SharingChannel {
     const isInHand = inHand.size === 0 || (topic !== null && inHand.has(topic));
     const isChosen = draft.aspect !== ASPECT.at || (!isWayBack && isInHand);
     return isChosen ? draft : { ...draft, content: { ...draft.content, yields: true } };
+  }
+
+  /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
+  #overUnseen(draft: Draft): Draft {
+    const item = TEXTS.has(draft.aspect) && this.#bringer.find(draft.id);
+    const unseen = item && unseenText(this.#values, this.others.page, draft, this.hand.seenText?.(item));
+    if (!unseen) return draft;
+    this.others.onReplaced(unseen);
+    return { ...draft, content: { ...draft.content, isBlind: true } };
   }
 
   /** What others have changed or brought to light, and what has gone aside for them. */
@@ -333,7 +327,7 @@ export class SharedMap implements SharingChannel {
   /** Shows what others have changed. To be called again later as long as something waits. */
   showArrived(): void {
     if (this.#hasToWait || !this.isWaiting) return;
-    atOnce(this.#outgoing.asOnePiecemeal(short(() => this.#showArrived())));
+    this.#outgoing.asOne(() => this.#showArrived());
   }
 
   #showArrived(): void {
@@ -484,22 +478,17 @@ export class SharedMap implements SharingChannel {
     this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.others));
   }
 
-  #bring(things: readonly Thing[], kind: number): ReadonlySet<GuidD> {
-    return atOnce(this.#bringPiecemeal(things, kind));
-  }
-
   /** Gives the topics that stand elsewhere now, or are larger. */
-  #bringPiecemeal(
+  #bring(
     things: readonly Thing[],
     kind: number,
     moved?: readonly PTopic[],
     lists?: ReadonlySet<unknown>,
-  ): Piecemeal<ReadonlySet<GuidD>> {
+  ): ReadonlySet<GuidD> {
     const { journal } = this.map;
-    const bringer = this.#bringer;
-    return journal.duringPiecemeal(kind, 'others', function* () {
-      yield* bringer.bringPiecemeal(things, moved, lists);
-      const changes = yield* journal.openPiecemeal();
+    return journal.during(kind, 'others', () => {
+      this.#bringer.bring(things, moved, lists);
+      const changes = journal.open;
       return changes ? placedBy(changes) : new Set();
     });
   }

@@ -3,7 +3,7 @@ import {
   type ArgsOfEvent,
   type EventName,
   type GestureArgs,
-  HoverArgs,
+  type HoverArgs,
   ShortcutArgs,
   type WheelArgs,
 } from '../machine/events.ts';
@@ -44,8 +44,7 @@ vi.spyOn(machina, 'process').mockImplementation((name, args) => {
   heard.push({ name, args });
   return process(name, args);
 });
-let isWaiting = false;
-const input = new MapInput({ machina, keys, hooks, ratio: () => 2, isWaiting: () => isWaiting, page });
+const input = new MapInput({ machina, keys, hooks, ratio: () => 2, page });
 
 const surface = document.createElement('canvas');
 surface.style.cssText = 'position: absolute; inset: 0; width: 300px; height: 300px';
@@ -248,15 +247,6 @@ describe('pointer and wheel', () => {
     hooks.thor?.('pointermove', new MouseEvent('pointermove'), 'touch');
     hooks.thor?.('pointerdown', new MouseEvent('pointerdown'), 'mouse');
     expect(names()).toEqual([]);
-  });
-
-  it('tells where the mouse has come to when a map that was being changed can answer again', async () => {
-    isWaiting = true;
-    for (const x of [20, 40, 60]) await mouse.move(x, 30);
-    expect(names()).toEqual([]);
-    isWaiting = false;
-    const places = () => heard.map(({ args }) => args instanceof HoverArgs && Math.round(args.center.x));
-    await expect.poll(places).toEqual([120]);
   });
 
   it('zooms in by one step for each notch upwards, unless the page wants the wheel', async () => {

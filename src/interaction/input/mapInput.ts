@@ -16,8 +16,6 @@ interface MapInputParts {
   hooks: HoverHooks;
   /** Surface pixels for each page pixel, now. */
   ratio(): number;
-  /** The map is being changed, and shows nothing under the pointer until that is done. */
-  isWaiting(): boolean;
   page: {
     touchDown(wasFinger: boolean): void;
     /** False while the pointer is over a part of the page that scrolls itself. */
@@ -34,14 +32,13 @@ const PANEL_FIELDS = '#link_text, #link_button, .ui-menu-item > *';
 export class MapInput {
   readonly #parts: MapInputParts;
   readonly #surfaces: Gestures[] = [];
-  /** Of the moves that wait for the map. */
-  #lastMove: MouseEvent | undefined;
 
   constructor(parts: MapInputParts) {
     this.#parts = parts;
     const { machina, keys, hooks } = parts;
     hooks.thor = (eventType, event, pointerType) => {
-      if (MOVES.has(eventType) && pointerType !== 'touch') this.#hover(event);
+      if (!MOVES.has(eventType) || pointerType === 'touch') return;
+      machina.process('hovermove', new HoverArgs(event, parts.ratio()));
     };
     document.addEventListener('pointermove', (event) => {
       // Over the page's controls nothing of the map lies under the pointer.
@@ -68,24 +65,6 @@ export class MapInput {
       lost: () => machina.losePress(),
     });
     this.#surfaces.push(gestures);
-  }
-
-  #hover(event: MouseEvent): void {
-    const { machina, ratio, isWaiting } = this.#parts;
-    if (!isWaiting()) {
-      machina.process('hovermove', new HoverArgs(event, ratio()));
-      return;
-    }
-    // The last of these moves counts when the map can answer: the pointer may rest there by then.
-    const isFirst = !this.#lastMove;
-    this.#lastMove = event;
-    if (isFirst) requestAnimationFrame(() => this.#hoverAgain());
-  }
-
-  #hoverAgain(): void {
-    const move = this.#lastMove;
-    this.#lastMove = undefined;
-    if (move) this.#hover(move);
   }
 
   /** Ends a press that is under way, for instance because another map is opened. */

@@ -1,5 +1,4 @@
 /** The one way to edit a map: everything that the work changes and records is one undo step, complete on return. */
-import { atOnce, type Piecemeal, short } from '../../foundation/piecemeal.ts';
 import { TRMainNameEnum } from '../properties/edits.ts';
 import { keepingCallouts } from './commands/bringCallouts.ts';
 import type { Flight } from './journal.ts';
@@ -8,26 +7,17 @@ import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
-  return atOnce(editPiecemeal(map, kind, short(work)));
-}
-
-/** For changes of a whole map: the page can go on while they are done as the map's `longEdit`. */
-export function* editPiecemeal<T>(
-  map: PMapDocument,
-  kind: number,
-  work: (step: OpenStep) => Piecemeal<T>,
-): Piecemeal<T> {
   const isPart = map.journal.notes !== undefined;
   if (!isPart) map.settleHand?.();
-  return yield* map.journal.duringPiecemeal(kind, 'edit', function* () {
+  return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);
     try {
-      const result = yield* work(step);
+      const result = work(step);
       // A part leaves this to the whole.
       if (isPart) return result;
       const keepCallouts = keepingCallouts(map);
-      yield* map.room.makeFor(step);
-      yield* keepCallouts(step);
+      map.room.makeFor(step);
+      keepCallouts(step);
       return result;
     } finally {
       step.flush();

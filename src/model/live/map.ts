@@ -1,22 +1,22 @@
 import type { GuidD } from '../../foundation/guid.ts';
-import { LongWork } from '../../foundation/piecemeal.ts';
 import type { Alpha, IAlphaville } from '../../presentation/liveliness/fades.ts';
 import { automaticValue, MAP_DEFAULTS } from '../properties/defaults.ts';
 import { TRItemTypeEnum } from '../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../properties/edits.ts';
 import type { Field } from '../properties/fieldKinds.ts';
 import { MAP_FIELDS } from '../properties/fields.ts';
-import { CELLS, type CellsOf, defineCells, type Property, setUserValues } from '../properties/property.ts';
+import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
 import type { PBoundary } from './items/boundary.ts';
+import { Notices } from './items/notices.ts';
 import { PViewPresentation } from './items/presentations.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { LastPlace } from './lastPlace.ts';
 import { MapJournal } from './mapJournal.ts';
-import { leadRelationshipsPiecemeal } from './measures/leadRelationships.ts';
+import { leadRelationships } from './measures/leadRelationships.ts';
 import { type MapOverlays, watchedOverlays } from './overlays.ts';
 import {
   PAttachment,
@@ -30,10 +30,21 @@ import { Room } from './room/room.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 
-/** All that edits change in a map. What has no value here gets one when the map is made. */
-class MapContents {
-  /** The map's own values, such as its name and layout. */
-  readonly [CELLS]: Property<unknown>[] = [];
+export interface PMapDocument extends CellsOf<typeof MAP_FIELDS> {}
+
+/**
+ * The open map: it owns its items and finds them by identifier, and it holds what the map needs of the program.
+ * What can be done with a map stands in the modules beside this one.
+ */
+export class PMapDocument extends IMapItem {
+  /** Before all else, since whatever changes asks whether it is to be noted. */
+  readonly journal = new MapJournal(
+    () => this.needsRender(),
+    () => leadRelationships(this),
+  );
+  readonly room = new Room(this);
+  /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
+  readonly moved = new Set<IMapItem>();
   readonly topics: PTopic[] = [];
   readonly relationships: PRelationship[] = [];
   readonly boundaries: PBoundary[] = [];
@@ -49,43 +60,6 @@ class MapContents {
 
   /** In selection order; changed by the functions of `selection.ts` only. */
   readonly selectedItems: IMapItem[] = [];
-
-  /** Replaced whole when the map takes another style. */
-  mapStyles!: PMapStyle;
-  /** The look of the next new relationship. */
-  mementoRelationshipStyle!: MRelationshipStyle;
-  /** The pictures that the map has used. */
-  mapIcons!: PIconLibrary;
-  mapImages!: PImageLibrary;
-  /** Replaced whole when the map gets another picture. */
-  backgroundImage!: PBackgroundImage;
-  foregroundImage!: PForegroundImage;
-  /** Recordings go to the first one; there always is one. */
-  viewPresentations!: readonly PViewPresentation[];
-}
-
-export interface PMapDocument extends CellsOf<typeof MAP_FIELDS>, MapContents {}
-
-/**
- * The open map: it owns its items and finds them by identifier, and it holds what the map needs of the program.
- * What can be done with a map stands in the modules beside this one.
- */
-export class PMapDocument extends IMapItem {
-  /**
-   * A change of the whole map that is done in pieces, between which anything else may happen. Nobody has to know of it:
-   * whoever looks at the contents, the journal or the history finishes it first. Only who needs it done without looking
-   * says `finish`, as when the page may go.
-   */
-  readonly longEdit = new LongWork(() => this.needsRender());
-  /** Before all else, since whatever changes asks whether it is to be noted. */
-  readonly #journal = new MapJournal(
-    () => this.needsRender(),
-    () => leadRelationshipsPiecemeal(this),
-  );
-  readonly #contents = new MapContents();
-  readonly room = new Room(this);
-  /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
-  readonly moved = new Set<IMapItem>();
   /** Called at every change of the selection, before the page is told. */
   readonly eventSelectionChanged = new Set<() => void>();
   /** Called when a picture has come that was not there when the map got it; with the owner of the fading layer. */
@@ -95,15 +69,29 @@ export class PMapDocument extends IMapItem {
   /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */
   letGo: PTopic | null = null;
   readonly overlays: MapOverlays = watchedOverlays(this);
+  /** Of who has changed a topic. */
+  readonly notices = new Notices();
   /** There while a hand has moved something that the history does not know yet: any other edit lets it tell first. */
   settleHand: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */
   readonly alphas: Alpha[] = newAlphas();
 
+  /** Replaced whole when the map takes another style. */
+  mapStyles: PMapStyle;
+  /** The pictures that the map has used. */
+  readonly mapIcons: PIconLibrary;
+  readonly mapImages: PImageLibrary;
+  /** Replaced whole when the map gets another picture. */
+  backgroundImage: PBackgroundImage;
+  foregroundImage: PForegroundImage;
   readonly attachments: readonly PAttachment[];
+  /** Recordings go to the first one; there always is one. */
+  readonly viewPresentations: readonly PViewPresentation[];
+  /** The look of the next new relationship. */
+  readonly mementoRelationshipStyle = new MRelationshipStyle(this);
   /** What the hosting service noted about the map, as it came. */
   readonly _metadata_: string | undefined;
-  readonly #stack: EditStack;
+  readonly stack: EditStack;
   readonly screen: MapScreen;
 
   /** Takes over what the record says of the map itself; `openMap` then makes its items. */
@@ -112,8 +100,6 @@ export class PMapDocument extends IMapItem {
     record: DMapDocument,
   ) {
     super();
-    // It follows the background colour.
-    this.mementoRelationshipStyle = new MRelationshipStyle(this);
     setUserValues(this, MAP_FIELDS, record);
     this.mapStyles = new PMapStyle(this, record.mapStyles);
     this.mapIcons = new PIconLibrary(this, record.mapIcons);
@@ -126,34 +112,8 @@ export class PMapDocument extends IMapItem {
     this._metadata_ = record._metadata_;
     // Last, since they may look at the map.
     const { stack, screen } = ports.partsFor(this);
-    this.#stack = stack;
+    this.stack = stack;
     this.screen = screen;
-  }
-
-  /** All of the contents are looked at through the map, also those that somebody adds one day. */
-  static {
-    // The keys of an object may be any texts to the compiler.
-    for (const name of Reflect.ownKeys(new MapContents()) as (keyof MapContents)[]) {
-      Object.defineProperty(PMapDocument.prototype, name, {
-        get(this: PMapDocument) {
-          this.longEdit.finish();
-          return this.#contents[name];
-        },
-        set(this: PMapDocument, value) {
-          Reflect.set(this.#contents, name, value);
-        },
-      });
-    }
-  }
-
-  get journal(): MapJournal {
-    this.longEdit.finish();
-    return this.#journal;
-  }
-
-  get stack(): EditStack {
-    this.longEdit.finish();
-    return this.#stack;
   }
 
   get map(): this {

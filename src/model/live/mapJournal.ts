@@ -1,4 +1,3 @@
-import { atOnce, eachPiecemeal, type Piecemeal, short } from '../../foundation/piecemeal.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { Property } from '../properties/property.ts';
 import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
@@ -16,8 +15,6 @@ export interface NotedChanges extends Changes {
 
 /** Changes that wait for somebody to look. */
 const MOST_KEPT = 100;
-/** So many cells are compared in a moment. */
-const MANY = 200;
 
 /** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
 export class MapJournal implements Journal {
@@ -28,17 +25,13 @@ export class MapJournal implements Journal {
   #latest: Notes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
-  readonly #followers = new Set<(changes: NotedChanges) => Piecemeal>();
+  readonly #followers = new Set<(changes: NotedChanges) => void>();
 
   constructor(
     private readonly needsRender: () => void,
-    private readonly followUp: () => Piecemeal,
+    /** Settles whatever follows from a change: as a part of it, or when a picture comes later. */
+    readonly settle: () => void,
   ) {}
-
-  /** Whatever follows from a change is settled as a part of it, or when a picture comes later. */
-  settle(): void {
-    atOnce(this.followUp());
-  }
 
   /** For whatever is about to change. */
   get listening(): Notes | undefined {
@@ -63,14 +56,10 @@ export class MapJournal implements Journal {
   }
 
   get open(): Changes | undefined {
-    return atOnce(this.openPiecemeal());
-  }
-
-  *openPiecemeal(): Piecemeal<Changes | undefined> {
     const { notes } = this;
     const underWay = notes && this.#underWay;
     if (!underWay) return undefined;
-    return yield* changesOf(notes, underWay.kind, underWay.cause, ({ name }) => TAKES_ROOM.has(name));
+    return changesOf(notes, underWay.kind, underWay.cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
   onChange(listener: (changes: NotedChanges) => void): () => void {
@@ -78,43 +67,43 @@ export class MapJournal implements Journal {
     return () => this.#listeners.delete(listener);
   }
 
-  /** The same for what may take a while after a change of the whole map. It comes last. */
-  follow(follower: (changes: NotedChanges) => Piecemeal): () => void {
+  /** The same for whoever has to hear of a change last. */
+  follow(follower: (changes: NotedChanges) => void): () => void {
     this.#followers.add(follower);
     return () => this.#followers.delete(follower);
   }
 
-  /** Notes what the work changes. An edit within another belongs to that one. */
-  during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
-    return atOnce(this.duringPiecemeal(kind, cause, short(work), flight));
+  /** What is changing at the moment is what others have done. */
+  get isByOthers(): boolean {
+    return this.#underWay?.cause === 'others';
   }
 
-  *duringPiecemeal<T>(kind: number, cause: Cause, work: () => Piecemeal<T>, flight?: Flight): Piecemeal<T> {
-    if (this.#underWay) return yield* work();
+  /** Notes what the work changes. An edit within another belongs to that one. */
+  during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
+    if (this.#underWay) return work();
     const notes = new Notes();
     this.notes = notes;
     this.#underWay = { kind, cause };
     try {
-      return yield* this.#settled(work);
+      return this.#settled(work);
     } finally {
       this.notes = undefined;
       this.#underWay = undefined;
       this.#keep(notes);
       this.needsRender();
       if (this.#listeners.size + this.#followers.size > 0) {
-        const changes = { ...(yield* changesOf(notes, kind, cause)), flight };
-        yield;
+        const changes = { ...changesOf(notes, kind, cause), flight };
         for (const listener of [...this.#listeners]) listener(changes);
-        for (const follower of [...this.#followers]) yield* follower(changes);
+        for (const follower of [...this.#followers]) follower(changes);
       }
     }
   }
 
-  *#settled<T>(work: () => Piecemeal<T>): Piecemeal<T> {
+  #settled<T>(work: () => T): T {
     try {
-      return yield* work();
+      return work();
     } finally {
-      yield* this.followUp();
+      this.settle();
     }
   }
 
@@ -134,42 +123,38 @@ export class MapJournal implements Journal {
 /** The cells by which a topic comes to light, or will grow when its picture has come. */
 const TAKES_ROOM: ReadonlySet<string> = new Set(['visible', 'imageId']);
 
-function* changesOf(
+function changesOf(
   notes: Notes,
   kind: number,
   cause: Cause,
   counts: (cell: Property<unknown>) => boolean = () => true,
-): Piecemeal<NotedChanges> {
+): NotedChanges {
   const { created, deleted } = notes;
   const isStill = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Property<unknown>, CellBefore>();
   const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
-  yield* eachPiecemeal(
-    notes.cells,
-    ([cell, before]) => {
-      if (!counts(cell)) return;
-      // Nobody has seen a value that was not computed yet; those of new items are of that kind, too.
-      if (before.isAutomatic && !before.isPolished) return;
-      if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
-      cells.set(cell, before);
-      if (before.isAutomatic && cell.isAutomatic()) return;
-      chosen.set(cell, before);
-      const { owner, name } = cell;
-      if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
-        (before.value ? hidden : revealed).add(owner);
-      }
-    },
-    MANY,
-  );
+  for (const [cell, before] of notes.cells) {
+    if (!counts(cell)) continue;
+    // Nobody has seen a value that was not computed yet; those of new items are of that kind, too.
+    if (before.isAutomatic && !before.isPolished) continue;
+    if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) continue;
+    cells.set(cell, before);
+    if (before.isAutomatic && cell.isAutomatic()) continue;
+    chosen.set(cell, before);
+    const { owner, name } = cell;
+    if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
+      (before.value ? hidden : revealed).add(owner);
+    }
+  }
   const boxes = new Map<PTopic, RectF>();
-  yield* eachPiecemeal(notes.boxes, ([topic, { area, isStale }]) => {
-    if (!isStill(topic)) return;
+  for (const [topic, { area, isStale }] of notes.boxes) {
+    if (!isStill(topic)) continue;
     const { rect } = topic.box;
     // One that had not been measured yet was as large as it is.
     const before = isStale ? RectF.at(area.LT, rect.getSize()) : area;
     if (!before.equals(rect)) boxes.set(topic, before);
-  });
+  }
   const parents = new Map<PTopic, IBalloonable | null>();
   for (const [topic, parent] of notes.parents) {
     if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);

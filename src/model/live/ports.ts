@@ -1,7 +1,6 @@
 /** What the open map needs of its surroundings. The page hands in the real things, tests hand in fakes. */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MatrixF } from '../../foundation/matrix.ts';
-import type { Piecemeal } from '../../foundation/piecemeal.ts';
 import type { MapPoint, Point, Size } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { SharingChannel } from '../../history/channel.ts';
@@ -81,9 +80,9 @@ export interface EditStack extends ChangeRecorder {
   isInEffect(step: object): boolean;
   /** Another object after every change of the history. */
   readonly reach: HistoryReach;
-  /** Of large steps: to be done as the map's `longEdit`. */
-  undoPiecemeal(): Piecemeal;
-  redoPiecemeal(): Piecemeal;
+  /** Takes back the last step, with all that is glued to it. */
+  undo(): void;
+  redo(): void;
   /** Forgets everything, so that an import cannot be undone. */
   clear_IAmSure(): void;
   /** To those who edit the map at the same time. A map may be shared later on, and no more. */

@@ -202,8 +202,7 @@ export class Property<T> {
 /** The cells that a table of fields gives an item. */
 export type CellsOf<F extends FieldTable> = { readonly [K in CellNames<F>]: Property<ValueOf<F[K]>> };
 
-/** The list in which an item keeps its cells. */
-export const CELLS = Symbol('cells');
+const CELLS = Symbol('cells');
 type CellHolder = CellOwner & { [CELLS]?: Property<unknown>[] };
 
 /**

@@ -50,8 +50,8 @@ export const editingCommands = ({ hands }: Editor) => {
     copySelected,
     cutSelected,
     pasteSelected: (map) => hands().mapVC.showingNew(() => pasteSelected(map)),
-    undo: ({ longEdit, stack }) => longEdit.start(stack.undoPiecemeal()),
-    redo: ({ longEdit, stack }) => longEdit.start(stack.redoPiecemeal()),
+    undo: ({ stack }) => stack.undo(),
+    redo: ({ stack }) => stack.redo(),
 
     submitText: (_map, text) => submitText(text),
     changeText(map, text) {

@@ -40,7 +40,7 @@ import {
   startBgImageTransparency,
   startFgImageTransparency,
 } from '../../model/live/commands/mapPictures.ts';
-import { changeMapStylePiecemeal } from '../../model/live/commands/mapStyle.ts';
+import { changeMapStyle } from '../../model/live/commands/mapStyle.ts';
 import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PImage } from '../../model/live/pictures/resources.ts';
@@ -81,8 +81,7 @@ export const formattingCommands = {
   removeOneIcon,
   removeAllIcons,
 
-  // Thousands of topics may have to be measured and to find room.
-  changeMapStyle: (map, index) => map.longEdit.start(changeMapStylePiecemeal(map, index)),
+  changeMapStyle,
   changeHasRainbowStyle,
   changeBgColor,
   changeBgImage: (map, id) => changeBgImage(map, id),

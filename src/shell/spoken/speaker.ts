@@ -43,10 +43,6 @@ export class Speaker {
 
   #tell(map: PMapDocument): void {
     this.#isWaiting = false;
-    if (map.longEdit.isUnderWay) {
-      this.#tellSoon(map);
-      return;
-    }
     const [item, words] = [map.lastSelected, selectionWords(map)];
     const isNew = item !== this.#told.item || words !== this.#told.words;
     const news = isNew ? [...this.#changes, words] : this.#changes;

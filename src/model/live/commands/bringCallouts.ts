@@ -1,10 +1,9 @@
 /** Callouts of boundaries and relationships hang on no topic, but stay near. */
-import { atOnce, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import type { Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { leadRelationshipsPiecemeal } from '../measures/leadRelationships.ts';
+import { leadRelationships } from '../measures/leadRelationships.ts';
 import { isSameWay } from '../measures/relationshipWay.ts';
 import type { OpenStep } from '../ports.ts';
 import { isOnOthers, wayOffOthers } from '../room/wayOffOthers.ts';
@@ -19,7 +18,7 @@ export function bringCallouts(step: OpenStep, map: PMapDocument, before: FormerC
       if (!before.has(callout)) bring(step, callout, wayWithLine(boundary, callout, before));
     }
   }
-  atOnce(keepingCallouts(map, before)(step));
+  keepingCallouts(map, before)(step);
 }
 
 /**
@@ -29,7 +28,7 @@ export function bringCallouts(step: OpenStep, map: PMapDocument, before: FormerC
 export function keepingCallouts(
   map: PMapDocument,
   before: FormerCenters = new Map(),
-): (step: OpenStep) => Piecemeal {
+): (step: OpenStep) => void {
   const hanging = map.relationships.flatMap((line) => {
     const { way, middleBefore, callouts } = line;
     // One that was moved itself is where it was wanted.
@@ -40,9 +39,9 @@ export function keepingCallouts(
       return { line, way, callout, along, offset };
     });
   });
-  return function* (step) {
+  return (step) => {
     if (hanging.length === 0) return;
-    yield* leadRelationshipsPiecemeal(map);
+    leadRelationships(map);
     for (const { line, way, callout, along, offset } of hanging) {
       const isLedElsewhere = line.isVisible && !isSameWay(way, line.way);
       if (isLedElsewhere && offset) {

@@ -1,8 +1,7 @@
 /** The map's style: it decides the look of everything that the user has not formatted. */
-import { atOnce, eachPiecemeal, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import { type DMapStyle, mapStyleSchema } from '../../records/styleRecords.ts';
-import { editPiecemeal } from '../edit.ts';
+import { edit } from '../edit.ts';
 import { addReplacedPart } from '../items/replacedPart.ts';
 import type { PMapDocument } from '../map.ts';
 import { PMapStyle } from '../styles/styles.ts';
@@ -12,32 +11,24 @@ import { changeLineColorsByRainbow } from './rainbow.ts';
 const { property_Change_Map_mapStyles: id } = TRMainNameEnum;
 
 /** Takes over a built-in style by its number; one that does not exist changes nothing. */
-export const changeMapStyle = (map: PMapDocument, index: number): void =>
-  atOnce(changeMapStylePiecemeal(map, index));
-
-export function* changeMapStylePiecemeal(map: PMapDocument, index: number): Piecemeal {
+export function changeMapStyle(map: PMapDocument, index: number): void {
   const style = map.ports.styles.getStyle(index);
   if (!style) return;
-  yield* editPiecemeal(map, id, function* (step) {
+  edit(map, id, (step) => {
     const before = map.mapStyles.getDB();
-    yield* setMapStylePiecemeal(map, style);
+    setMapStyle(map, style);
     changeLineColorsByRainbow(map);
     addReplacedPart(step, map, { id, schema: mapStyleSchema, before, after: style });
-    yield;
   });
 }
 
-/** Leaves no trace in the history. */
-export const setMapStyle = (map: PMapDocument, style: DMapStyle): void =>
-  atOnce(setMapStylePiecemeal(map, style));
-
-/** Computes anew whatever follows the map's style. */
-export function* setMapStylePiecemeal(map: PMapDocument, style: DMapStyle): Piecemeal {
+/** Computes anew whatever follows the map's style. Leaves no trace in the history. */
+export function setMapStyle(map: PMapDocument, style: DMapStyle): void {
   map.noteFields();
   map.mapStyles = new PMapStyle(map, style);
   map.hasRainbowStyle.polish();
   map.bgColor.polish();
   map.mementoRelationshipStyle.polish();
   // Subtopics and boundaries follow other topics, which have to come first.
-  yield* eachPiecemeal(allItems(map), (item) => item.polish());
+  for (const item of allItems(map)) item.polish();
 }

@@ -1,4 +1,3 @@
-import { atOnce, eachPiecemeal, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
@@ -18,17 +17,17 @@ class Texts {
   readonly #labels = new Map<PRelationship, readonly RectF[]>();
 
   /** Where these texts have come, gone, moved or changed their size since they were given last. */
-  *takeChanges(topics: Iterable<PTopic>): Piecemeal<RectF[]> {
+  takeChanges(topics: Iterable<PTopic>): RectF[] {
     const changes: RectF[] = [];
-    yield* eachPiecemeal(topics, (topic) => {
+    for (const topic of topics) {
       const before = this.#boxes.get(topic);
       const now = topic.isVisible && isAlive(topic) ? boxOf(topic) : undefined;
-      if (now ? before?.equals(now) : !before) return;
+      if (now ? before?.equals(now) : !before) continue;
       if (before) changes.push(before);
       if (now) changes.push(now);
       if (now) this.#boxes.set(topic, now);
       else this.#boxes.delete(topic);
-    });
+    }
     return changes;
   }
 
@@ -67,9 +66,7 @@ const MOST_LOOKED_AT = 100_000;
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
-export const leadRelationships = (map: PMapDocument): void => atOnce(leadRelationshipsPiecemeal(map));
-
-export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
+export function leadRelationships(map: PMapDocument): void {
   const { moved } = map;
   const lines = map.relationships.filter(({ isVisible }) => isVisible);
   if (lines.length > 0) {
@@ -77,7 +74,7 @@ export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
     const known = textsOf.get(map);
     const texts = known ?? new Texts();
     textsOf.set(map, texts);
-    const changes = yield* texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
+    const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
     changes.push(...texts.takeGone(lines));
     /** Of the lines before. */
     const labels: RectF[] = [];
@@ -103,7 +100,6 @@ export function* leadRelationshipsPiecemeal(map: PMapDocument): Piecemeal {
       line.findLabelSpot((area) => [...textsNear(area), ...labelsNear(area)], changes);
       changes.push(...texts.takeLabel(line));
       labels.push(...line.labelBoxes);
-      yield;
     }
   } else textsOf.delete(map);
   moved.clear();

@@ -6,8 +6,7 @@ import type { PIcon, PImage } from './resources.ts';
 
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
-  if (!image.picture) return;
-  if (!wantsImage(topic, image)) return;
+  if (!image.picture || !wantsImage(topic, image)) return;
   topic.imageLoadedAndReady(image);
   // The topic has grown, so that lines end elsewhere, and their labels may lie on a text.
   topic.map.journal.settle();
@@ -19,7 +18,6 @@ const wantsImage = (topic: PTopic, image: PImage) =>
 
 export async function loadTopicIcon(topic: PTopic, icon: PIcon): Promise<void> {
   await loadPicture(icon, 'icon');
-  if (!icon.picture) return;
-  if (!isAlive(topic)) return;
+  if (!icon.picture || !isAlive(topic)) return;
   topic.iconLoadedAndReady(icon.getUrlForResource(), icon.picture);
 }

@@ -3,7 +3,6 @@
  * program places or enlarges must not cover its neighbours, so these go aside, each branch as one piece.
  */
 import { fuzzyCompare } from '../../../foundation/coordinates.ts';
-import { atOnce, eachPiecemeal, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { type IBalloonable, isRelationship, isTopic } from '../item.ts';
@@ -40,13 +39,7 @@ export type Left = ReadonlyMap<PTopic, readonly RectF[]>;
 
 /** The way that each topic has to go, in whole units, for nothing to be covered by what has changed. */
 export const makeRoom = (map: PMapDocument, changed: Changed, left: Left = new Map()): Map<PTopic, Point> =>
-  atOnce(makeRoomPiecemeal(map, changed, left));
-
-export const makeRoomPiecemeal = (
-  map: PMapDocument,
-  changed: Changed,
-  left: Left,
-): Piecemeal<Map<PTopic, Point>> => new Arrangement(map, changed, left).moves();
+  new Arrangement(map, changed, left).moves();
 
 class Arrangement {
   private readonly roots: readonly PTopic[];
@@ -70,14 +63,12 @@ class Arrangement {
     }
   }
 
-  *moves(): Piecemeal<Map<PTopic, Point>> {
+  moves(): Map<PTopic, Point> {
     const concerned = branchesWithCallouts(this.roots, (topic) => this.concerned.has(topic));
-    yield;
     // Branches first make room inside, and then for each other.
-    yield* eachPiecemeal(concerned.toReversed(), (topic) => this.arrange(topic, this.branchOf(topic)));
+    for (const topic of concerned.toReversed()) this.arrange(topic, this.branchOf(topic));
     for (const root of this.roots) if (root.parent) this.branchOf(root).moveBy(this.wayOfLine(root.parent));
     this.partTrees();
-    yield;
 
     const moves = new Map<PTopic, Point>();
     /** Where collapsed topics have gone, for all that they hide. */

@@ -1,4 +1,3 @@
-import { atOnce, eachPiecemeal, type Piecemeal } from '../../../foundation/piecemeal.ts';
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { recordShift } from '../commands/moveBranch.ts';
@@ -9,7 +8,7 @@ import type { Notes } from '../notes.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxAt, boxOf, withComingImage } from './boxOf.ts';
-import { isAsLarge, makeRoomPiecemeal } from './makeRoom.ts';
+import { isAsLarge, makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
 export class Room {
@@ -42,9 +41,9 @@ export class Room {
   }
 
   /** For an edit that is done but for this: what has to move is recorded after all that has caused it. */
-  *makeFor(step: OpenStep): Piecemeal {
-    yield* this.#noteNeeds();
-    if (!this.#isTogether) yield* recordMoves(step, yield* this.#moves());
+  makeFor(step: OpenStep): void {
+    this.#noteNeeds();
+    if (!this.#isTogether) recordMoves(step, this.#moves());
   }
 
   /** The edits of the work make room by one more edit, when all are done. */
@@ -56,14 +55,14 @@ export class Room {
       return work();
     } finally {
       this.#isTogether = false;
-      atOnce(this.#noteNeeds());
-      const moves = atOnce(this.#moves());
-      if (moves.size > 0) edit((step) => atOnce(recordMoves(step, moves)));
+      this.#noteNeeds();
+      const moves = this.#moves();
+      if (moves.size > 0) edit((step) => recordMoves(step, moves));
     }
   }
 
-  *#noteNeeds(): Piecemeal {
-    const changes = yield* this.map.journal.openPiecemeal();
+  #noteNeeds(): void {
+    const changes = this.map.journal.open;
     if (!changes) return;
     const need = (item: MapItem, before?: RectF) => {
       if (isTopic(item) && !this.#held.has(item) && !this.#needing.has(item)) this.#needing.set(item, before);
@@ -82,10 +81,10 @@ export class Room {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
       need(owner, changes.boxes.get(owner) ?? owner.getRefRect());
     }
-    yield* eachPiecemeal(changes.boxes, ([topic, shown]) => {
+    for (const [topic, shown] of changes.boxes) {
       const before = withComingImage(topic, shown);
       if (!isAsLarge(before, boxOf(topic))) need(topic, before);
-    });
+    }
   }
 
   /** Edits that are told as one of their own have notes of their own, too: nobody else looks at these. */
@@ -93,7 +92,7 @@ export class Room {
     try {
       return work();
     } finally {
-      if (this.map.journal.notes !== this.#notes) atOnce(this.#noteNeeds());
+      if (this.map.journal.notes !== this.#notes) this.#noteNeeds();
     }
   }
 
@@ -111,22 +110,23 @@ export class Room {
     }
   }
 
-  *#moves(): Piecemeal<Moves> {
+  #moves(): Moves {
     const changed = new Map([...this.#needing].filter(([topic]) => isAlive(topic)));
     const left = new Map([...this.#left].filter(([topic]) => isAlive(topic)));
     this.#needing.clear();
     this.#left.clear();
     this.#taken.clear();
     this.#held.clear();
-    return changed.size + left.size > 0 ? yield* makeRoomPiecemeal(this.map, changed, left) : new Map();
+    return changed.size + left.size > 0 ? makeRoom(this.map, changed, left) : new Map();
   }
 }
 
 type Moves = ReadonlyMap<PTopic, Point>;
 
-const recordMoves = (step: OpenStep, moves: Moves): Piecemeal =>
-  eachPiecemeal(moves, ([topic, way]) => {
+function recordMoves(step: OpenStep, moves: Moves): void {
+  for (const [topic, way] of moves) {
     const { center, position } = topic.box;
     topic.box.setPosition(position.plus(way));
     recordShift(step, topic, center);
-  });
+  }
+}

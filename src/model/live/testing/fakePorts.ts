@@ -2,7 +2,6 @@
 
 import { GuidD } from '../../../foundation/guid.ts';
 import { MatrixF } from '../../../foundation/matrix.ts';
-import type { Piecemeal } from '../../../foundation/piecemeal.ts';
 import { type MapPoint, Point, Size } from '../../../foundation/point.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { PropertyChange } from '../../properties/property.ts';
@@ -157,11 +156,11 @@ export class RecordingStack implements EditStack {
     return this.steps.some((each) => each === step);
   }
 
-  undoPiecemeal(): Piecemeal {
+  undo(): void {
     throw new Error('The recording stack cannot undo');
   }
 
-  redoPiecemeal(): Piecemeal {
+  redo(): void {
     throw new Error('The recording stack cannot redo');
   }
 

@@ -37,8 +37,6 @@ interface ExchangeParts {
   readonly document: SharedDocument;
   /** Nothing when this page only follows the others. */
   readonly leftBehind: LeftBehind | undefined;
-  /** Much is being changed or written. To ask now would hold up the page until that is done. */
-  isBusy(): boolean;
   /** Everything is about to be exchanged with the room; the result is called when that is done. */
   onAsk(): () => void;
   onPeople(states: Uint8Array): void;
@@ -173,9 +171,6 @@ export class Exchange {
 
   #askIn(milliseconds: number): void {
     clearTimeout(this.#next);
-    this.#next = setTimeout(() => {
-      if (this.parts.isBusy()) this.#askIn(PAUSE);
-      else void this.catchUp();
-    }, milliseconds);
+    this.#next = setTimeout(() => void this.catchUp(), milliseconds);
   }
 }

@@ -41,6 +41,7 @@ interface RoomNews {
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
+const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
@@ -50,9 +51,9 @@ export class SharingSession implements Others {
   readonly page: string;
   /** Follows the others, and tells them nothing. */
   readonly readOnly: boolean;
-  readonly #document = new SharedDocument(() => this.map.longEdit.finish());
+  readonly #document = new SharedDocument();
   readonly #company: Company;
-  readonly #sharedMap: SharedMap;
+  readonly #shared: SharedMap;
   #exchange: Exchange | undefined;
   #leftBehind: LeftBehind | undefined;
   readonly life = new Life((now, before) => this.#turn(now, before));
@@ -82,26 +83,20 @@ export class SharingSession implements Others {
         onMe: (states) => this.#exchange?.tellOfMe(states),
         onOthers: () => {
           for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
-          // What somebody would have brought back is left to this page when they have left. Else nothing may hurry a long edit.
-          if (this.#sharedMap.isWaiting) this.#showWaiting();
+          // What somebody would have brought back is left to this page when they have left.
+          this.#showWaiting();
           this.#tell();
         },
       },
     );
-    this.#sharedMap = new SharedMap(map, this, parts.hand);
-    map.stack.channel = this.#sharedMap;
+    this.#shared = new SharedMap(map, this, parts.hand);
+    map.stack.channel = this.#shared;
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
       this.#showWaiting();
       this.#tell();
     });
-  }
-
-  /** What is still being changed here belongs to it before others are heard or told. */
-  get #shared(): SharedMap {
-    this.map.longEdit.finish();
-    return this.#sharedMap;
   }
 
   /** By the service's clock, but one that nobody sets tells how it goes on. */
@@ -139,8 +134,16 @@ export class SharingSession implements Others {
   }
 
   onGivenWay(texts: readonly string[]): void {
+    this.#tellWords(GIVEN_WAY, texts);
+  }
+
+  onReplaced(text: string): void {
+    this.#tellWords(REPLACED, [text]);
+  }
+
+  #tellWords(news: string, texts: readonly string[]): void {
     const quoted = texts.map((text) => `“${text}”`).join(', ');
-    this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
+    this.parts.frontEnd.onBackendEvent('onMapNews', `${news} ${quoted}`);
   }
 
   /**
@@ -163,7 +166,6 @@ export class SharingSession implements Others {
       life: this.life,
       document: this.#document,
       leftBehind: this.#leftBehind,
-      isBusy: () => this.map.longEdit.isUnderWay || this.#document.isWriting,
       onAsk: () => this.#shared.ask(),
       onPeople: (states) => this.#company.hear(states),
       onClock: (now) => this.#hearClock(now),
@@ -237,7 +239,7 @@ export class SharingSession implements Others {
   /** Brings along what the stored map lacks of an earlier room. */
   repeatFrom(earlier: SharingSession): void {
     if (!this.readOnly) earlier.#noteLost(new Map(this.#document.values));
-    this.#shared.repeatFrom(earlier.#sharedMap, earlier.unsent, earlier.#remains.isOlder);
+    this.#shared.repeatFrom(earlier.#shared, earlier.unsent, earlier.#remains.isOlder);
     // Or it would also come as if that page had closed.
     earlier.giveUp();
   }
@@ -273,9 +275,7 @@ export class SharingSession implements Others {
     if (knows(this.#saved, state)) return;
     const hadOwnWork = this.hasOwnWork;
     this.#knowSaved(state);
-    if (!hadOwnWork || this.hasOwnWork) return;
-    this.map.longEdit.finish();
-    if (!this.hasOwnWork) this.parts.onAllSaved(this.map);
+    if (hadOwnWork && !this.hasOwnWork) this.parts.onAllSaved(this.map);
   }
 
   /** The stored map lacks something. One's own may have been written on another page. */
