@@ -38,10 +38,8 @@ test('a deleted map can be brought back', async () => {
   const page = await submit('Delete', { map });
   expect(page).toContain('<b>Trip &lt;b&gt;</b> is deleted.');
   expect(page).toContain('No maps yet');
-  expect(page).toContain('A guided tour');
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
-  expect(await list()).not.toContain('A guided tour');
 });
 
 test('a map that nobody has named goes by the text in its middle, saved or not, until somebody names it', async () => {

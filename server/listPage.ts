@@ -139,8 +139,8 @@ export interface ListParts {
 export function listPage(parts: ListParts): string {
   const { maps, templates, person, told } = parts;
   const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
-  // The script shows it where the browser can remember that it was asked for.
-  const tour = maps.length ? '' : '<button id="tour" hidden>A guided tour</button>';
+  // The script shows it to those who have made no map yet, where the browser can remember that it was asked for.
+  const tour = '<button id="tour" hidden>A guided tour</button>';
   const starts = templates
     .map(({ id, title }) => `<button name="template" value="${id}">${escapeHtml(title)}</button>`)
     .join('');

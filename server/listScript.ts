@@ -57,10 +57,11 @@ function enliven(listed: number): void {
     menu.open = false;
     if (hadFocus) menu.querySelector('summary')?.focus();
   };
-  /** The editor begins it in the new map when it finds both. */
+  /** For everybody before their first map, whatever others have made. The editor begins it in the new map when it finds both notes. */
   const offerTour = (button: HTMLElement) => {
     localStorage.setItem('tessaly-Create', 'quicktour');
-    button.hidden = false;
+    button.hidden = localStorage.getItem('tessaly-made') !== null && document.querySelector('li') !== null;
+    button.closest('form')?.addEventListener('submit', () => localStorage.setItem('tessaly-made', 'true'));
     button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
   };
   /** Puts the menu of a card in the place of the link that would load the page with it. */

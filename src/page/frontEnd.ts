@@ -17,7 +17,7 @@ import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
-import { showNews, takeBackNews } from './overlays/news.ts';
+import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
@@ -76,6 +76,7 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
 /** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
   keepKeysFromPage(text !== null);
+  byId('controls').classList.toggle('guided', text !== null);
   if (text) speak(text);
 }
 
@@ -156,6 +157,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onShared: showLinks,
     onWorkingAlone: showAlone,
     onMapNews: showNews,
+    onStepNews: showForNow,
     onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),

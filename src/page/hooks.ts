@@ -48,6 +48,8 @@ export interface PageEvents {
   onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept';
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
+  /** What one's own last step did, where the map does not show it, in words. */
+  onStepNews: string;
 
   /** A replay has begun, by a button of the page or on the map. */
   onStartedCreation: null;

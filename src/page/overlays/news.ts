@@ -26,3 +26,14 @@ export function showNews(text: string): void {
 
 /** It may not be true any more. */
 export const takeBackNews = (text: string): void => noteOf(text)?.remove();
+
+const FOR_NOW = 8000;
+let lastForNow = '';
+
+/** The next step makes it old, and so does a while. */
+export function showForNow(text: string): void {
+  takeBackNews(lastForNow);
+  lastForNow = text;
+  showNews(text);
+  setTimeout(() => takeBackNews(text), FOR_NOW);
+}

@@ -7,7 +7,9 @@ import { createBoundary, createRelation } from '../../model/live/commands/create
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { viewWords } from './changeWords.ts';
 import { Speaker } from './speaker.ts';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -92,4 +94,18 @@ it('tells what others add, all at once, and nobody of their own steps', () => {
   expect(toldAfter(() => changeText(theirs.topic('Soil'), 'Earth'))).toMatch(/last changed by theirs: text$/);
   expect(toldAfter(() => changeText(topic('Soil'), 'Loam'))).toMatch(/Loam, under Garden, 1 of 3$/);
   vi.unstubAllGlobals();
+});
+
+it('tells everybody of recorded views that come and go by undo, as the map shows nothing of it', () => {
+  const { map, stack } = openWithHistory('Garden');
+  const told: string[] = [];
+  map.journal.onChange((changes) => told.push(viewWords(changes, map)));
+  for (const record of [recMatrix, recMatrix, clearMatrices]) record(map);
+  for (const step of ['undo', 'undo', 'redo'] as const) stack[step]();
+  expect(told).toEqual([
+    ...['', '', ''],
+    'Undone, views added. Recorded views: 2',
+    'Undone, view removed. Recorded views: 1',
+    'Redone, view added. Recorded views: 2',
+  ]);
 });
