@@ -132,6 +132,7 @@ export async function save(call: Call): Promise<unknown> {
     return { ...readMapText(call.text, nameFor), oldNames, shared: withRoom(before, saved) };
   };
   return turns.take(key, async () => {
+    // Before it tries again, it asks the room, and hears that there is none for it.
     if (call.query('room')) return call.isOutdated ? NOT_YET : saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
     await maps.replace(key, await read());
