@@ -9,8 +9,6 @@ import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
 const NOT_THERE = 2;
-/** The page is from before an update, and would misread what others change now. */
-const OUTDATED = 4;
 /** So often it is asked whether the hand is free, and whether a save can go on; in milliseconds. */
 const GLANCE = 60;
 /** Before the service is asked once more, in milliseconds. */
@@ -18,6 +16,8 @@ const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
 const PATIENCE = 10_000;
+/** The page is from before an update, and would misread what others change now. */
+const OUTDATED = 4;
 /** A hand that has done nothing for so long rests, in milliseconds: between two topics it is free as well. */
 const REST = 1000;
 

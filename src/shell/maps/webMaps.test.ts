@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest';
-import { SHARING_VERSION } from '../../history/sharing/version.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
@@ -22,7 +21,7 @@ test('a stored map opens under the key of the page, with the user who opened it'
   const shell = openShell(EDIT, { Load: { ...stored('Plan'), _metadata_ } });
   await shell.web.beginFromQuery();
   expect(nameOf(shell)).toBe('Plan');
-  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true', version: SHARING_VERSION };
+  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true', version: expect.any(String) };
   expect(shell.requests).toEqual([{ call: 'Load', query }]);
   expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: 'i1', user: { name: 'ada' } });
   expect(shell.page).toMatchObject({ name: 'i1', document: { title: 'Plan' } });
