@@ -1,6 +1,7 @@
 // What every call of the editor gets, whatever its subject.
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GuidD } from '../src/foundation/guid.ts';
+import { SHARING_VERSION } from '../src/history/sharing/version.ts';
 import { readId } from './ids.ts';
 import { type Person, personOf } from './person.ts';
 import { Refusal } from './refusal.ts';
@@ -46,6 +47,11 @@ export class Call {
   /** The part of a page's address behind its route. */
   get rest(): string {
     return (this.request.params as { '*'?: string })['*'] ?? '';
+  }
+
+  /** The page is from before an update, and would take what others have changed for something else. */
+  get isOutdated(): boolean {
+    return this.query('version') !== SHARING_VERSION;
   }
 
   /** Who asks. A program without cookies goes by the name in the settings. */

@@ -1,5 +1,6 @@
 import { unzipSync, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SHARING_VERSION } from '../src/history/sharing/version.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
@@ -84,7 +85,7 @@ test('a map nested beyond measure opens again wherever it is taken', async () =>
   if (opened.status === 400) return expect(saved.status).toBe(400);
   expect(await opened.text()).toContain(nested.slice(0, -1));
   const { mapKey } = await saved.json();
-  const loaded = await service.get(`/Editor/Load?mapKey=${mapKey}&share=true`);
+  const loaded = await service.get(`/Editor/Load?mapKey=${mapKey}&share=true&version=${SHARING_VERSION}`);
   expect(await loaded.text()).toContain(nested.slice(1, -1));
 });
 

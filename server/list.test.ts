@@ -11,6 +11,7 @@ import {
 } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { SHARING_VERSION } from '../src/history/sharing/version.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
@@ -108,7 +109,9 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   expect(page).toContain(`${name}</a></h2><p>Its file is damaged.`);
   expect(page).toContain('>Sound</a>');
   expect((await service.get(`/UserSpace/File/${mapKey}`)).status).toBe(200);
-  const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);
+  const opened = await service.get(
+    `/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true&version=${SHARING_VERSION}`,
+  );
   expect(await opened.json()).toMatchObject({ message: 'The file of this map is damaged.' });
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
 });

@@ -20,6 +20,8 @@ export const LIST = '/UserSpace/Index';
 export const NOT_THERE = { error: 2 };
 /** The map is open in another window, or was opened by force. */
 export const HELD_ELSEWHERE = { error: 3 };
+/** The page is from before an update: it asks where the map opens, and goes there. */
+export const OUTDATED = { error: 4 };
 export const DONE = { error: 0 };
 
 /** The page lacks something that the stored map has: it goes on when it has got that. */
@@ -27,13 +29,14 @@ export const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
   const { service } = call;
+  const isShared = call.query('share') === 'true';
+  if (isShared && call.isOutdated) return OUTDATED;
   const key = readId(call.query('mapKey'));
   const head = key && (await service.maps.head(key));
   if (!key) return NOT_THERE;
   if (!head) return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
-    const isShared = call.query('share') === 'true';
     const room = isShared ? await openShared(service, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
     const record = await service.rooms.beginning(key);
@@ -144,7 +147,8 @@ export async function save(call: Call): Promise<unknown> {
     };
   };
   return turns.take(key, async () => {
-    if (call.query('room')) return saveShared(call.service, key, saved, read);
+    // Before it tries again, it asks the room, and hears that there is none for it.
+    if (call.query('room')) return call.isOutdated ? NOT_YET : saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
     await maps.replace(key, await read());
     if (call.query('close') === 'true') await windows.close(key, id);
@@ -214,18 +218,14 @@ async function noteDropped(maps: MapStore, key: string, room: Room): Promise<voi
 
 /** Takes a map from an old window, which can save it no more, and answers where it opens. */
 export async function forceOpen(call: Call): Promise<unknown> {
-  const { rooms, turns, windows } = call.service;
+  const { turns, windows } = call.service;
   const key = readId(call.query('mapKey'));
   const readOnly = call.query('readOnly') === 'true';
   const address = key && (await addressToOpen(call.service, key, readOnly));
   if (!address) return { result: LIST };
   if (readOnly) return { result: address };
-  return turns.take(key, async () => {
-    // People who share a map cannot be locked out.
-    if (await rooms.find(key)) return { result: LIST };
-    await windows.release(key);
-    return { result: address };
-  });
+  await turns.take(key, () => windows.release(key));
+  return { result: address };
 }
 
 /** The page address that opens a stored map, also one that was deleted: the browser may have more work for it. */

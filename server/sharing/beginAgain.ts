@@ -2,7 +2,7 @@
 // everything that was written there, so it begins again with them.
 import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
-import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET } from '../mapCalls.ts';
+import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
 import { holds, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
 import { MOST_ROOMS, readRooms, textOfState } from './states.ts';
@@ -14,6 +14,7 @@ import { MOST_ROOMS, readRooms, textOfState } from './states.ts';
  * the room's values, and `isOlder` tells that somebody has put an older map back.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
+  if (call.isOutdated) return OUTDATED;
   const { maps, rooms, turns, windows } = call.service;
   const key = readId(call.query('mapKey'));
   const end = call.text.indexOf('\n');

@@ -5,6 +5,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
+import { SHARING_VERSION as version } from '../../src/history/sharing/version.ts';
 import { type RunningService, runService, someMap } from '../testing/service.ts';
 
 const [SAVED, UNSAVED] = [`${MAP_ID} 1001`, `${MAP_ID} 1002`];
@@ -26,7 +27,9 @@ class Page {
     const { headers } = await this.service.get(`/UserSpace/Open/${this.key}`);
     const { status } = await this.service.get(headers.get('location') ?? '');
     expect([headers.get('location'), status]).toEqual([expect.stringContaining(this.key), 200]);
-    const reply = await this.service.get(`/Editor/Load?mapKey=${this.key}&mapInstanceId=x&share=true`);
+    const reply = await this.service.get(
+      `/Editor/Load?mapKey=${this.key}&mapInstanceId=x&share=true&version=${version}`,
+    );
     const { _room_, topics } = await reply.json();
     this.#room = _room_.id;
     this.told = _room_.told;
@@ -37,14 +40,14 @@ class Page {
 
   async write(key: string): Promise<void> {
     this.document.write(new Map([[key, textOfValue({ time: 1, page: 'a 1', kind: 1001, text: 'new' })]]));
-    const query = new URLSearchParams({ mapKey: this.key, room: this.#room, page: 'a 1' });
+    const query = new URLSearchParams({ mapKey: this.key, room: this.#room, page: 'a 1', version });
     const said = Buffer.from(update(this.document.since())).toString('base64');
     expect(await this.service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
   }
 
   async save(text: string): Promise<void> {
     const state = Buffer.from(this.document.state).toString('base64');
-    const query = new URLSearchParams({ mapKey: this.key, room: this.#room, state });
+    const query = new URLSearchParams({ mapKey: this.key, room: this.#room, state, version });
     expect(await this.service.call(`/Editor/Save?${query}`, someMap(text))).toEqual({ error: 0 });
   }
 

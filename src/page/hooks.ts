@@ -44,8 +44,8 @@ export interface PageEvents {
   canSocial: boolean;
   /** The address of the map that was shared. */
   onShared: string;
-  /** Whether the connection to the others who edit the map is lost, or the service takes nothing from here. */
-  onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept';
+  /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
+  onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
   /** What one's own last step did, where the map does not show it, in words. */

@@ -1,6 +1,7 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
 import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
+import type { PageEvents } from '../hooks.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = {
@@ -10,6 +11,8 @@ const ALONE = {
   refused:
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
+  outdated:
+    'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };
 
 let names: readonly string[] = [];
@@ -56,7 +59,7 @@ export function showCompany(present: readonly string[] | null, me = ''): void {
   if (!present) hideNames();
 }
 
-/** The line is broken, or the service cannot take or store what was written here. */
-export function showAlone(isAlone: boolean | 'slow' | 'refused' | 'unkept'): void {
+/** The line is broken, the service cannot take or store what was written here, or the page is about to reload. */
+export function showAlone(isAlone: PageEvents['onWorkingAlone']): void {
   byId('working_alone').textContent = ALONE[`${isAlone}`];
 }

@@ -1,10 +1,10 @@
 /**
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
- * map, or the service refuses what was written here. Whatever it is, the work goes on.
+ * map, the service refuses what was written here, or the page is from before an update. Whatever it is, the work goes on.
  */
 import { TimeStuff } from '../../foundation/timers.ts';
 import { CREATION_ID } from './route.ts';
-import type { Done } from './service/client.ts';
+import type { Done, Reply } from './service/client.ts';
 import type { Life } from './sharing/life.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
@@ -17,6 +17,10 @@ const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
 const PATIENCE = 10_000;
+/** The page is from before an update, and would misread what others change now. */
+const OUTDATED = 4;
+/** A hand that has done nothing for so long rests, in milliseconds: between two topics it is free as well. */
+const REST = 1000;
 
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
@@ -42,6 +46,7 @@ export class Returning {
       if (isSettled(life.asks)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
       if (reply.kind === 'done') await this.#goOn(session, reply);
+      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session, reply);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.turnAway(reply);
       if (await life.until(isSettled, pause)) return;
     }
@@ -62,6 +67,20 @@ export class Returning {
     await this.maps.share(reply, session);
     takeUp();
     await this.maps.takeUpWork();
+  }
+
+  /** The new page brings along what this one has written. */
+  async #reload(session: SharingSession, reply: Exclude<Reply, Done>): Promise<void> {
+    const { frontEnd, handover } = this.parts;
+    frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
+    for (let last = performance.now(); performance.now() - last < REST; ) {
+      await TimeStuff.delay(GLANCE);
+      if (session.life.asks.saving !== 'wait') return;
+      if (handover.isTyping || !handover.isFree(false)) last = performance.now();
+    }
+    if (session.isKept()) await this.maps.turnAway(reply);
+    // The browser has no room for it, but a new map has.
+    else session.life.meet('refuse');
   }
 
   /** For a save; false when it takes too long. */

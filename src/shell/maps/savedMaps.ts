@@ -2,6 +2,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { takeMeta } from './identity.ts';
@@ -192,7 +193,7 @@ export class SavedMaps {
         return;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
-      const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
+      const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
       const isStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
       if (reply.kind === 'failed' && !reply.reason) break;

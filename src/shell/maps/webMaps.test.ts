@@ -25,7 +25,7 @@ test('a stored map opens under the key of the page, with the user who opened it'
   const shell = openShell(EDIT, { Load: { ...stored('Plan'), _metadata_ } });
   await shell.web.beginFromQuery();
   expect(nameOf(shell)).toBe('Plan');
-  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true' };
+  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true', version: expect.any(String) };
   expect(shell.requests).toEqual([{ call: 'Load', query }]);
   expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: 'i1', user: { name: 'ada' } });
   expect(shell.page).toMatchObject({ name: 'i1', document: { title: 'Plan' } });

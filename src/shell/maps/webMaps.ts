@@ -2,6 +2,7 @@
 import { GuidD } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
@@ -18,7 +19,7 @@ import type { Done, Reply, ReplyRecord, ServiceClient } from './service/client.t
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
-/** Another window has the map. */
+/** Another window has the map, or this page is from before an update. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before a foreign map is stored again, in milliseconds: the map appears first. */
 const PAUSE = 50;
@@ -154,7 +155,7 @@ export class WebMaps {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
-      (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true });
+      (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true, version });
     const [reply] = await Promise.all([load(), sharing.ready()]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (!isDeleted || isForReading(settings) || !(hasWork || sharing.isWorkLeft(mapKey))) return reply;

@@ -6,20 +6,20 @@ type Method = 'GET' | 'POST';
 
 /** Method, path, and the names of the values in the query. */
 const CALLS = {
-  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId', 'share'],
+  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId', 'share', 'version'],
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
   /** Brings a deleted map back. */
   restore: ['POST', '/Editor/Restore', 'mapKey'],
   /** Lets the room of an open map begin again that the service has lost. */
-  beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey'],
+  beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey', 'version'],
   /** A draft goes altogether. A map that nobody has named goes by the text in its middle, also when that is not saved. */
   discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft', 'middle'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
   /** All tries to store the same new map name the same attempt: perhaps only the answer was lost. */
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share', 'attempt'],
   mapCreated: ['GET', '/Editor/MapCreated'],
-  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
-  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page'],
+  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state', 'version'],
+  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page', 'version'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],

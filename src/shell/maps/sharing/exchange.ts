@@ -9,6 +9,7 @@ import {
   update,
 } from '../../../history/sharing/messages.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
+import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import type { LeftBehind } from './leftBehind.ts';
@@ -56,7 +57,7 @@ export class Exchange {
 
   constructor(private readonly parts: ExchangeParts) {
     const { browser, document, leftBehind, life, room } = parts;
-    const query = new URLSearchParams({ page: room.page, ...(!leftBehind && { read: 'true' }) });
+    const query = new URLSearchParams({ page: room.page, version, ...(!leftBehind && { read: 'true' }) });
     const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
     const say: Say = (message) => this.#line.send(message);
@@ -157,7 +158,7 @@ export class Exchange {
   /** Answers what the room says then; nothing when it cannot be reached, or is not wanted any more. */
   async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
     const { life, room, service } = this.parts;
-    const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
+    const reply = await service.call('exchange', { ...room, version }, messages.map(toBase64).join(' '));
     if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
     else if (reply.kind !== 'done') life.meet('miss');
     if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;

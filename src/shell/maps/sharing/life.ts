@@ -51,7 +51,7 @@ const NEXT_LINE = {
   alone: { ...TRYING, reach: 'reached' },
   reached: { ...TRYING, reach: 'slow', miss: 'alone' },
   slow: { ...TRYING, miss: 'alone' },
-  gone: { enter: 'opening', leave: 'left' },
+  gone: { enter: 'opening', refuse: 'refused', leave: 'left' },
   refused: { leave: 'left' },
   left: { stay: 'opening' },
 } as const satisfies Record<Line, Partial<Record<string, Line>>>;

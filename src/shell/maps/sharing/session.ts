@@ -11,6 +11,7 @@ import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing
 import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
+import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
@@ -222,7 +223,7 @@ export class SharingSession implements Others {
     const { identity, service } = this.parts;
     const { record, opened } = this.#beginning;
     const said = `${JSON.stringify({ ...this.held, opened })}\n${await record.text()}`;
-    const reply = await service.call('beginAgain', { mapKey: identity.mapKey }, said);
+    const reply = await service.call('beginAgain', { mapKey: identity.mapKey, version }, said);
     if (reply.kind !== 'done') return reply;
     const { again, saved, kept, isOlder } = reply.record;
     this.#remains = { kept: readState(String(kept)), isOlder: isOlder === true };
