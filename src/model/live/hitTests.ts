@@ -114,7 +114,7 @@ export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoin
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
       (topic) =>
-        (!isFinger || topic.isSelected || topic.collapsed.getValue()) &&
+        (!isFinger || topic.isSelected || topic.isFolded) &&
         (!meant || topic === meant) &&
         isNear(topic.box.rect, SIGN_REACH + reach) &&
         topic.box.isIntersectedCollapsedElement(point, reach),
