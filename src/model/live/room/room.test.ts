@@ -1,17 +1,21 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
 import { mapSchema } from '../../records/mapDocument.ts';
 import { newRecord } from '../../records/schema.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { PTopic } from '../items/topic.ts';
+import { PImage } from '../pictures/resources.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 
@@ -215,4 +219,22 @@ test('subtopics that somebody has arranged stay where they are', () => {
   select(map, c);
   deleteSelected(map);
   expect(heights().slice(0, 3)).toEqual([arranged[0], arranged[1], arranged[3]]);
+});
+
+test('where a picture has gone, the neighbours come together again', async () => {
+  const { map, topic, pictures, frames } = openWithHistory('C\n  T');
+  select(map, 'T');
+  const [, b] = ['a', 'b', 'c'].map((text) => {
+    const made = createTopicByUser(map, child);
+    if (made) changeText(made, text);
+    return made;
+  });
+  const before = placesOf(topic('T').children);
+  select(map, b ?? 'T');
+  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  await pictures.arrive();
+  frames.run(700);
+  expect(placesOf(topic('T').children)).not.toEqual(before);
+  changeTopicImage(map, GuidD.empty);
+  expect(placesOf(topic('T').children)).toEqual(before);
 });
