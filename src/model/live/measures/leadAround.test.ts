@@ -251,6 +251,23 @@ test('callouts go along when their line takes another way, and undo brings them 
   expect(String(callout.box.center)).toBe(placed);
 });
 
+test('a callout that comes along goes to the other side of its line only if no text stands there', () => {
+  const goesTo = (inTheWay: Point) => {
+    const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d\n    e\nF\nwide');
+    topic('wide').text.setValue('a much longer text '.repeat(3));
+    topic('wide').box.setCenter(new Point(0, 2000));
+    topic('F').box.setCenter(inTheWay);
+    const line = createRelation(map, topic('a'), topic('e'));
+    const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+    callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
+    // A hand puts it there, so that nothing goes aside for it.
+    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.RT.plus(new Point(10, 0))));
+    return { center: callout.box.center, isOnText: callout.box.rect.isIntersecting(topic('F').box.rect) };
+  };
+  const { center } = goesTo(new Point(0, 2100));
+  expect(goesTo(center).isOnText).toBe(false);
+});
+
 test('a line runs on behind the callout of another one, so that neither sets the other off', () => {
   const { map, topic, D, line } = lineOverText();
   const direct = String(line.getPolyLine());
