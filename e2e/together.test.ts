@@ -112,6 +112,31 @@ test('people see what the others do and who does it, and take back only their ow
   await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);
 });
 
+test('whoever writes is not disturbed by somebody who names a line, or deletes what else is selected', async () => {
+  const key = await store('C\n  A\n  B\n  D');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  await select(ben, 'A');
+  await call(ben, 'addRelationship');
+  await select(ben, 'B');
+  const lines = () => call<{ relationships?: { textNode?: unknown }[] }>(ada, 'coreSaveMapJSON');
+  await expect.poll(async () => (await lines()).relationships).toHaveLength(1);
+
+  await ada.keyboard.down('Control');
+  for (const name of ['D', 'A']) await select(ada, name);
+  await ada.keyboard.up('Control');
+  await ada.keyboard.type('The old barn');
+  // The line is still selected.
+  await ben.keyboard.type('near');
+  await ben.keyboard.press('Enter');
+  await expect.poll(async () => (await lines()).relationships?.[0]?.textNode).toBeDefined();
+  await select(ben, 'D');
+  await ben.keyboard.press('Delete');
+  await expect.poll(() => topicsOn(ada)).toHaveLength(3);
+  await ada.keyboard.type(' by the lake');
+  await ada.keyboard.press('Enter');
+  await expectAll([ada, ben], ['B', 'C', 'The old barn by the lake']);
+});
+
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {
   const { service } = product;
   const key = await store('C\n  A\n  B');

@@ -54,9 +54,12 @@ export function checkControls(): string[] {
   const elements = new Map(
     [...markup.matchAll(/<[^>]*\bid="([^"]+)"[^>]*>/g)].map(([tag, id = '']) => [id, tag]),
   );
-  const code = readdirSync('src/page', { recursive: true, encoding: 'utf8' })
+  const files = readdirSync('src/page', { recursive: true, encoding: 'utf8' })
     .filter((file) => /(?<!\.test)\.ts$/.test(file))
-    .map((file) => readFileSync(join('src/page', file), 'utf8'))
+    .map((file) => join('src/page', file));
+  // The font panel looks after the controls that this table names.
+  const code = [...files, 'src/model/properties/fontFormats.ts']
+    .map((file) => readFileSync(file, 'utf8'))
     .join('\n');
   return [...checkRows(elements), ...checkOtherButtons(markup, code), ...checkLookUps(elements, code)];
 }

@@ -21,7 +21,7 @@ function importsOf(code: string): string[] {
 
 /** The page is a program of its own, and reaches the core by entry points and hooks. */
 const FOR_PAGE =
-  /^(page|foundation|model\/records)\/|^shell\/maps\/route\.ts$|^interaction\/(keyTable|input\/keyNames)\.ts$/;
+  /^(page|foundation|model\/records)\/|^(shell\/maps\/route|model\/properties\/fontFormats)\.ts$|^interaction\/(keyTable|input\/keyNames)\.ts$/;
 
 const isTest = (path: string) => /\.test\.ts$|\/testing\//.test(path);
 

@@ -6,6 +6,7 @@ import type { PFont } from '../model/live/items/textParts.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { TRMainNameEnum as Kind } from '../model/properties/edits.ts';
+import { FONT_FORMATS, type FontFormatName } from '../model/properties/fontFormats.ts';
 import type { Property } from '../model/properties/property.ts';
 
 /** What has formats: the map, the items at hand, and the font of the topic. */
@@ -32,10 +33,10 @@ export const FORMATS = {
     tieWidth: Kind.property_Change_Topic_tieWidth,
   },
   font: {
-    name: Kind.property_Change_Font_font_name,
-    size: Kind.property_Change_Font_font_size,
-    bold: Kind.property_Change_Font_font_bold,
-    italic: Kind.property_Change_Font_font_italic,
+    name: Kind[FONT_FORMATS.name.edit],
+    size: Kind[FONT_FORMATS.size.edit],
+    bold: Kind[FONT_FORMATS.bold.edit],
+    italic: Kind[FONT_FORMATS.italic.edit],
   },
   relationship: {
     lineColor: Kind.property_Change_Line_lineColor,
@@ -50,7 +51,9 @@ export const FORMATS = {
     linePattern: Kind.property_Change_Line_linePattern,
     fillColor: Kind.property_Change_Boundary_fillColor,
   },
-} as const satisfies { [P in keyof Formatted]: { [Cell in keyof Formatted[P]]?: number } };
+} as const satisfies { [P in keyof Formatted]: { [Cell in keyof Formatted[P]]?: number } } & {
+  font: Record<FontFormatName, number>;
+};
 
 type ValueOf<Cell> = Cell extends Property<infer T> ? T : never;
 

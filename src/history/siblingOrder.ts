@@ -138,13 +138,22 @@ function placesLeft(
 }
 
 function putBack(items: Listed[], places: ReadonlyMap<GuidD, number>): void {
-  const placeOf = (item: Listed) => places.get(item.guID);
-  const returned = items.filter((item) => placeOf(item) !== undefined);
-  if (returned.length === 0) return;
-  const order = items.filter((item) => placeOf(item) === undefined);
-  returned.sort((a, b) => (placeOf(a) ?? 0) - (placeOf(b) ?? 0));
-  for (const item of returned) order.splice(placeOf(item) ?? 0, 0, item);
-  order.forEach((item, index) => {
-    items[index] = item;
-  });
+  const returned: (readonly [place: number, item: Listed])[] = [];
+  const others: Listed[] = [];
+  for (const item of items) {
+    const place = places.get(item.guID);
+    if (place === undefined) others.push(item);
+    else returned.push([place, item]);
+  }
+  returned.sort(([a], [b]) => a - b);
+  // The others fill what is left between them.
+  let [next, other] = [0, 0];
+  for (let index = 0; index < items.length; index++) {
+    const back = returned[next];
+    const isHere = back && (back[0] <= index || other === others.length);
+    const item = isHere ? back[1] : others[other];
+    if (isHere) next += 1;
+    else other += 1;
+    if (item) items[index] = item;
+  }
 }

@@ -1,4 +1,5 @@
 /** What the core tells about the selection: plain records, numbers and flags often as text, colours without "0x". */
+import type { FontFormatName } from '../model/properties/fontFormats.ts';
 
 export interface SelectionState {
   readonly onlyMap: boolean;
@@ -68,11 +69,7 @@ export interface LineState extends SelectedKinds {
   readonly tieWidth: string;
 }
 
-export interface FontState {
-  readonly bold: string;
-  readonly italic: string;
-  readonly name: string;
-  readonly size: string;
+export interface FontState extends Readonly<Record<FontFormatName, string>> {
   readonly color: string;
   readonly clearTextFormatingEnabled: boolean;
 }

@@ -97,6 +97,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     hand: {
       isBusy: () => madeHands?.machina.holds() ?? false,
       holds: (item) => madeHands?.machina.holds(item) ?? false,
+      seenText: (item) => madeHands?.machina.seenText(item),
     },
   });
   const space = createSpace({ settings, errors, view, frames: ports.frames, hands });

@@ -1,7 +1,7 @@
 import type { Settings } from '../foundation/settings.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { PageNotices } from '../model/live/ports.ts';
-import type { PageHooks } from '../page/hooks.ts';
+import type { PageEvents, PageHooks } from '../page/hooks.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
 import { colorOf } from './records/selected.ts';
 import { selectionStates } from './records/selectionState.ts';
@@ -13,21 +13,37 @@ interface Listeners {
   activeMap(): PMapDocument | null;
 }
 
+/**
+ * The map tells this also of what others do. All else is about one's own steps: the page may close panels or end a text
+ * for it, and others must never cause that. What they have changed shows there with the next picture (`onChangedHistory`).
+ */
+const OF_OTHERS: ReadonlySet<keyof PageNotices | keyof PageEvents> = new Set([
+  'onPropertyChanged',
+  'onChangedLinks',
+  'onChangedCustomProperties',
+]);
+
 /** What the open map tells. On iOS the host draws the toolbars, so it hears of changes in the page's place. */
 export function pageNotices({ settings, host, frontEnd, activeMap }: Listeners): PageNotices {
+  const mayTell = (name: keyof PageNotices | keyof PageEvents) =>
+    OF_OTHERS.has(name) || !activeMap()?.journal.isByOthers;
   return {
     onSelectionChanged() {
+      if (!mayTell('onSelectionChanged')) return;
       const map = activeMap();
       const states = map ? selectionStates(map) : {};
       if (settings.iOS) host.send('onSelectionChanged', states);
       else frontEnd.onSelectionChanged(states);
     },
     onPropertyChanged() {
+      if (!mayTell('onPropertyChanged')) return;
       const map = activeMap();
       const states = map ? { color: colorOf(map.bgColor) } : {};
       if (settings.iOS) host.send('onPropertyChanged', states);
       else frontEnd.onPropertyChanged(states);
     },
-    onBackendEvent: (name, value) => void frontEnd.onBackendEvent(name, value),
+    onBackendEvent(name, value) {
+      if (mayTell(name)) frontEnd.onBackendEvent(name, value);
+    },
   };
 }

@@ -323,6 +323,14 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   }
   while (loop.isUnfinished) frames.run(1);
   expectSound(map);
+  // So may what is drawn already, while the rest is not: ties come first.
+  paint('0x00ffffff');
+  frames.run(5, 1);
+  topic('T0').lineColor.setValue('0xff0000ff');
+  frames.run(1);
+  expect(loop.isUnfinished).toBe(true);
+  while (loop.isUnfinished) frames.run(1);
+  expectSound(map);
   // Until it is there, the old look moves and grows with the view, also with the colour behind it.
   const viewport = view.viewportOf(map);
   const colorAt = (point: Point) => {
@@ -341,7 +349,7 @@ test('a large map keeps its last frame until all of its new look is there', asyn
   ]) {
     move();
     frames.run(16);
-    expect([loop.isUnfinished, colorAt(inside), colorAt(outside)]).toEqual([true, '0,0,255', '0,255,0']);
+    expect([loop.isUnfinished, colorAt(inside), colorAt(outside)]).toEqual([true, '0,255,255', '0,255,0']);
   }
   while (loop.isUnfinished) frames.run(1);
   expect([colorAt(inside), colorAt(outside)]).toEqual(['255,255,0', '255,0,0']);

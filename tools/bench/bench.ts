@@ -3,6 +3,7 @@ import { chromium } from 'playwright-core';
 import { createServer } from 'vite';
 import { findBrowser } from '../lib/browser.ts';
 import { FELT, measureFelt } from './felt.ts';
+import { LARGE_CHANGES, measureLargeChanges } from './largeChanges.ts';
 import { measureLoad } from './load.ts';
 import { measureTogether } from './together.ts';
 
@@ -14,7 +15,11 @@ page has drawn it, then the time between the frames of a page while 19 others ch
 const FELT_TITLE = `
 What a hand feels in the running page, in milliseconds: from its event until the frame that shows it is painted. First with
 the whole map in the window, then with a tenth of it. "then" is the slowest frame after a new topic until all is at rest.
-Beside a new style stands the longest time between two frames, from the call on.
+`;
+
+const LARGE_CHANGES_TITLE = `
+Changes of a whole map, in milliseconds: the longest time between two frames, and after how long one sees something of it.
+All topics are deleted; "at others" is a new style as it comes to somebody else who has the map open.
 `;
 
 const SIZES = ['100', '1000', '5000', '20000'];
@@ -59,6 +64,9 @@ export async function main(args: string[]): Promise<void> {
         felt.map((time) => time.toFixed(1)),
       );
     }
+    console.log(LARGE_CHANGES_TITLE);
+    print('topics', LARGE_CHANGES);
+    for (const [size, times] of await measureLargeChanges(browser, sizes)) print(String(size), times);
     if (args.length > 0) return;
     console.log('\nThe page with a map of 1,000 topics\n');
     printList(await measureLoad(browser));

@@ -124,38 +124,8 @@ async function timesOfTopics({ runs, time }: Changes): Promise<number[][]> {
   return [first, slowest];
 }
 
-/** Runs in the page. The times of new styles until they are seen, and between the two frames that lie furthest apart. */
-async function timesOfStyles({ runs, time }: Changes): Promise<number[][]> {
-  const bench: { request: typeof requestAnimationFrame } = Reflect.get(window, 'bench');
-  const nextFrame = () => new Promise(bench.request);
-  /** Of the map's ground, as the last frame has it. */
-  const color = () => {
-    const pen = document.querySelector<HTMLCanvasElement>('#myCanvas')?.getContext('2d');
-    return String(pen?.getImageData(0, 0, 1, 1).data);
-  };
-  const [seen, apart]: [number[], number[]] = [[], []];
-  for (let run = 0; run < runs; run++) {
-    await new Promise((resolve) => setTimeout(resolve, time));
-    const before = color();
-    await nextFrame();
-    const start = performance.now();
-    let [last, longest, shown] = [start, 0, Number.POSITIVE_INFINITY];
-    Reflect.get(window, 'orvella_backend_changeMapStyle')(String(1 + (run % 3)));
-    while (last < start + time) {
-      await nextFrame();
-      const now = performance.now();
-      longest = Math.max(longest, now - last);
-      if (!Number.isFinite(shown) && color() !== before) shown = now - start;
-      last = now;
-    }
-    seen.push(shown);
-    apart.push(longest);
-  }
-  return [seen, apart];
-}
-
-async function mediansOfChange(page: Page, work: (changes: Changes) => Promise<number[][]>) {
-  const times = await page.evaluate(work, { runs: LONG_RUNS, time: ON_ITS_WAY });
+async function mediansOfNewTopics(page: Page): Promise<number[]> {
+  const times = await page.evaluate(timesOfTopics, { runs: LONG_RUNS, time: ON_ITS_WAY });
   return times.map((each) => each.toSorted((a, b) => a - b)[LONG_RUNS >> 1] ?? Number.NaN);
 }
 
@@ -188,7 +158,7 @@ function findPlaces(): { topic: Place; free: Place } {
   return { topic: nearest(({ id }) => leaves.has(id)), free: nearest(({ itemType }) => itemType === 0) };
 }
 
-const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then', 'style', 'frames'] as const;
+const HANDS = ['pan', 'zoom', 'drag', 'type', 'new topic', 'then'] as const;
 
 async function measureView(page: Page): Promise<number[]> {
   const call = (name: EntryPointName) =>
@@ -201,11 +171,7 @@ async function measureView(page: Page): Promise<number[]> {
   await call('undo');
   await page.waitForTimeout(400);
   const type = await medianOf(page, 'type');
-  const [newTopic, style] = [
-    await mediansOfChange(page, timesOfTopics),
-    await mediansOfChange(page, timesOfStyles),
-  ];
-  return [pan, zoom, drag, type, ...newTopic, ...style];
+  return [pan, zoom, drag, type, ...(await mediansOfNewTopics(page))];
 }
 
 /** Milliseconds by size of the map: what each hand feels with the whole map in view, then with a tenth of it. */

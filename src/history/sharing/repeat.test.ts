@@ -40,6 +40,7 @@ function open(record: DMapDocument, page: string, now: number) {
     },
     whoIs: () => undefined,
     onGivenWay: (texts) => givenWay.push(...texts),
+    onReplaced() {},
   });
   opened.stack.channel = shared;
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());

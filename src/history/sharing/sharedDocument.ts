@@ -20,7 +20,8 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
   // All values of a key stand in a row, each behind the one that it was to replace. The last one holds.
   for (let item = event.target._map.get(key); item?.left; item = item.left) {
     const { left, origin } = item;
-    if (origin && compareIDs(origin, left.lastId)) continue;
+    const wasKnown = origin && compareIDs(origin, left.lastId);
+    if (wasKnown && !readValue(item.content.getContent()[0])?.isBlind) continue;
     if (event.adds(item) || event.adds(left)) outdone.push(...left.content.getContent());
   }
   return outdone;

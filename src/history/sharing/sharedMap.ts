@@ -4,7 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -32,7 +32,7 @@ import type { Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { placesByHand, TakenAlong, takenByOthers } from './takenAlong.ts';
 import { ASPECT, GONE_ASIDE, type SharedValue, SharedValues, type Thing } from './values.ts';
-import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS } from './words.ts';
+import { isMissed, myTextsOf, NOTE, notesOfBoth, TEXTS, unseenText } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others extends Writer {
@@ -44,12 +44,16 @@ export interface Others extends Writer {
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
   onGivenWay(texts: readonly string[]): void;
+  /** The other way round: this text of somebody else came while one was writing here, and has given way. */
+  onReplaced(text: string): void;
 }
 
 export interface Hand {
   /** Something is being dragged: what others do has to wait. */
   isBusy(): boolean;
   readonly holds: IsInHand;
+  /** With which text somebody has begun to write on an item here; nothing when nobody does. */
+  seenText?(item: IMapItem): string | undefined;
 }
 
 const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
@@ -127,7 +131,7 @@ export class SharedMap implements SharingChannel {
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     const fresh = drafts
       .filter((draft) => !isStale(draft))
-      .map((draft) => (takesBranches(kind) ? this.#yielding(draft, isWayBack) : draft));
+      .map((draft) => (takesBranches(kind) ? this.#yielding(draft, isWayBack) : this.#overUnseen(draft)));
     // Topics that have only got another size stand where everybody knows them to be.
     const isPlaced = (draft: Draft) => {
       const known = draft.aspect === ASPECT.at && this.#values.get(draft);
@@ -192,6 +196,15 @@ export class SharedMap implements SharingChannel {
     const isInHand = inHand.size === 0 || (topic !== null && inHand.has(topic));
     const isChosen = draft.aspect !== ASPECT.at || (!isWayBack && isInHand);
     return isChosen ? draft : { ...draft, content: { ...draft.content, yields: true } };
+  }
+
+  /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
+  #overUnseen(draft: Draft): Draft {
+    const item = TEXTS.has(draft.aspect) && this.#bringer.find(draft.id);
+    const unseen = item && unseenText(this.#values, this.others.page, draft, this.hand.seenText?.(item));
+    if (!unseen) return draft;
+    this.others.onReplaced(unseen);
+    return { ...draft, content: { ...draft.content, isBlind: true } };
   }
 
   /** What others have changed or brought to light, and what has gone aside for them. */

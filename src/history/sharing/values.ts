@@ -26,6 +26,8 @@ export interface SharedValue {
   known?: number | undefined;
   /** Of a place that comes with a drag: the topic has only made room, or an undo has put it there. It may go aside. */
   yields?: boolean | undefined;
+  /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
+  isBlind?: boolean | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */
   owner?: GuidD | undefined;
@@ -49,6 +51,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   made: wholeNumber,
   known: wholeNumber,
   yields: flag,
+  isBlind: flag,
   itemType: wholeNumber,
   owner: guid,
 });

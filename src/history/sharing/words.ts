@@ -25,6 +25,18 @@ export function myTextsOf(
   return mine.map((value) => value?.text ?? '').filter((text) => text !== '' && text !== now?.text);
 }
 
+/** The text of somebody else that gives way to this one, although the writer here has only seen an earlier one. */
+export function unseenText(
+  values: SharedValues,
+  page: string,
+  draft: Draft,
+  seen: string | undefined,
+): string | undefined {
+  const now = values.get(draft);
+  const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen;
+  return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
+}
+
 /** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
 export function notesOfBoth(
   values: SharedValues,

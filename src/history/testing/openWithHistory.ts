@@ -65,6 +65,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       },
       whoIs: (name) => ({ name, color: '0x33aa55' }),
       onGivenWay() {},
+      onReplaced() {},
     });
     people.push({ opened, shared });
     return opened;

@@ -132,6 +132,11 @@ export class Machina {
     return this.#current?.holds(item) ?? false;
   }
 
+  /** With which text somebody has begun to write on an item, and may have missed what others wrote since. */
+  seenText(item: IMapItem): string | undefined {
+    return this.#current?.seenText(item);
+  }
+
   /** The press that is under way was taken away: no release will come. */
   losePress(): void {
     this.parts.settings.actionDown = false;

@@ -122,6 +122,11 @@ export abstract class AState {
     return false;
   }
 
+  /** The text of an item as it was when somebody began to write it anew; nothing when nobody does. */
+  seenText(_item: IMapItem): string | undefined {
+    return undefined;
+  }
+
   /** For the machine only. */
   enter(machina: Machina): void {
     this.#machina = machina;

@@ -32,6 +32,15 @@ describe('text input', () => {
     expect([made.text.isAutomatic(), steps]).toEqual([true, []]);
   });
 
+  it('in which nobody has typed leaves what somebody else has written meanwhile', () => {
+    const { click, type, machina, topic, steps } = openIdle(OUTLINE);
+    click('A');
+    type('F2');
+    topic('A').text.setValue('A, by somebody else');
+    machina.invoke('doChangeTopicText', 'A');
+    expect([topic('A').text.getValue(), steps]).toEqual(['A, by somebody else', []]);
+  });
+
   it('labels a relationship', () => {
     const { map, topic, type, machina, steps } = openIdle(OUTLINE);
     const relationship = createRelation(map, topic('A'), topic('B'));

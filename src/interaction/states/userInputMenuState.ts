@@ -15,6 +15,9 @@ import { AState } from '../machine/state.ts';
 
 const textOf = (item: PTopic | PRelationship) => (isTopic(item) ? item.text : item.textNode.text);
 
+/** Text boxes know one sign for the end of a line only. */
+const isSameText = (typed: string, text: string) => typed === text.replaceAll('\r\n', '\n');
+
 /** The item was made for this text: undo takes back both, and without the text it goes. */
 interface Made {
   readonly step: object | undefined;
@@ -39,9 +42,11 @@ export class UserInputMenuState extends AState {
     private readonly caret: 'all' | 'atEnd' = 'all',
     private readonly letters?: string,
     private readonly made?: Made,
+    /** The text before somebody began to write, who now goes on with it. */
+    seen?: string,
   ) {
     super();
-    this.#before = textOf(item).getValue();
+    this.#before = seen ?? textOf(item).getValue();
   }
 
   override onEntry(): void {
@@ -76,6 +81,8 @@ export class UserInputMenuState extends AState {
   }
 
   #handIn(text: string): void {
+    // Nobody has typed here, but others may have changed the text meanwhile.
+    if (isSameText(text, this.#before)) return;
     const change = () => changeTopicText(this.item, text, this.machina.parts);
     if (this.made) groupAfter(this.item.map, this.made.step, change);
     else change();
@@ -101,6 +108,10 @@ export class UserInputMenuState extends AState {
 
   override holds(item?: IMapItem): boolean {
     return item === this.item;
+  }
+
+  override seenText(item: IMapItem): string | undefined {
+    return item === this.item ? this.#before : undefined;
   }
 
   /** Typing goes on when the press or the window goes elsewhere. */
@@ -132,9 +143,8 @@ export function changeTopicText(
   text: string,
   { webCloud }: Pick<MachinaParts, 'webCloud'>,
 ): void {
-  // Automatic texts stay so, and no undo seems to do nothing. Text boxes know one sign for the end of a line only.
-  const isChanged = text !== textOf(item).getValue().replaceAll('\r\n', '\n');
-  if (!isAlive(item) || !isChanged) return;
+  // Automatic texts stay so, and no undo seems to do nothing.
+  if (!isAlive(item) || isSameText(text, textOf(item).getValue())) return;
   if (isTopic(item)) {
     const isFirst = item.text.isAutomatic();
     changeText(item, text);

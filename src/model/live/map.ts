@@ -10,6 +10,7 @@ import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
 import type { PBoundary } from './items/boundary.ts';
+import { Notices } from './items/notices.ts';
 import { PViewPresentation } from './items/presentations.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
@@ -68,6 +69,8 @@ export class PMapDocument extends IMapItem {
   /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */
   letGo: PTopic | null = null;
   readonly overlays: MapOverlays = watchedOverlays(this);
+  /** Of who has changed a topic. */
+  readonly notices = new Notices();
   /** There while a hand has moved something that the history does not know yet: any other edit lets it tell first. */
   settleHand: (() => void) | undefined;
   /** Opacity of the background colour, the background picture and the foreground picture. */

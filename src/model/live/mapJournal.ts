@@ -73,6 +73,11 @@ export class MapJournal implements Journal {
     return () => this.#followers.delete(follower);
   }
 
+  /** What is changing at the moment is what others have done. */
+  get isByOthers(): boolean {
+    return this.#underWay?.cause === 'others';
+  }
+
   /** Notes what the work changes. An edit within another belongs to that one. */
   during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
     if (this.#underWay) return work();

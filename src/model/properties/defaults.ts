@@ -34,6 +34,7 @@ import type {
   TOPIC_FIELDS,
   TOPIC_STYLE_FIELDS,
 } from './fields.ts';
+import type { FontFormatName } from './fontFormats.ts';
 import {
   boundaryFillByLogic,
   boundaryLineColorByLogic,
@@ -207,7 +208,9 @@ const isTopic = (item: StyledFont['ancestor']): item is StyledTopic & { itemType
 /** The font of the style entry of the topic that a font belongs to. */
 const styleFont = ({ ancestor }: StyledFont) => (isTopic(ancestor) ? getMyStyle(ancestor)?.font : undefined);
 
-export const FONT_DEFAULTS: Defaults<typeof FONT_FIELDS, StyledFont> = {
+type FontDefaults = Defaults<typeof FONT_FIELDS, StyledFont>;
+
+export const FONT_DEFAULTS: FontDefaults & Required<Pick<FontDefaults, FontFormatName>> = {
   name: (font) => styleFont(font)?.name.getValue() ?? FONT_NAME,
   size: (font) => styleFont(font)?.size.getValue() ?? FONT_SIZE,
   bold: (font) => styleFont(font)?.bold.getValue(),

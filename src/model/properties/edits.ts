@@ -1,6 +1,7 @@
 /**
- * The one table of edits: for each kind of edit its number, its inverse, the word that tells other people of it, and
- * how it shows on the map. Numbers up to 1000 are methods, the others change a property.
+ * The one table of edits: for each kind of edit its number, its inverse, the word that tells other people of it, how it
+ * shows on the map, and what it is about, where something else depends on that. Numbers up to 1000 are methods, the
+ * others change a property.
  */
 import { type Showing, TRItemTypeEnum, TRMethodTypeEnum } from './editEnums.ts';
 import { NO_PROPERTY_ID } from './fieldKinds.ts';
@@ -18,22 +19,27 @@ const alike = (showing: Showing): Shown => ({ ...mine(showing), others: showing 
 /** The label of a line fades along only when one chooses the end oneself. */
 const NEW_END: Shown = { ...alike('fadeOutlines'), edited: 'fadeItems' };
 
+/** Topics come to other places, or to other parents; or it is about the views that are recorded with the map. */
+type About = 'places' | 'parents' | 'views';
+
 interface Edit<K extends number> {
   readonly kind: K;
   readonly methodType: TRMethodTypeEnum;
   readonly inverse: number;
   readonly word: string | undefined;
   readonly shown: Shown;
+  readonly about: About | undefined;
 }
 
 const method =
   (methodType: TRMethodTypeEnum) =>
-  <K extends number>(kind: K, inverse: number, word: string, shown = AT_ONCE): Edit<K> => ({
+  <K extends number>(kind: K, inverse: number, word: string, shown = AT_ONCE, about?: About): Edit<K> => ({
     kind,
     methodType,
     inverse,
     word,
     shown,
+    about,
   });
 
 const create = method(TRMethodTypeEnum.create);
@@ -41,15 +47,16 @@ const remove = method(TRMethodTypeEnum.delete);
 const exchange = method(TRMethodTypeEnum.switch);
 
 // A changed property is undone by the same kind of edit, with its old and new values exchanged.
-const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE): Edit<K> => ({
+const change = <K extends number>(kind: K, word?: string, shown = AT_ONCE, about?: About): Edit<K> => ({
   kind,
   methodType: TRMethodTypeEnum.create,
   inverse: kind,
   word,
   shown,
+  about,
 });
 
-// kind, inverse, word, and how it shows. Two inverses lead one way only: nothing inverts an inverse.
+// kind, inverse, word, how it shows, and what it is about. Two inverses lead one way only: nothing inverts an inverse.
 const METHODS = {
   method_Create_Topic: create(101, 121, 'created', mine('appear')),
   method_Create_Relation: create(102, 122, 'created', mine('grow', 'appear')),
@@ -75,14 +82,20 @@ const METHODS = {
   method_DeleteCreated_CutPaste: remove(186, 186, 'deleted', mine('vanish')),
   method_Switch_Boundary_Parents: exchange(187, 188, 'parent', alike('fadeBoundaries')),
   method_SwitchBack_Boundary_Parents: exchange(188, 187, 'parent', alike('fadeBoundaries')),
-  method_Switch_Topic_Parent: exchange(191, 192, 're-parent', mine('glide', 'fadeMovedBranches')),
-  method_SwitchBack_Topic_Parent: exchange(192, 191, 're-parent', mine('glide', 'fadeMovedBranches')),
+  method_Switch_Topic_Parent: exchange(191, 192, 're-parent', mine('glide', 'fadeMovedBranches'), 'parents'),
+  method_SwitchBack_Topic_Parent: exchange(
+    192,
+    191,
+    're-parent',
+    mine('glide', 'fadeMovedBranches'),
+    'parents',
+  ),
   method_Switch_Topic_Detach: exchange(193, 194, 'detach', alike('fadeMovedTopics')),
   method_SwitchBack_Topic_Reattach: exchange(194, 193, 'reattach', alike('fadeMovedTopics')),
-  method_Switch_Topic_Position: exchange(195, 196, 'position', mine('glide')),
-  method_SwitchBack_Topic_Position: exchange(196, 195, 'position', mine('glide')),
-  method_Switch_Selected_Position: exchange(197, 198, 'position', mine('glide')),
-  method_SwitchBack_Selected_Position: exchange(198, 197, 'position', mine('glide')),
+  method_Switch_Topic_Position: exchange(195, 196, 'position', mine('glide'), 'places'),
+  method_SwitchBack_Topic_Position: exchange(196, 195, 'position', mine('glide'), 'places'),
+  method_Switch_Selected_Position: exchange(197, 198, 'position', mine('glide'), 'places'),
+  method_SwitchBack_Selected_Position: exchange(198, 197, 'position', mine('glide'), 'places'),
   method_Add_Topic_Icon: create(221, 222, 'icon+', mine('exchangeIcons')),
   method_Remove_Topic_Icon: remove(222, 221, 'icon-', mine('exchangeIcons')),
   method_Switch_Topic_Icon: exchange(223, 224, 'icon', mine('exchangeIcons')),
@@ -101,10 +114,10 @@ const METHODS = {
   method_DeleteCreated_CustomProperty: remove(292, 291, 'deleted'),
   method_Delete_CustomProperty: remove(293, 294, 'deleted'),
   method_RestoreDeleted_CustomProperty: create(294, 293, 'restored'),
-  method_Create_View: create(295, 296, 'view+'),
-  method_DeleteCreated_View: remove(296, 295, 'view-'),
-  method_Delete_Views: remove(297, 298, 'views-'),
-  method_RestoreDeleted_Views: create(298, 297, 'views+'),
+  method_Create_View: create(295, 296, 'view+', AT_ONCE, 'views'),
+  method_DeleteCreated_View: remove(296, 295, 'view-', AT_ONCE, 'views'),
+  method_Delete_Views: remove(297, 298, 'views-', AT_ONCE, 'views'),
+  method_RestoreDeleted_Views: create(298, 297, 'views+', AT_ONCE, 'views'),
 } as const;
 
 const PROPERTIES = {
@@ -112,7 +125,7 @@ const PROPERTIES = {
   property_Change_Topic_Text: change(1001, 'text'),
   property_Change_Topic_IsCollapsed: change(1002, 'collapse', mine('fold')),
   property_Change_Topic_LayoutStructure: change(1003, 'layout'),
-  property_Change_Topic_Position: change(1004, 'position'),
+  property_Change_Topic_Position: change(1004, 'position', AT_ONCE, 'places'),
   property_Change_Topic_shape: change(1005, 'shape', alike('fadeItems')),
   property_Change_Topic_lineColor: change(1006, 'line color', mine('blend')),
   property_Change_Topic_lineWidth: change(1007, 'line width', alike('fadeOutlines')),
@@ -208,15 +221,19 @@ export const getTRMethodType = (kind: number): TRMethodTypeEnum =>
 /** The word shown beside an item that somebody else has just edited. */
 export const lastUserAction = (kind: number): string | undefined => BY_KIND.get(kind)?.word;
 
+const isAbout = (kind: number, ...about: readonly About[]): boolean => {
+  const own = BY_KIND.get(kind)?.about;
+  return own !== undefined && about.includes(own);
+};
+
 /** In all other edits, topics that move only make room. */
-export const isAboutPlaces = (kind: number): boolean => lastUserAction(kind) === 'position';
+export const isAboutPlaces = (kind: number): boolean => isAbout(kind, 'places');
 
 /** A hand brings branches to other places, or to other topics. */
-export const takesBranches = (kind: number): boolean =>
-  isAboutPlaces(kind) || lastUserAction(kind) === 're-parent';
+export const takesBranches = (kind: number): boolean => isAbout(kind, 'places', 'parents');
 
 /** Of views that are recorded with the map: what it shows stays the same. */
-export const isAboutViews = (kind: number): boolean => lastUserAction(kind)?.startsWith('view') ?? false;
+export const isAboutViews = (kind: number): boolean => isAbout(kind, 'views');
 
 export function showingOf(kind: number, cause: 'edit' | 'undo' | 'redo' | 'others'): Showing {
   const { edited, replayed, others } = BY_KIND.get(kind)?.shown ?? AT_ONCE;

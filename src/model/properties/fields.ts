@@ -37,6 +37,7 @@ import {
   storedOnly,
   textField,
 } from './fieldKinds.ts';
+import { FONT_FORMATS } from './fontFormats.ts';
 
 export const MAP_FIELDS = {
   atRiskColor: textField(),
@@ -182,10 +183,10 @@ export const BOUNDARY_FIELDS = {
 
 export const FONT_FIELDS = {
   guid: guidField(),
-  bold: flagField(EDIT.property_Change_Font_font_bold),
-  italic: flagField(EDIT.property_Change_Font_font_italic),
-  name: textField(EDIT.property_Change_Font_font_name),
-  size: intField(EDIT.property_Change_Font_font_size),
+  bold: flagField(EDIT[FONT_FORMATS.bold.edit]),
+  italic: flagField(EDIT[FONT_FORMATS.italic.edit]),
+  name: textField(EDIT[FONT_FORMATS.name.edit]),
+  size: intField(EDIT[FONT_FORMATS.size.edit]),
   strikethrough: flagField(),
   underline: flagField(),
 } as const;

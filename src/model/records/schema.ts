@@ -16,7 +16,7 @@ export interface Member<T> {
   /** The value in a new record. */
   initial(): T;
   json?: {
-    /** `undefined` leaves the member out. */
+    /** Is not asked for an absent value; `undefined` leaves the member out as well. */
     write(value: T): unknown;
     /** Gets `undefined` for a missing member; throws a `RecordError` for a value that it cannot take. */
     read(json: unknown): T;
@@ -90,8 +90,12 @@ export function newRecord<T>(schema: Schema<T>, values: Partial<T> = {}): T {
 
 /** A plain object whose members stand in the schema's order. */
 export function toJson<T>(schema: Schema<T>, record: T): object {
-  const values = valuesOf(record);
-  return collect(schema.members, (member, name) => member.json?.write(values[name]));
+  // A topic has seventy members, and most topics a dozen of them. To ask an object for what it lacks takes much longer.
+  const values = new Map(Object.entries(valuesOf(record)));
+  return collect(schema.members, (member, name) => {
+    const value = values.get(name);
+    return value === undefined ? undefined : member.json?.write(value);
+  });
 }
 
 /**

@@ -1,7 +1,9 @@
+import { FONT_FORMAT_NAMES, FONT_FORMATS, type FontFormatName } from '../../model/properties/fontFormats.ts';
 import { backend } from '../backend.ts';
 import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
 import { byId, make, onClick } from '../dom.ts';
+import type { FontState } from '../states.ts';
 import type { Panels, Prepare } from './panels.ts';
 
 const press = (button: HTMLElement, state: string) => {
@@ -64,44 +66,55 @@ function returnKeys(list: HTMLSelectElement, mapGetsKeys: () => void): void {
   });
 }
 
+function toggle(id: string, send: (value: string) => void): HTMLElement {
+  const button = byId(id);
+  button.addEventListener('click', () => {
+    press(button, String(button.ariaPressed !== 'true'));
+    send(String(button.ariaPressed));
+    refreshClearing();
+  });
+  return button;
+}
+
+/** A value that the list lacks is shown, but cannot be chosen. */
+const showValue = (list: HTMLSelectElement, value: string) => {
+  list.querySelector('option[hidden]')?.remove();
+  list.value = value;
+  if (list.value === value) return;
+  const other = make('option', '', value);
+  Object.assign(other, { value: '', hidden: true, selected: true });
+  list.prepend(other);
+};
+
+/** All other formats are on or off. */
+const CHOICES: { readonly [F in FontFormatName]?: readonly (string | number)[] } = {
+  name: FONT_NAMES,
+  size: FONT_SIZES,
+};
+
 export function buildFontPanel(panels: Panels, colours: ColourPickers, mapGetsKeys: () => void): Prepare {
-  const names = fillList('combobox_font_name', FONT_NAMES, (value) => backend.changeFontName(value));
-  const sizes = fillList('combobox_font_size', FONT_SIZES, (value) => backend.changeFontSize(value));
-  for (const list of [names, sizes]) returnKeys(list, mapGetsKeys);
-  const toggles = [
-    { button: byId('font_bold'), send: (value: string) => backend.changeFontBold(value) },
-    { button: byId('font_italic'), send: (value: string) => backend.changeFontItalic(value) },
-  ];
-  for (const { button, send } of toggles) {
-    button.addEventListener('click', () => {
-      press(button, String(button.ariaPressed !== 'true'));
-      send(String(button.ariaPressed));
-      refreshClearing();
-    });
-  }
+  const shows = FONT_FORMAT_NAMES.map((format): ((font: FontState) => void) => {
+    const { control, entryPoint } = FONT_FORMATS[format];
+    const send = (value: string) => backend[entryPoint](value);
+    const choices = CHOICES[format];
+    if (!choices) {
+      const button = toggle(control, send);
+      return (font) => press(button, font[format]);
+    }
+    const list = fillList(control, choices, send);
+    returnKeys(list, mapGetsKeys);
+    return (font) => showValue(list, font[format]);
+  });
   onClick('font_clear_formatting', () => {
     backend.clearTextFormating();
     panels.back();
   });
 
-  /** A value that the list lacks is shown, but cannot be chosen. */
-  const showValue = (list: HTMLSelectElement, value: string) => {
-    list.querySelector('option[hidden]')?.remove();
-    list.value = value;
-    if (list.value === value) return;
-    const other = make('option', '', value);
-    Object.assign(other, { value: '', hidden: true, selected: true });
-    list.prepend(other);
-  };
-
   return () => {
     if (!backend.hasSelectedTopic() && !backend.hasSelectedRelationship()) return false;
     const font = backend.getMenuFont_States();
-    press(byId('font_bold'), font.bold);
-    press(byId('font_italic'), font.italic);
     colours.setColour('colorPickerFontColor', font.color);
-    showValue(names, font.name);
-    showValue(sizes, font.size);
+    for (const show of shows) show(font);
     refreshClearing();
     return true;
   };

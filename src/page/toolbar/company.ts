@@ -57,7 +57,7 @@ export function showCompany(present: readonly string[] | null): void {
   }
   show('collab_many', present !== null && present.length > 1);
   show('collab_one', present !== null && present.length <= 1);
-  hideNames();
+  if (!present) hideNames();
 }
 
 /** What can still be read, and until when. */

@@ -22,11 +22,12 @@ export interface Handover {
 interface HandoverParts {
   readonly settings: Settings;
   readonly view: MindMapView;
-  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers' | 'triggerStartNotes'>;
+  readonly frontEnd: Pick<PageHooks, 'closeAllPanelsColorpickers'>;
   hands(): Pick<Hands, 'machina'>;
 }
 
-const OPEN_NOTE = '#notes_panel:not([hidden])';
+/** The controls that have opened a panel, and perhaps a list beside it. */
+const OPENERS = '[aria-haspopup=dialog][aria-expanded=true]';
 
 /** The items of the same identifiers; those that have gone are left out. */
 const sameItems = (map: PMapDocument, items: readonly { guID: MapItem['guID'] }[]): MapItem[] =>
@@ -55,9 +56,12 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
       const before = view.p;
       if (!before) return () => {};
       const wasTyping = isTyping();
-      const hadNote = document.querySelector(OPEN_NOTE) !== null;
+      const openers = document.querySelectorAll<HTMLElement>(OPENERS);
       const box = document.activeElement;
       const caret = box instanceof HTMLTextAreaElement ? [box.selectionStart, box.selectionEnd] : [0, 0];
+      const item = before.lastSelected;
+      const seen = item ? hands().machina.seenText(item) : undefined;
+      const hasTyped = box instanceof HTMLTextAreaElement && box.value !== seen;
       const matrix = view.viewportOf(before).getCurrentMatrix();
       const selected = before.selectedItems.filter((item) => item !== before);
       // The text box and the note hand in what was written as they close.
@@ -68,10 +72,11 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         view.viewportOf(map).setMatrix(matrix);
         const items = sameItems(map, selected);
         select(map, items);
-        if (hadNote && items.length > 0) frontEnd.triggerStartNotes();
+        for (const opener of openers) opener.click();
         const last = items.at(-1);
         if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;
-        hands().machina.go('UserInputMenuState', last, 'atEnd');
+        const goOnFrom = hasTyped ? seen : undefined;
+        hands().machina.go('UserInputMenuState', last, 'atEnd', undefined, undefined, goOnFrom);
         if (box instanceof HTMLTextAreaElement) box.setSelectionRange(caret[0] ?? 0, caret[1] ?? 0);
       };
     },

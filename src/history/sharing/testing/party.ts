@@ -30,12 +30,16 @@ export class Guest {
   isDragging = false;
   /** One writes on it. */
   inHand: IMapItem | undefined;
+  /** What stood there then. */
+  seenText: string | undefined;
   /** What one sends arrives nowhere, and nobody knows it yet. */
   isUnheard = false;
   /** What would be left behind if the page closed now. */
   readonly unsent = new Map<string, Written>();
   /** One's own texts that those of others have replaced. */
   readonly givenWay: string[] = [];
+  /** Texts of others that one's own have replaced unseen. */
+  readonly replaced: string[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
@@ -66,10 +70,12 @@ export class Guest {
         },
         whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
         onGivenWay: (texts) => this.givenWay.push(...texts),
+        onReplaced: (text) => this.replaced.push(text),
       },
       {
         isBusy: () => this.isDragging,
         holds: (item) => item === this.inHand,
+        seenText: (item) => (item === this.inHand ? this.seenText : undefined),
       },
     );
     opened.stack.channel = this.shared;

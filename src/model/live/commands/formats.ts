@@ -6,20 +6,18 @@ import { OVColor } from '../../../foundation/colors.ts';
 import type { Size } from '../../../foundation/point.ts';
 import { TRMainNameEnum } from '../../properties/edits.ts';
 import type { EImagePosition } from '../../properties/enums.ts';
+import { FONT_FORMATS, type FontFormatName } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import { isRelationship, type MapItem } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
+import type { ShownFont } from '../measures/webFont.ts';
 import { fixUrlPrefix } from '../pictures/addresses.ts';
 import { changeFormat, type Format } from './changeFormat.ts';
 
 const {
-  property_Change_Font_font_name,
-  property_Change_Font_font_size,
-  property_Change_Font_font_bold,
-  property_Change_Font_font_italic,
   property_Change_TextNode_fontColor,
   property_Change_Item_fillColor,
   property_Change_Line_lineColor,
@@ -60,33 +58,22 @@ const linesAndBoundaries = (map: PMapDocument) => [...relationships(map), ...bou
 const texts = (map: PMapDocument) => [...topics(map), ...relationships(map).filter((line) => line.hasText)];
 const textOf = (item: PTopic | PRelationship) => (isRelationship(item) ? item.textNode : item);
 
-export const changeFontName = formatted('Verdana', {
-  kind: property_Change_Font_font_name,
-  items: texts,
-  cell: (item) => textOf(item).font.name,
-  remembered: (style) => style.name,
-});
+const ofFont = <T>(
+  usual: NoInfer<T>,
+  { edit }: (typeof FONT_FORMATS)[FontFormatName],
+  cell: (font: ShownFont) => Property<T>,
+): Command<T> =>
+  formatted(usual, {
+    kind: TRMainNameEnum[edit],
+    items: texts,
+    cell: (item) => cell(textOf(item).font),
+    remembered: cell,
+  });
 
-export const changeFontSize = formatted(12, {
-  kind: property_Change_Font_font_size,
-  items: texts,
-  cell: (item) => textOf(item).font.size,
-  remembered: (style) => style.size,
-});
-
-export const changeFontBold = formatted(false, {
-  kind: property_Change_Font_font_bold,
-  items: texts,
-  cell: (item) => textOf(item).font.bold,
-  remembered: (style) => style.bold,
-});
-
-export const changeFontItalic = formatted(false, {
-  kind: property_Change_Font_font_italic,
-  items: texts,
-  cell: (item) => textOf(item).font.italic,
-  remembered: (style) => style.italic,
-});
+export const changeFontName = ofFont('Verdana', FONT_FORMATS.name, ({ name }) => name);
+export const changeFontSize = ofFont(12, FONT_FORMATS.size, ({ size }) => size);
+export const changeFontBold = ofFont(false, FONT_FORMATS.bold, ({ bold }) => bold);
+export const changeFontItalic = ofFont(false, FONT_FORMATS.italic, ({ italic }) => italic);
 
 export const changeFontColor = colored({
   kind: property_Change_TextNode_fontColor,

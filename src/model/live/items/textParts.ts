@@ -5,6 +5,7 @@ import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import { TRPropertyNameEnum } from '../../properties/edits.ts';
 import type { TRPropertyTypeEnum } from '../../properties/fieldKinds.ts';
 import { FONT_FIELDS, NOTE_FIELDS, TEXT_NODE_FIELDS } from '../../properties/fields.ts';
+import { FONT_CELLS, FONT_FORMAT_NAMES } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
 import type { DTextNode } from '../../records/lineRecords.ts';
 import { type DFont, type DNote, htmlOfNote } from '../../records/smallRecords.ts';
@@ -13,22 +14,12 @@ import type { PMapDocument } from '../map.ts';
 import { transformOnLoad, transformOnSave } from '../pictures/notePictures.ts';
 import { storedItem } from './storedItem.ts';
 
-const {
-  property_Change_Font_font_name,
-  property_Change_Font_font_size,
-  property_Change_Font_font_bold,
-  property_Change_Font_font_italic,
-  property_Change_Relation_Text,
-  property_Change_Topic_note_html,
-} = TRPropertyNameEnum;
+const { property_Change_Relation_Text, property_Change_Topic_note_html } = TRPropertyNameEnum;
 
 /** The properties of a font by which its text takes more or less room. */
-export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set([
-  property_Change_Font_font_name,
-  property_Change_Font_font_size,
-  property_Change_Font_font_bold,
-  property_Change_Font_font_italic,
-]);
+export const CHANGES_TEXT_SIZE: ReadonlySet<number> = new Set(
+  FONT_FORMAT_NAMES.map((name) => FONT_FIELDS[name].id),
+);
 
 /** The font of a topic or a label; those of style entries and notes belong to no item. */
 export class PFont extends storedItem(FONT_FIELDS, {
@@ -41,13 +32,11 @@ export class PFont extends storedItem(FONT_FIELDS, {
   }
 
   isAutomatic(): boolean {
-    const { name, size, bold, italic, underline, strikethrough } = this;
-    return [name, size, bold, italic, underline, strikethrough].every((cell) => cell.isAutomatic());
+    return FONT_CELLS.every((name) => this[name].isAutomatic());
   }
 
   polish(): void {
-    const { name, size, bold, italic, underline, strikethrough } = this;
-    for (const cell of [name, size, bold, italic, underline, strikethrough]) cell.polish();
+    for (const name of FONT_CELLS) this[name].polish();
   }
 
   override propertyChanged(name: string, id: number, code: TRPropertyTypeEnum): void {
@@ -62,7 +51,8 @@ interface FormattedText {
 
 /** A user's edit back to the text's look in the map's style. */
 export function clearTextFormats({ fontColor, font }: FormattedText): void {
-  for (const cell of [fontColor, font.name, font.size, font.bold, font.italic]) cell.changeToAutomatic();
+  fontColor.changeToAutomatic();
+  for (const name of FONT_FORMAT_NAMES) font[name].changeToAutomatic();
 }
 
 /** The rich text that a topic carries along. An empty one counts as no note. */

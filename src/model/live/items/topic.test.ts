@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { ETopicType } from '../../properties/enums.ts';
@@ -138,4 +138,16 @@ test("another user's change is told for five seconds, and longer on a selected t
   expect(C.showsNotice).toBe(false);
   C.isSelected = true;
   expect(C.showsNotice).toBe(true);
+});
+
+test('the notices of one change go together, and the map is drawn without them', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { map } = openTestMap('C\n  A\n  B');
+  for (const topic of map.topics) topic.lastUserAction = 'text';
+  await Promise.resolve();
+  expect(vi.getTimerCount()).toBe(1);
+  map.journal.takeLatest();
+  vi.advanceTimersByTime(5000);
+  expect(map.journal.takeLatest()?.flatMap(({ boxes }) => [...boxes.keys()])).toEqual(map.topics);
 });

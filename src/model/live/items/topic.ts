@@ -1,7 +1,7 @@
 import { readableOn } from '../../../foundation/contrast.ts';
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint } from '../../../foundation/point.ts';
-import { TimeStuff, Uid } from '../../../foundation/timers.ts';
+import { Uid } from '../../../foundation/timers.ts';
 import type { Alpha } from '../../../presentation/liveliness/fades.ts';
 import { automaticValue, TOPIC_DEFAULTS } from '../../properties/defaults.ts';
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
@@ -25,12 +25,10 @@ import type { Picture } from '../ports.ts';
 import { CustomizeProperties, type PCustomProperty } from './customProperties.ts';
 import { chosenGroundOf } from './ground.ts';
 import { removeFrom, unregister } from './lists.ts';
+import { NOTICE_MS } from './notices.ts';
 import { CHANGES_TEXT_SIZE, clearTextFormats, PFont, PNote } from './textParts.ts';
 import { TopicNode } from './topicNode.ts';
 import { attach, leaveParent } from './topicTree.ts';
-
-/** How long the notice of another user's change stays. */
-const NOTICE_MS = 5000;
 
 /** A central topic, subtopic, floating topic or callout. */
 export class PTopic extends TopicNode implements IBalloonable {
@@ -108,18 +106,21 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.storedFont ??= { guid: GuidD.create() };
     this.storedNote ??= { guid: GuidD.create(), font: { guid: GuidD.create() } };
     const host = this.hangsOnLine ? this.parent : null;
-    return {
-      ...userValues(this, TOPIC_FIELDS),
-      ...storedPositions(this.box.position, host?.getRefCenter()),
-      _level: this.level,
-      refId: this.parent?.guID,
-      font: this.ownFont?.getDB() ?? this.storedFont,
-      note: this.ownNote?.getDB() ?? this.storedNote,
-      customProperties: this.customProperties.map((property) => property.getDB()),
-      attachmentIds: this.attachments.map(({ guID }) => guID),
-      boundaryIds: this.boundaries.map(({ guID }) => guID),
-      iconIds: this.icons.map(({ guID }) => guID),
-    };
+    // Each spread into a new object would copy all that there is so far.
+    return Object.assign(
+      userValues(this, TOPIC_FIELDS),
+      storedPositions(this.box.position, host?.getRefCenter()),
+      {
+        _level: this.level,
+        refId: this.parent?.guID,
+        font: this.ownFont?.getDB() ?? this.storedFont,
+        note: this.ownNote?.getDB() ?? this.storedNote,
+        customProperties: this.customProperties.map((property) => property.getDB()),
+        attachmentIds: this.attachments.map(({ guID }) => guID),
+        boundaryIds: this.boundaries.map(({ guID }) => guID),
+        iconIds: this.icons.map(({ guID }) => guID),
+      },
+    );
   }
 
   /** What hangs on the topic has been deleted before. */
@@ -146,8 +147,7 @@ export class PTopic extends TopicNode implements IBalloonable {
     super.lastUserAction = word;
     this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
     this.notes?.box(this);
-    // The picture without the notice.
-    TimeStuff.later(NOTICE_MS, () => this.notes?.box(this));
+    this.map.notices.cameTo(this);
   }
 
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */

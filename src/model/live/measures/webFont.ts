@@ -1,12 +1,13 @@
 import { roundToEven } from '../../../foundation/numbers.ts';
 import type { FONT_FIELDS } from '../../properties/fields.ts';
+import type { FontFormatName } from '../../properties/fontFormats.ts';
 import type { CellsOf } from '../../properties/property.ts';
 
 /** Map units for each point of a font's size. */
 export const POINT = 1.33;
 
 /** What of a font can be seen: that of a topic, a label or an entry of the map's style. */
-export type ShownFont = Pick<CellsOf<typeof FONT_FIELDS>, 'name' | 'size' | 'bold' | 'italic'>;
+export type ShownFont = Pick<CellsOf<typeof FONT_FIELDS>, FontFormatName>;
 
 /** Larger letters would fill a wall; only a damaged map has them, and drawing them could freeze the page. */
 const MOST_POINTS = 2000;

@@ -5,6 +5,7 @@ import { automaticValue, REMEMBERED_STYLE_DEFAULTS } from '../../properties/defa
 import { TRItemTypeEnum } from '../../properties/editEnums.ts';
 import type { Field } from '../../properties/fieldKinds.ts';
 import { REMEMBERED_STYLE_FIELDS } from '../../properties/fields.ts';
+import { FONT_CELLS } from '../../properties/fontFormats.ts';
 import { type CellsOf, defineCells, type Property } from '../../properties/property.ts';
 import { readValue } from '../../properties/valueText.ts';
 import { IMapItem } from '../item.ts';
@@ -21,7 +22,6 @@ const LINE_CELLS = [
   'ref1PointShape',
   'ref2PointShape',
 ] as const;
-const FONT_CELLS = ['name', 'size', 'bold', 'italic', 'underline', 'strikethrough'] as const;
 const CELLS = [...LINE_CELLS, 'fontColor', ...FONT_CELLS] as const;
 
 /** Two ends and two control points stand before the look. */

@@ -1,5 +1,6 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import { EMapElementType, ETopicType } from '../../properties/enums.ts';
+import { FONT_CELLS } from '../../properties/fontFormats.ts';
 import type { Property } from '../../properties/property.ts';
 import type { DMapStyle, DTopicStyle } from '../../records/styleRecords.ts';
 import type { PBoundary } from '../items/boundary.ts';
@@ -81,6 +82,6 @@ const topicStyleOf = (topic: PTopic): DTopicStyle => ({
   ...shown(topic, ['tieWidth', 'tieShape']),
   font: {
     guid: GuidD.create(),
-    ...shown(topic.font, ['name', 'bold', 'italic', 'strikethrough', 'underline', 'size']),
+    ...shown(topic.font, FONT_CELLS),
   },
 });

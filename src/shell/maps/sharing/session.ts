@@ -41,6 +41,7 @@ interface RoomNews {
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
+const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
@@ -133,8 +134,16 @@ export class SharingSession implements Others {
   }
 
   onGivenWay(texts: readonly string[]): void {
+    this.#tellWords(GIVEN_WAY, texts);
+  }
+
+  onReplaced(text: string): void {
+    this.#tellWords(REPLACED, [text]);
+  }
+
+  #tellWords(news: string, texts: readonly string[]): void {
     const quoted = texts.map((text) => `“${text}”`).join(', ');
-    this.parts.frontEnd.onBackendEvent('onMapNews', `${GIVEN_WAY} ${quoted}`);
+    this.parts.frontEnd.onBackendEvent('onMapNews', `${news} ${quoted}`);
   }
 
   /**

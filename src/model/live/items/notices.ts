@@ -1,0 +1,23 @@
+import { TimeStuff } from '../../../foundation/timers.ts';
+import type { PTopic } from './topic.ts';
+
+/** How long the notice of another user's change stays. */
+export const NOTICE_MS = 5000;
+
+/** Has the map drawn again when notices have gone. One timer serves all that came at the same time, which may be thousands. */
+export class Notices {
+  #latest: PTopic[] = [];
+
+  cameTo(topic: PTopic): void {
+    if (this.#latest.length === 0) queueMicrotask(() => this.#goTogether());
+    this.#latest.push(topic);
+  }
+
+  #goTogether(): void {
+    const topics = this.#latest;
+    this.#latest = [];
+    TimeStuff.later(NOTICE_MS, () => {
+      for (const topic of topics) topic.notes?.box(topic);
+    });
+  }
+}
