@@ -88,14 +88,28 @@ test('a reloaded page shows its map again, and a closed one leaves what nobody h
   await page.reload();
   await ready(page);
   expect(await call(page, 'getActiveMapName')).toBe('Again');
-  await call(page, 'addTopic');
-  await page.waitForTimeout(300);
+  await page.keyboard.press('Insert');
+  const questions: string[] = [];
+  page.on('dialog', (question) => {
+    questions.push(question.type());
+    return question.dismiss();
+  });
+  // The room has it by then, so nothing is asked.
+  await page.waitForTimeout(1500);
+  await page.reload();
+  await ready(page);
+  expect(questions).toEqual([]);
+  await context.setOffline(true);
+  await page.keyboard.press('Insert');
+  await page.evaluate(() => location.reload());
+  await expect.poll(() => questions).toEqual(['beforeunload']);
+  await context.setOffline(false);
   await page.close();
 
   const other = await context.newPage();
   await other.goto('/UserSpace/Index');
   await openFromList(other, 'Again');
-  expect(await topicCount(other)).toBe(2);
+  expect(await topicCount(other)).toBe(3);
   // It is still to be saved.
   await close(other, '#btnOK');
 });
@@ -158,7 +172,7 @@ test('a map is stored once, also when the answer to its first save is lost', asy
   };
   await page.route('**/Editor/FirstSave*', loseAnswer, { times: 1 });
   await openNewMap(page, 'Only one');
-  await page.locator('#overlay-constraintFrame .close').click();
+  await page.getByText('All your changes are kept').waitFor();
   await call(page, 'addTopic');
   await close(page, '#btnOK');
   expect(await page.getByRole('link', { name: 'Only one' }).count()).toBe(1);
@@ -253,7 +267,8 @@ test.each([
   await ready(page);
   expect(await topicTexts(page)).toEqual([text]);
   expect(await call(page, 'getActiveMapKey')).toEqual(key);
-  expect(await call(page, 'getActiveMapName')).toBe('MyMap');
+  // A stored map that nobody has named goes by the text in its middle.
+  expect(await call(page, 'getActiveMapName')).toBe((key === STORED && text) || 'MyMap');
   expect(await call(page, 'isDemoUser')).toBe(user === 'demo');
   expect(await call(page, 'isAnonymousUser')).toBe(user === 'anonymous');
 });

@@ -29,15 +29,15 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   const map = { name: 'Draft', topics: [{ text: 'Lisbon' }] };
   await page.request.post('/Editor/FirstSave?close=true', { data: map });
   await page.goto('/');
-  const openMenu = async (name: string) => {
+  const openMenu = async (name: string, key = 'Enter') => {
     await page.getByLabel(`Rename or delete ${name}`).focus();
-    await page.keyboard.press('Enter');
+    await page.keyboard.press(key);
   };
   // Its menu opens below the window, and comes into sight.
   await page.setViewportSize({ width: 360, height: 330 });
   await openMenu('Draft');
   const bottom = async () => {
-    const row = await page.getByRole('button', { name: 'Delete' }).boundingBox();
+    const row = await page.getByRole('button', { name: 'Delete', exact: true }).boundingBox();
     return row && row.y + row.height;
   };
   await expect.poll(bottom).toBeLessThan(330);
@@ -47,8 +47,10 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await page.keyboard.press('Enter');
   await page.getByRole('link', { name: 'Plan B' }).waitFor();
 
-  await openMenu('Plan B');
+  await openMenu('Plan B', 'Space');
   for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
+  await page.getByText('Plan B is deleted.').waitFor();
+  await page.reload();
   await page.getByText('Plan B is deleted.').waitFor();
   expect(await hindrances(page)).toEqual([]);
   // "Undo" has the focus.
@@ -69,6 +71,41 @@ test('the page stays where it was when a map in sight is renamed', async () => {
   await page.getByRole('link', { name: 'House' }).waitFor();
   expect(await page.evaluate(() => [location.hash !== '', scrollY])).toEqual([true, 0]);
 });
+
+test.each([true, false])(
+  'each of many maps is there, and is renamed in its place (script: %s)',
+  async (javaScriptEnabled) => {
+    const { page: opened, service } = product;
+    for (let i = 0; i < 70; i++) {
+      const map = { name: `Map ${i} of ${javaScriptEnabled}`, topics: [{ text: 'A' }] };
+      await opened.request.post('/Editor/FirstSave?close=true', { data: map });
+    }
+    const context = await opened
+      .context()
+      .browser()
+      ?.newContext({ baseURL: service.address, javaScriptEnabled });
+    const page = await context?.newPage();
+    if (!page) throw new Error('No page');
+    await page.goto('/');
+    const name = `Oldest (${javaScriptEnabled})`;
+    const oldest = `Map 0 of ${javaScriptEnabled}`;
+    await page.getByLabel(`Rename or delete ${oldest}`).click();
+    await page.getByLabel('Name of the map').fill(name);
+    await page.keyboard.press('Enter');
+    const renamed = page.getByRole('link', { name });
+    await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
+    if (javaScriptEnabled) {
+      await page.getByRole('searchbox').fill(' oldest');
+      await page.getByText('1 map').waitFor();
+      await page.getByRole('searchbox').fill('');
+      await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
+      expect(await hindrances(page)).toEqual([]);
+    }
+    await renamed.click();
+    await page.waitForURL('**/Editor/Edit/**');
+    await context?.close();
+  },
+);
 
 test('a map that is renamed on the first page gets its new title where it is open', async () => {
   const { page, context } = product;
@@ -121,6 +158,36 @@ test('a deleted map for which the browser still has work is told of once, and co
   await next.goto(`/UserSpace/Open/${mapKey}`);
   await ready(next);
   expect(await topicTexts(next)).toContain('written alone');
+});
+
+test('a file that is opened in a new map takes its place in the list', async () => {
+  const { page } = product;
+  await openNewMap(page, 'Untouched');
+  const file = { name: 'Recipes.txt', mimeType: 'text/plain', buffer: Buffer.from('Soups\n\tOnion') };
+  await page.setInputFiles('#emOpenFile', file);
+  await expect.poll(() => topicTexts(page)).toContain('Onion');
+  await expect.poll(async () => (await page.request.get('/')).text()).toContain('>Recipes</a>');
+  expect(await (await page.request.get('/')).text()).not.toContain('Untouched');
+});
+
+test('a new map that could not be stored before its page crashed waits on the page of maps', async () => {
+  const { page, context } = product;
+  await page.route('**/Editor/FirstSave*', (route) => route.fulfill({ status: 507, json: {} }));
+  await openNewMap(page, 'Harvest');
+  await call(page, 'addTopic');
+  await page.keyboard.type('Apples');
+  await page.keyboard.press('Enter');
+  await expect
+    .poll(() => page.evaluate(() => Object.values(localStorage).join().includes('Apples')))
+    .toBe(true);
+  const next = await context.newPage();
+  await page.goto('chrome://crash').catch(() => {});
+  await next.goto('/');
+  await next.getByRole('link', { name: 'Go on with it' }).click();
+  await ready(next);
+  expect(await topicTexts(next)).toEqual(['Harvest', 'Apples']);
+  await next.goto('/');
+  await next.getByRole('link', { name: 'Harvest' }).waitFor();
 });
 
 test('a double click on one’s name lets one type another, also by an input method that cancels a word', async () => {

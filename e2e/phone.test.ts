@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready } from './testing/editor.ts';
+import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -175,6 +175,16 @@ test('a map opens whole, with what has been made of it since it was saved', asyn
   expect(await width(another)).toBeLessThan(0.9 * (await width(page)));
 });
 
+test('a topic gets a second line without a key for it', () =>
+  onPhone(async (page) => {
+    await openNewMap(page);
+    await page.keyboard.type('One');
+    await page.tap('#new_line');
+    await page.keyboard.type('two');
+    await page.keyboard.press('Enter');
+    await expect.poll(() => topicTexts(page)).toEqual(['One\ntwo']);
+  }));
+
 test('who taps the size of a table goes on writing in it, not in the text below the list', () =>
   onPhone(async (page) => {
     await page.setViewportSize({ width: 390, height: 844 });
@@ -182,7 +192,11 @@ test('who taps the size of a table goes on writing in it, not in the text below 
     await call(page, 'submitNotes', '<p>One of many long lines</p>'.repeat(9));
     await page.tap('#icon_notes');
     await page.locator('.jodit-wysiwyg p').last().tap();
+    // The keyboard comes.
+    await page.evaluate(() => Object.defineProperty(visualViewport, 'height', { value: 330 }));
     await page.tap('.jodit-toolbar-button_table button');
+    const list = await page.locator('.jodit-popup').boundingBox();
+    expect(list && list.y + list.height).toBeLessThan(330);
     await page.tap('.jodit-form__table-creator-box [data-index="12"]');
     await page.keyboard.type('Cell');
     expect(await page.locator('.jodit-wysiwyg td').first().innerText()).toBe('Cell');

@@ -104,15 +104,18 @@ test('people see what the others do and who does it, and take back only their ow
   };
   await write(ada, 'C', 'Plan');
   await expectAll([ada, cara, dora], ['B', 'Plan', 'by Cara']);
-  await write(dora, 'B', 'together');
-  await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Dora: text$/);
+  await write(cara, 'B', 'together');
+  await expect.poll(() => wordsOf('B')).toMatch(/together, .*last changed by Cara: text$/);
+  await dora.hover('#collab_many');
+  expect(await dora.locator('#collab_menu li').allTextContents()).toEqual(['Ada', 'Cara', 'Dora (you)']);
   await Promise.all([ada.close(), cara.close()]);
-  await expect.poll(() => call(dora, 'getCollaborators')).toBeNull();
+  await dora.getByText('Everybody else has left.').waitFor({ state: 'attached' });
+  expect(await call(dora, 'getCollaborators')).toBeNull();
   await write(dora, 'A', 'alone');
   await expect.poll(() => wordsOf('A')).toMatch(/alone, under Plan, \d of 2$/);
 });
 
-test('whoever writes is not disturbed by somebody who names a line, or deletes what else is selected', async () => {
+test('whoever writes is not disturbed by somebody who names a line, deletes what else is selected, or folds the branch', async () => {
   const key = await store('C\n  A\n  B\n  D');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
   await select(ben, 'A');
@@ -135,6 +138,23 @@ test('whoever writes is not disturbed by somebody who names a line, or deletes w
   await ada.keyboard.type(' by the lake');
   await ada.keyboard.press('Enter');
   await expectAll([ada, ben], ['B', 'C', 'The old barn by the lake']);
+
+  // A branch that is folded stays open for whoever works there, until that is over.
+  const seen = async (page: Page) => {
+    const { topics } = await call<{ topics: { text: string; visible: boolean }[] }>(page, 'coreSaveMapJSON');
+    return topics.filter(({ visible }) => visible).map(({ text }) => text);
+  };
+  for (const name of ['B', 'A']) await select(ada, name);
+  for (const key of ['Tab', 'L', 'o', 'f', 't']) await ada.keyboard.press(key);
+  await expect.poll(() => topicsOn(ben)).toHaveLength(4);
+  await select(ben, 'A');
+  await ben.keyboard.press('Space');
+  await ada.waitForTimeout(500);
+  for (const key of ['Enter', 'Enter', 'H', 'a', 'y', 'Enter']) await ada.keyboard.press(key);
+  await expectAll([ada, ben], ['B', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
+  expect([(await seen(ada)).length, (await seen(ben)).length]).toEqual([5, 3]);
+  await select(ada, 'B');
+  await expect.poll(() => seen(ada)).toEqual(await seen(ben));
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {

@@ -5,7 +5,7 @@ import { isTextStep, isTimer, type QTOneStateModel } from '../src/interaction/to
 import { TRItemTypeEnum } from '../src/model/properties/editEnums.ts';
 import { TOUR_STEPS } from '../src/page/tour/steps.ts';
 import { Finger } from './hands/finger.ts';
-import { call, ready } from './testing/editor.ts';
+import { call, openNewMap, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
@@ -34,19 +34,13 @@ function shortenPauses(): void {
   }, 5);
 }
 
-/** A new map with the tour; the list offers it only while it is empty. */
+const offerOn = (page: Page) => page.getByRole('button', { name: 'A guided tour' });
+
+/** A new map with the tour: everybody may have it who has made none yet, whatever others have made. */
 async function beginTour(page: Page): Promise<void> {
   await page.addInitScript(shortenPauses);
   await page.goto('/UserSpace/Index');
-  const offer = page.getByRole('button', { name: 'A guided tour' });
-  if (await offer.isVisible()) await offer.click();
-  else {
-    await page.evaluate(() => {
-      localStorage.setItem('tessaly-Create', 'quicktour');
-      localStorage.setItem('tessaly-QuickTour-state', 'start');
-    });
-    await page.goto('/UserSpace/New?title=');
-  }
+  await offerOn(page).click();
   await ready(page);
 }
 
@@ -146,7 +140,21 @@ test.each<[string, BrowserContextOptions]>([
       'coreSaveMapJSON',
     );
     expect([topics, relationships, boundaries].map((items) => items?.length)).toEqual([4, 1, 1]);
+    await page.goto('/UserSpace/Index');
+    expect(await offerOn(page).isVisible()).toBe(false);
     await context.close();
   },
   90_000,
 );
+
+test('the menu leads back to the guided tour, in a map of its own', async () => {
+  const { page, context } = product;
+  await openNewMap(page);
+  await page.click('#icon_hamburger');
+  const [tour] = await Promise.all([context.waitForEvent('page'), page.click('#hamb_tour')]);
+  await expect.poll(() => tour.locator('#spoken').textContent()).toContain('Press the topic in the middle');
+  expect(await tour.locator('#zoom_menu').isVisible()).toBe(false);
+  await tour.keyboard.press('Escape');
+  await expect.poll(() => tour.locator('#zoom_menu').isVisible()).toBe(true);
+  expect(await page.locator('#zoom_menu').isVisible()).toBe(true);
+});

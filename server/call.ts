@@ -1,6 +1,7 @@
 // What every call of the editor gets, whatever its subject.
 import type { FastifyReply, FastifyRequest } from 'fastify';
 import { GuidD } from '../src/foundation/guid.ts';
+import { SHARING_VERSION } from '../src/history/sharing/version.ts';
 import { readId } from './ids.ts';
 import { type Person, personOf } from './person.ts';
 import { Refusal } from './refusal.ts';
@@ -48,6 +49,11 @@ export class Call {
     return (this.request.params as { '*'?: string })['*'] ?? '';
   }
 
+  /** The page is from before an update, and would take what others have changed for something else. */
+  get isOutdated(): boolean {
+    return this.query('version') !== SHARING_VERSION;
+  }
+
   /** Who asks. A program without cookies goes by the name in the settings. */
   get person(): Person {
     const name = this.service.settings.person || 'me';
@@ -55,9 +61,9 @@ export class Call {
   }
 
   /** The key of a stored map, from the query. */
-  async storedMap(): Promise<string> {
+  storedMap(): string {
     const key = readId(this.query('mapKey'));
-    if (!key || !(await this.service.maps.head(key))) throw new Refusal(404, 'There is no such map.');
+    if (!key || !this.service.maps.isThere(key)) throw new Refusal(404, 'There is no such map.');
     return key;
   }
 }

@@ -1,5 +1,6 @@
 import { unzipSync, zipSync } from 'fflate';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { SHARING_VERSION } from '../src/history/sharing/version.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
@@ -31,6 +32,14 @@ test('a map file carries the map and its pictures to another service', async () 
   expect(opened).toEqual({ ...map, name: 'From a friend' });
   expect((await other.get(`/Editor/DownloadImage?imageid=${id}`)).status).toBe(200);
   await other.stop();
+});
+
+test('of the damaged file of a stored map, whatever is whole opens under its name', async () => {
+  const map = someMap('Root', { topics: [...someMap().topics, { text: 'First' }, { text: 'Second' }] });
+  const lines = `{"name":"Trip"}\n${JSON.stringify({ ...map, name: 'Trip' })}`;
+  const base64 = Buffer.from(lines.slice(0, lines.indexOf('cond'))).toString('base64');
+  const opened = await service.call('/Editor/OpenAsAnonymous?mapKey=x', { base64, name: 'map' });
+  expect(opened).toMatchObject({ name: 'Trip', topics: [{ text: 'Root' }, { text: 'First' }] });
 });
 
 /** The list at the end of a zip names each entry; here it names the second one, the map, after a hundred times the first. */
@@ -76,7 +85,7 @@ test('a map nested beyond measure opens again wherever it is taken', async () =>
   if (opened.status === 400) return expect(saved.status).toBe(400);
   expect(await opened.text()).toContain(nested.slice(0, -1));
   const { mapKey } = await saved.json();
-  const loaded = await service.get(`/Editor/Load?mapKey=${mapKey}&share=true`);
+  const loaded = await service.get(`/Editor/Load?mapKey=${mapKey}&share=true&version=${SHARING_VERSION}`);
   expect(await loaded.text()).toContain(nested.slice(1, -1));
 });
 

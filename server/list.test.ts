@@ -11,6 +11,7 @@ import {
 } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { SHARING_VERSION } from '../src/history/sharing/version.ts';
 import { type RunningService, runService, someMap } from './testing/service.ts';
 
 let service: RunningService;
@@ -38,10 +39,22 @@ test('a deleted map can be brought back', async () => {
   const page = await submit('Delete', { map });
   expect(page).toContain('<b>Trip &lt;b&gt;</b> is deleted.');
   expect(page).toContain('No maps yet');
-  expect(page).toContain('A guided tour');
   await submit('Restore', { map });
   expect(await list()).toContain('>Trip &lt;b&gt;</a>');
-  expect(await list()).not.toContain('A guided tour');
+});
+
+test('a map that nobody has named goes by the text in its middle, saved or not, until somebody names it', async () => {
+  const ids = await create('MyMap', false);
+  expect(await list()).toContain('>Root</a>');
+  const save = (text: string) =>
+    service.call(`/Editor/Save?${new URLSearchParams(ids)}&close=false`, someMap(text));
+  await save('Harvest');
+  expect(await list()).toContain('>Harvest</a>');
+  await service.call(`/Editor/Discard?mapKey=${ids.mapKey}&middle=Apple%0Aharvest`, {});
+  expect(await list()).toContain('>Apple harvest</a>');
+  await submit('Rename', { map: ids.mapKey, name: 'Autumn' });
+  await save('Pears');
+  expect(await list()).toContain('>Autumn</a>');
 });
 
 test('a map with work that nobody has saved yet stands before those that were saved earlier', async () => {
@@ -55,9 +68,9 @@ test('a map with work that nobody has saved yet stands before those that were sa
     await utimes(work, new Date(), new Date(Date.now() + 5000));
   };
   // Somebody has only opened it.
-  await write(`4...${mapKey}`);
+  await write(`4...${mapKey} ${mapKey}`);
   expect(await names()).toEqual(['Sound', 'Trip']);
-  await write(`4...${mapKey} and values`);
+  await write(`4...${mapKey} ${mapKey} and values`);
   expect(await names()).toEqual(['Trip', 'Sound']);
   expect(await list()).toContain('</time>, not saved</p>');
 
@@ -93,10 +106,12 @@ test.each<[string, (file: string) => Promise<void>, string]>([
   await create('Sound');
   await damage(fileOf(mapKey));
   const page = await list();
-  expect(page).toContain(`${name}</h2><p>Its file is damaged.`);
+  expect(page).toContain(`${name}</a></h2><p>Its file is damaged.`);
   expect(page).toContain('>Sound</a>');
   expect((await service.get(`/UserSpace/File/${mapKey}`)).status).toBe(200);
-  const opened = await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true`);
+  const opened = await service.get(
+    `/Editor/Load?mapKey=${mapKey}&mapInstanceId=1&share=true&version=${SHARING_VERSION}`,
+  );
   expect(await opened.json()).toMatchObject({ message: 'The file of this map is damaged.' });
   expect(await (await service.get('/Editor/SearchSuggestions?term=ro')).json()).toEqual(['Root']);
 });

@@ -1,13 +1,13 @@
 // What people do on the page of maps. Each call leads back to the page, so that it works without a script.
 import type { Call } from './call.ts';
 import { readId } from './ids.ts';
-import { LIST } from './mapCalls.ts';
+import { bringBack, LIST } from './mapCalls.ts';
 import { diskFault, Refusal } from './refusal.ts';
-import { readMapText } from './store/mapText.ts';
+import { oldNamesOf, readMapText } from './store/mapText.ts';
 import { cleanName } from './titles.ts';
 
 /** What the page tells of when it comes back. */
-export type News = 'deleted' | 'left' | 'open' | 'damaged' | 'unwritten';
+export type News = 'deleted' | 'ended' | 'left' | 'new' | 'open' | 'damaged' | 'unwritten';
 
 const back = ({ reply }: Call, key: string, news?: News): unknown =>
   reply.redirect(news ? `${LIST}?${news}=${key}` : `${LIST}#${key}`, 303);
@@ -29,13 +29,13 @@ export const renameMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key, form) => {
     const { maps } = call.service;
     const name = cleanName(form.get('name') ?? '');
-    const map = await maps.readWhole(key);
+    const map = await maps.read(key);
     if (!map) return 'damaged';
     if (!name || name === map.name) return undefined;
     await maps.rename(key, {
       ...map,
       ...readMapText(map.record, () => name),
-      oldNames: [...(map.oldNames ?? []), map.name],
+      oldNames: oldNamesOf(map, name),
     });
     return undefined;
   });
@@ -50,8 +50,17 @@ export const deleteMap = (call: Call): Promise<unknown> =>
 
 export const restoreMap = (call: Call): Promise<unknown> =>
   onMap(call, async (key) => {
-    await call.service.maps.restore(key);
+    await bringBack(call.service, key);
     return undefined;
+  });
+
+/** Of a map that has just been deleted. */
+export const endCopies = (call: Call): Promise<unknown> =>
+  onMap(call, async (key) => {
+    const { maps, shares } = call.service;
+    if (maps.isThere(key)) return undefined;
+    await shares.end(key);
+    return 'ended';
   });
 
 /** The file of a damaged map as it is. */

@@ -1,5 +1,6 @@
 import type { News } from './listCalls.ts';
-import { escapeHtml, ownPage, SIGN } from './ownPage.ts';
+import { escapeHtml, ownPage } from './ownPage.ts';
+import { SIGN } from './sign.ts';
 import type { MapSummary } from './store/maps.ts';
 import type { Template } from './store/templates.ts';
 
@@ -25,11 +26,15 @@ export interface Told {
   news: News;
   key: string;
   name: string;
+  /** Whoever has its link still sees a copy. */
+  isShared?: boolean;
 }
 
 const NEWS: Readonly<Record<News, (name: string) => string>> = {
   deleted: (name) => `${name} is deleted.`,
+  ended: (name) => `${name} is deleted, and nobody sees its shared copy any more.`,
   left: (name) => `${name} was deleted while you worked on it. This browser still has your work.`,
+  new: () => 'A new map has not reached the service yet. This browser still has it.',
   open: (name) => `${name} is open somewhere. Close it there before you delete it.`,
   unwritten: (name) => `${name} stays as it is: the disk is full, or can only be read.`,
   damaged: (name) => `${name} is damaged: it can neither be opened nor renamed.`,
@@ -41,43 +46,83 @@ const field = (key: string) => `<input type="hidden" name="map" value="${key}">`
 
 const fileLink = (key: string, text: string) => `<a href="/UserSpace/File/${key}" download>${text}</a>`;
 
-function newsBar({ news, key, name }: Told): string {
+const formWith = (action: string, key: string, button: string) =>
+  `<form method="post" action="/UserSpace/${action}">${field(key)}${button}</form>`;
+
+function newsBar({ news, key, name, isShared }: Told): string {
+  const undo = formWith('Restore', key, '<button autofocus>Undo</button>');
   const ways: Partial<Record<News, string>> = {
-    deleted: `<form method="post" action="/UserSpace/Restore">${field(key)}<button autofocus>Undo</button></form>`,
+    deleted: undo + (isShared ? formWith('EndCopies', key, '<button>End the copy, too</button>') : ''),
+    ended: undo,
     damaged: fileLink(key, 'Download its file'),
     left: `<a href="/UserSpace/Open/${key}">Bring it back</a>`,
+    new: `<a href="/Editor/Create/?map=${key}">Go on with it</a>`,
   };
-  const text = NEWS[news](`<b>${nameOf(name)}</b>`);
+  const copy = news === 'deleted' && isShared ? ' Whoever has its link still sees the shared copy.' : '';
+  const text = NEWS[news](`<b>${nameOf(name)}</b>`) + copy;
   return `<div id="news" role="status"><p>${text}</p>${ways[news] ?? ''}</div>`;
 }
 
-const DOTS =
-  '<svg viewBox="0 0 24 24" aria-hidden="true"><circle cx="12" cy="5" r="1.7"/><circle cx="12" cy="12" r="1.7"/><circle cx="12" cy="19" r="1.7"/></svg>';
+const WAYS = 'Rename or delete';
 
-function menuOf({ key, name, isDamaged, fault }: MapSummary): string {
-  const title = nameOf(name);
-  const rename = `<form class="field" method="post" action="/UserSpace/Rename">${field(key)}
+const menuOf = ({ key, name, isDamaged, fault }: MapSummary): string => `<details class="more" open>
+<summary aria-label="${WAYS} ${nameOf(name)}" title="${WAYS}"></summary>
+<div class="menu">${isDamaged || fault ? '' : renameForm(key, name)}
+<form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
+
+const renameForm = (
+  key: string,
+  name: string,
+): string => `<form class="field" method="post" action="/UserSpace/Rename">${field(key)}
 <input name="name" aria-label="Name of the map" value="${escapeHtml(name)}" maxlength="200" autocomplete="off" required>
 <button>Rename</button></form>`;
-  return `<details class="more"><summary aria-label="Rename or delete ${title}" title="Rename or delete">${DOTS}</summary>
-<div class="menu">${isDamaged || fault ? '' : rename}
-<form method="post" action="/UserSpace/Delete">${field(key)}<button class="row">Delete</button></form></div></details>`;
-}
 
-function mapCard(map: ListedMap, now: Date): string {
+/**
+ * The script makes the menu of a card out of it, since thousands of them would hold up the page. Without a script, the page
+ * comes back with the one that was asked for.
+ */
+const MENU = `<template id="menu">${menuOf({ key: '', name: '', changed: new Date(0), hasThumbnail: false, isDamaged: false })}</template>`;
+
+function mapCard(map: ListedMap, { now, chosen }: ListParts): string {
   const { key, name, changed, hasThumbnail, isDamaged, isUnsaved, fault } = map;
   const title = nameOf(name);
   const picture = hasThumbnail
     ? `<img src="/UserSpace/Thumbnail/${key}?${changed.getTime()}" alt="" loading="lazy">`
-    : SIGN;
+    : '';
   const time = `<p><time datetime="${changed.toISOString()}">${whenChanged(changed, now)}</time>${isUnsaved ? ', not saved' : ''}</p>`;
   const problem = isDamaged ? `Its file is damaged. ${fileLink(key, 'Download it')}` : fault;
-  const text = problem
-    ? `<h2 title="${title}">${title}</h2><p>${problem}</p>`
-    : `<h2 title="${title}"><a href="/UserSpace/Open/${key}">${title}</a></h2>${time}`;
+  // Of a damaged file something may be left.
+  const link = fault ? title : `<a href="/UserSpace/Open/${key}">${title}</a>`;
+  const text = `<h2 title="${title}">${link}</h2>${problem ? `<p>${problem}</p>` : time}`;
+  const menu =
+    key === chosen
+      ? menuOf(map)
+      : `<a class="more" role="button" href="?menu=${key}#${key}" aria-label="${WAYS} ${title}" title="${WAYS}"></a>`;
   return `<li id="${key}"${isDamaged ? ' class="damaged"' : ''}><div class="picture">${picture}</div><div class="foot"><div class="text">
-${text}</div>${menuOf(map)}</div></li>`;
+${text}</div>${menu}</div></li>`;
 }
+
+/** So many fill the last row of their list, whether one or five cards stand side by side. */
+export const LISTED = 60;
+
+/** Thousands of cards at once would hold up a browser: where the script runs, all lists but the first are text at first. */
+function cardLists(parts: ListParts): string {
+  const { maps, chosen } = parts;
+  const lists = Array.from({ length: Math.ceil(maps.length / LISTED) }, (_, list) => {
+    const first = list * LISTED;
+    const listed = maps.slice(first, first + LISTED);
+    const isOpen = listed.some(({ key }) => key === chosen);
+    const cards = listed.map((map) => mapCard(map, parts)).join('\n');
+    return `<ul aria-label="Your maps${first ? ` from ${first + 1}` : ''}"${isOpen ? ' class="open"' : ''}>\n${cards}\n</ul>`;
+  });
+  return lists.map((list, place) => (place ? `<noscript>${list}</noscript>` : list)).join('\n');
+}
+
+/** Of so many maps somebody finds one at a glance. */
+const FEW = 12;
+
+/** The script shows the field, and finds while one types. */
+const FINDER = `<div id="finder" hidden><input type="search" aria-label="Find a map" placeholder="Find a map" autocomplete="off"><p role="status"></p></div>`;
 
 export interface ListParts {
   maps: readonly ListedMap[];
@@ -85,15 +130,17 @@ export interface ListParts {
   /** The name that others see. */
   person: string;
   told?: Told | undefined;
+  /** The key of the map whose menu is open. */
+  chosen?: string | undefined;
   now: Date;
 }
 
 /** The page of stored maps, and of the name that others see. It works without a script. */
-export function listPage({ maps, templates, person, told, now }: ListParts): string {
-  const cards = maps.map((map) => mapCard(map, now)).join('\n');
+export function listPage(parts: ListParts): string {
+  const { maps, templates, person, told } = parts;
   const none = `<div class="none">${SIGN}<h2>No maps yet</h2><p>Give your first one a name, and begin.</p></div>`;
-  // The script shows it where the browser can remember that it was asked for.
-  const tour = maps.length ? '' : '<button id="tour" hidden>A guided tour</button>';
+  // The script shows it to those who have made no map yet, where the browser can remember that it was asked for.
+  const tour = '<button id="tour" hidden>A guided tour</button>';
   const starts = templates
     .map(({ id, title }) => `<button name="template" value="${id}">${escapeHtml(title)}</button>`)
     .join('');
@@ -118,6 +165,8 @@ export function listPage({ maps, templates, person, told, now }: ListParts): str
 ${starts && `<p class="starts">or begin with ${tour}${starts}</p>`}
 </form>
 ${told ? newsBar(told) : ''}
-${maps.length ? `<ul aria-label="Your maps">\n${cards}\n</ul>` : none}
+${maps.length > FEW ? FINDER : ''}
+${cardLists(parts) || none}
+${MENU}
 </main>`);
 }

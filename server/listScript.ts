@@ -1,44 +1,126 @@
+import { LISTED } from './listPage.ts';
+
 /** Runs on the page of maps, which works without it too. Its text is sent as it stands, so it uses nothing from outside. */
-function enliven(): void {
-  const menus = [...document.querySelectorAll('details')];
+function enliven(listed: number): void {
+  /** All lists but the first have come as text: thousands of cards at once would hold up the page. */
+  const folded = new Map<Element, string>();
+  for (const text of document.querySelectorAll('noscript')) {
+    const list = document.createElement('ul');
+    folded.set(list, text.textContent ?? '');
+    text.replaceWith(list);
+  }
+  const isFoldedIn = (key: string) => (list: Element) => folded.get(list)?.includes(`id="${key}"`);
+  const isInSight = (list: Element) => {
+    const { top, bottom } = list.getBoundingClientRect();
+    return bottom > 0 && top < innerHeight;
+  };
+  const unfold = (list: Element) => {
+    list.outerHTML = folded.get(list) ?? '';
+    folded.delete(list);
+  };
+  /** A few at a time, so that nobody waits, and first what is in sight. */
+  const unfoldSoon = () => {
+    const end = performance.now() + 15;
+    [...folded.keys()].filter(isInSight).forEach(unfold);
+    for (const list of folded.keys()) if (performance.now() < end) unfold(list);
+    if (folded.size > 0) setTimeout(unfoldSoon);
+    else find();
+  };
+  const [finder, told] = document.querySelectorAll('#finder > *');
+  let cards: { readonly card: Element; readonly name: string }[] | undefined;
+  /** Those that are found move up into the first lists, in their order. */
+  const find = () => {
+    if (!(finder instanceof HTMLInputElement) || !told || folded.size > 0) return;
+    const part = finder.value.trim().toLowerCase();
+    if (!part && !cards) return;
+    cards ??= Array.from(document.querySelectorAll('li'), (card) => ({
+      card,
+      name: card.querySelector('h2')?.textContent?.toLowerCase() ?? '',
+    }));
+    const found = cards.filter(({ name }) => name.includes(part)).map(({ card }) => card);
+    told.textContent = part && (found.length === 1 ? '1 map' : `${found.length || 'No'} maps`);
+    for (const list of document.querySelectorAll('ul')) {
+      list.hidden = found.length === 0;
+      list.replaceChildren(...found.splice(0, listed));
+    }
+  };
+  finder?.parentElement?.removeAttribute('hidden');
+  let pause: ReturnType<typeof setTimeout> | undefined;
+  finder?.addEventListener('input', () => {
+    // Who types fast looks for the whole word.
+    clearTimeout(pause);
+    pause = setTimeout(find, 50);
+  });
+  const openMenus = () => document.querySelectorAll<HTMLDetailsElement>('details[open]');
   const close = (menu: HTMLDetailsElement) => {
     const hadFocus = menu.contains(document.activeElement);
     menu.open = false;
     if (hadFocus) menu.querySelector('summary')?.focus();
   };
-  /** The editor begins it in the new map when it finds both. */
+  /** For everybody before their first map, whatever others have made. The editor begins it in the new map when it finds both notes. */
   const offerTour = (button: HTMLElement) => {
     localStorage.setItem('tessaly-Create', 'quicktour');
-    button.hidden = false;
+    button.hidden = localStorage.getItem('tessaly-made') !== null && document.querySelector('li') !== null;
+    button.closest('form')?.addEventListener('submit', () => localStorage.setItem('tessaly-made', 'true'));
     button.addEventListener('click', () => localStorage.setItem('tessaly-QuickTour-state', 'start'));
   };
+  /** Puts the menu of a card in the place of the link that would load the page with it. */
+  const openMenu = (link: Element) => {
+    const card = link.closest('li');
+    const template = document.querySelector<HTMLTemplateElement>('#menu');
+    const menu = template?.content.querySelector('details')?.cloneNode(true);
+    if (!card || !(menu instanceof HTMLDetailsElement)) return;
+    for (const field of menu.querySelectorAll<HTMLInputElement>('[name=map]')) field.value = card.id;
+    const name = menu.querySelector<HTMLInputElement>('[name=name]');
+    const title = card.matches('.damaged') ? '' : card.querySelector('h2 a')?.textContent;
+    if (name && title) name.value = title;
+    else name?.form?.remove();
+    const summary = menu.querySelector('summary');
+    summary?.setAttribute('aria-label', link.getAttribute('aria-label') ?? '');
+    link.replaceWith(menu);
+    summary?.focus();
+  };
+  const placeOf = ({ target }: Event) => (target as Element).closest('summary, a.more');
   /** The second press of a double click would close what the first has opened, and take the focus from its field. */
   const ignoreSecond = (press: MouseEvent) => {
-    if (press.detail > 1) press.preventDefault();
+    if (press.detail > 1 && placeOf(press)) press.preventDefault();
   };
-  for (const menu of menus) {
-    const summary = menu.querySelector('summary');
-    summary?.addEventListener('mousedown', ignoreSecond);
-    summary?.addEventListener('click', ignoreSecond);
-    menu.addEventListener('toggle', () => {
-      if (!menu.open) return;
-      menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });
-      // One's name is all that there is to change.
-      const name = menu.matches('.person') ? menu.querySelector('input') : null;
-      name?.focus();
-      name?.select();
-    });
-  }
+  document.addEventListener('mousedown', ignoreSecond);
+  const openFor = (event: Event) => {
+    const link = placeOf(event);
+    if (!link?.matches('a')) return;
+    event.preventDefault();
+    openMenu(link);
+  };
+  document.addEventListener('click', (press) => {
+    ignoreSecond(press);
+    openFor(press);
+  });
+  const onToggle = ({ target }: Event) => {
+    const menu = target as HTMLDetailsElement;
+    const list = menu.closest('ul');
+    list?.classList.toggle('open', list.querySelector('[open]') !== null);
+    if (!menu.open) return;
+    menu.querySelector('.menu')?.scrollIntoView({ block: 'nearest' });
+    // One's name is all that there is to change.
+    const name = menu.matches('.person') ? menu.querySelector('input') : null;
+    name?.focus();
+    name?.select();
+  };
+  document.addEventListener('toggle', onToggle, true);
   // A press elsewhere closes a menu, and so does Escape.
   document.addEventListener('pointerdown', ({ target }) => {
-    for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;
+    for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
   });
-  document.addEventListener('keydown', ({ key, keyCode }) => {
+  document.addEventListener('keydown', (event) => {
+    const { key, keyCode } = event;
+    // Browsers press only real buttons by it.
+    if (key === ' ') openFor(event);
     // An input method has taken keys of this number: Escape cancels its word.
-    if (key === 'Escape' && keyCode !== 229) for (const menu of menus) if (menu.open) close(menu);
+    if (key === 'Escape' && keyCode !== 229) openMenus().forEach(close);
   });
   document.addEventListener('focusin', ({ target }) => {
-    for (const menu of menus) if (menu.open && !menu.contains(target as Node)) menu.open = false;
+    for (const menu of openMenus()) if (!menu.contains(target as Node)) menu.open = false;
   });
   // The browser may show the page as it was when one left it.
   window.addEventListener('pageshow', ({ persisted }) => {
@@ -50,11 +132,18 @@ function enliven(): void {
   } catch {
     // This browser keeps nothing, so the editor could not know that the tour was asked for.
   }
+  /** Nothing else leads to a new map that the editor could not store. */
+  const tellOfNew = () => {
+    const name = Object.keys(localStorage).find((name) => name.startsWith('new '));
+    if (name && !location.search) location.replace(`?${name.replace(' ', '=')}`);
+  };
   /** What the editor could not send waits in the browser, and the map may have been deleted meanwhile. */
   const tellOfWork = () => {
     const told = localStorage.getItem('tessaly-told') ?? '';
     const keys = Object.keys(localStorage).map((name) => /^unsent (\S+) /.exec(name)?.[1] ?? '');
-    const isNews = (key: string) => key && !document.getElementById(key) && !told.includes(key);
+    const isListed = (key: string) =>
+      document.getElementById(key) !== null || [...folded.keys()].some(isFoldedIn(key));
+    const isNews = (key: string) => key && !isListed(key) && !told.includes(key);
     // Whoever has just deleted a map here knows of it.
     const key = keys.find((key) => isNews(key) && (!location.search || location.search.includes(key)));
     if (!key) return;
@@ -62,12 +151,21 @@ function enliven(): void {
     if (!location.search) location.replace(`?left=${key}`);
   };
   try {
+    tellOfNew();
     tellOfWork();
   } catch {
     // This browser keeps nothing.
   }
-  // News are told once.
-  if (location.search) history.replaceState(null, '', location.pathname + location.hash);
+  const list = [...folded.keys()].find(isFoldedIn(location.hash.slice(1)));
+  if (location.hash && list) {
+    unfold(list);
+    // The browser looked for the map before it was there.
+    location.replace(location.hash);
+  }
+  unfoldSoon();
+  // News are told once, but a deletion can still be taken back after a reload.
+  if (location.search && !document.querySelector('#news [autofocus]'))
+    history.replaceState(null, '', location.pathname + location.hash);
 }
 
-export const LIST_SCRIPT = `(${enliven.toString()})();`;
+export const LIST_SCRIPT = `(${enliven.toString()})(${LISTED});`;

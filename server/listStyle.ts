@@ -1,4 +1,5 @@
 import { look } from '../src/foundation/look.ts';
+import { SIGN_ADDRESS } from './sign.ts';
 
 /** White text needs a green a little darker than the accent to be read well, and so does green text on the chosen one. */
 const BUTTON = `color-mix(in srgb, ${look.accent} 85%, black)`;
@@ -37,20 +38,26 @@ summary b { font-weight: 650; overflow: hidden; text-overflow: ellipsis }
 .menu { position: absolute; z-index: 2; scroll-margin: 12px; top: calc(100% + 6px); right: 0; width: min(320px, 86vw); border-radius: ${look.radius}px; background: ${look.surface}; box-shadow: ${look.shadow} }
 .menu.field { background: ${look.rail} }
 
-#news { display: flex; align-items: center; gap: 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
-#news p { overflow-wrap: anywhere; padding-right: 12px }
+#news { display: flex; flex-wrap: wrap; align-items: center; justify-content: end; gap: 6px 16px; width: fit-content; max-width: 100%; margin: 0 auto 32px; padding: 6px 6px 6px 18px; min-height: 56px; background: ${look.ink}; color: #fff; border-radius: ${look.radius}px; box-shadow: ${look.shadow} }
+#news p { flex: 1 1 240px; overflow-wrap: anywhere; padding-right: 12px }
 #news button { background: #fff; color: ${look.ink} }
 #news a { flex: none; padding: 11px 12px; color: #fff; font-weight: 650 }
 
-ul { list-style: none; padding: 0; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px }
-li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms; content-visibility: auto; contain-intrinsic-height: auto 300px }
-li:hover { transform: translateY(-2px) }
-li:has([open]) { z-index: 1 }
-li:has([open], :focus-visible) { content-visibility: visible }
-li:target { outline: 3px solid ${look.active}; outline-offset: 3px; scroll-margin-top: 40vh }
+#finder { display: flex; align-items: center; gap: 16px; margin-bottom: 22px }
+#finder[hidden], ul[hidden] { display: none }
+#finder input { width: min(100%, 320px); height: ${look.target}px; border: 1px solid ${look.line}; border-radius: ${look.radiusSmall}px; padding: 0 14px; background: ${look.surface}; color: inherit; font: inherit; font-size: 16px }
+#finder input::placeholder, #finder p { color: ${look.quiet}; opacity: 1 }
+
+ul { list-style: none; display: grid; grid-template-columns: repeat(auto-fill, minmax(min(100%, 206px), 1fr)); gap: 22px; margin: 0 -16px; padding: 0 16px 22px }
+ul + ul, noscript ul { content-visibility: auto; contain-intrinsic-height: auto 4000px }
+ul:empty { height: 4000px }
+ul.open { content-visibility: visible }
+li { position: relative; display: flex; flex-direction: column; background: ${look.surface}; border-radius: ${look.radius}px; box-shadow: ${look.shadow}; transition: transform ${look.pageMotion}ms }
+li:hover { transform: translateY(-2px); z-index: 1 }
+li:target { outline: 3px solid ${look.active}; outline-offset: 3px; scroll-margin-top: 50vh }
 .picture { aspect-ratio: 1; display: grid; place-items: center; overflow: hidden; border-radius: ${look.radius}px ${look.radius}px 0 0; border-bottom: 1px solid ${look.line}; background: ${look.canvas} }
 .picture img { width: 100%; height: 100%; object-fit: cover; display: block }
-.picture svg { width: 84px; height: 84px; filter: grayscale(1); opacity: .35 }
+.picture:empty::before { content: ""; width: 84px; height: 84px; background: url("${SIGN_ADDRESS}"); filter: grayscale(1); opacity: .35 }
 .text { display: grid; gap: 3px; flex: 1; min-width: 0 }
 .foot { display: flex; gap: 4px; padding: 13px 4px 15px 16px }
 h2 { display: -webkit-box; -webkit-line-clamp: 2; -webkit-box-orient: vertical; font-size: 15px; font-weight: 650; overflow: hidden; overflow-wrap: anywhere }
@@ -61,10 +68,11 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 .text p { color: ${look.quiet}; font-size: 13px }
 .damaged p a { display: inline-block; color: ${BUTTON}; font-weight: 600; padding: 4px 0 }
 
-.more { position: static }
-.more summary { position: relative; width: ${look.target}px; padding: 0; justify-content: center }
+details.more { position: static }
+a.more, .more summary { position: relative; display: grid; place-content: center; flex: none; width: ${look.target}px; height: ${look.target}px; padding: 0; border-radius: ${look.radiusSmall}px; color: ${look.icon}; text-decoration: none }
+a.more:hover { background: ${look.rail} }
+a.more::before, .more summary::before { content: "\\2022\\2022\\2022"; font-size: 17px; letter-spacing: 1px; transform: rotate(90deg) }
 .more .menu { top: calc(100% - 8px); left: 4px; right: 4px; width: auto }
-.more svg { width: 22px; height: 22px; fill: ${look.icon} }
 .more .field { flex-wrap: wrap; margin: 4px 4px 0 }
 .more .field input { flex-basis: 100% }
 .more .field button { flex: 1 }
@@ -79,7 +87,7 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 @media (max-width: 560px) {
   .new { margin-bottom: 28px }
   ul { gap: 12px }
-  li { flex-direction: row; contain-intrinsic-height: auto 106px }
+  li { flex-direction: row }
   .picture { flex: none; width: 104px; border: 0; border-right: 1px solid ${look.line}; border-radius: ${look.radius}px 0 0 ${look.radius}px }
   .foot { flex: 1; min-width: 0; align-items: center }
   .starts { gap: 0 }
@@ -87,7 +95,6 @@ h2 a:focus-visible::after { outline: 3px solid ${look.accent}; outline-offset: 2
 }
 @media (forced-colors: active) {
   button, .field input, li, .menu, #news { border: 1px solid CanvasText }
-  .more svg { fill: ButtonText }
 }
 @media (prefers-reduced-motion: reduce) { * { transition: none !important } }
 `;

@@ -10,9 +10,9 @@ import type { Room } from './sharing/room.ts';
 import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
 import { ifWritable } from './store/files.ts';
 import type { MapStore } from './store/maps.ts';
-import { type MapText, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
+import { type MapText, oldNamesOf, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';
 import { readTemplate } from './store/templates.ts';
-import { DEFAULT_NAME, readPageAddress } from './titles.ts';
+import { cleanName, DEFAULT_NAME, readPageAddress } from './titles.ts';
 
 export const LIST = '/UserSpace/Index';
 
@@ -20,6 +20,8 @@ export const LIST = '/UserSpace/Index';
 export const NOT_THERE = { error: 2 };
 /** The map is open in another window, or was opened by force. */
 export const HELD_ELSEWHERE = { error: 3 };
+/** The page is from before an update: it asks where the map opens, and goes there. */
+export const OUTDATED = { error: 4 };
 export const DONE = { error: 0 };
 
 /** The page lacks something that the stored map has: it goes on when it has got that. */
@@ -27,16 +29,17 @@ export const NOT_YET = { error: 0, again: true };
 
 export async function load(call: Call): Promise<unknown> {
   const { service } = call;
+  const isShared = call.query('share') === 'true';
+  if (isShared && call.isOutdated) return OUTDATED;
   const key = readId(call.query('mapKey'));
   const head = key && (await service.maps.head(key));
   if (!key) return NOT_THERE;
   if (!head) return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
-    const isShared = call.query('share') === 'true';
     const room = isShared ? await openShared(service, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
-    const record = await (room ? service.rooms.beginning(key) : service.maps.read(key));
+    const record = await service.rooms.beginning(key);
     if (!record) return NOT_THERE;
     const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
@@ -59,6 +62,7 @@ async function openShared({ maps, rooms, windows }: Service, key: string) {
     saved: textOfState(saved),
     now: Date.now(),
     rooms: savedRooms(await maps.head(key)),
+    told: rooms.newsOf(key),
   };
 }
 
@@ -70,23 +74,31 @@ async function holdAlone({ rooms, windows }: Service, key: string, id: string): 
   return true;
 }
 
+/** A deleted map is there again, and so are its shared copies if they have ended with it. */
+export async function bringBack({ maps, shares }: Service, key: string): Promise<boolean> {
+  const isBack = await maps.restore(key);
+  if (isBack) await shares.resume(key);
+  return isBack;
+}
+
 /** Somebody comes back with work on a map that others have deleted: that brings it back. */
 export async function restore(call: Call): Promise<unknown> {
   const { maps, turns } = call.service;
   const key = readId(call.query('mapKey'));
   if (!key) return NOT_THERE;
-  const isBack = await turns.take(key, async () => (await maps.restore(key)) || maps.isThere(key));
+  const isBack = await turns.take(key, async () => (await bringBack(call.service, key)) || maps.isThere(key));
   return isBack ? DONE : NOT_THERE;
 }
+
+/** Nobody has given a map its first name. */
+const givenName = (name = '') => (name === DEFAULT_NAME ? '' : name);
 
 export async function firstSave(call: Call): Promise<unknown> {
   const { service } = call;
   const { windows, turns } = service;
   const page = readPageAddress(call.request.headers.referer);
   const attempt = readId(call.query('attempt')) ?? randomUUID();
-  const map = readMapText(call.text, (name) =>
-    name === '' || name === DEFAULT_NAME ? (page.title ?? DEFAULT_NAME) : name,
-  );
+  const map = readMapText(call.text, (name) => givenName(name) || givenName(page.title));
   const wanted = [page.key, attempt].filter((key) => key !== undefined);
   const key = await turns.take(`first save ${attempt}`, () => storeNew(service, { ...map, attempt }, wanted));
   const id = randomUUID();
@@ -117,19 +129,26 @@ async function storeNew({ maps, rooms, turns }: Service, map: MapText, wanted: s
 export async function save(call: Call): Promise<unknown> {
   const { maps, windows, turns } = call.service;
   await restore(call);
-  const key = await call.storedMap();
+  const key = call.storedMap();
   const id = call.query('mapInstanceId');
   // Old windows have no room: what they save is news to everybody else.
   const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
   const read = async () => {
     const before = await maps.head(key);
     const oldNames = before?.oldNames ?? [];
-    const isNew = (name: string) => name !== '' && !oldNames.includes(name);
-    const nameFor = (name: string) => (isNew(name) ? name : before?.name || DEFAULT_NAME);
-    return { ...readMapText(call.text, nameFor), oldNames, shared: withRoom(before, saved) };
+    const isNew = (name: string) => givenName(name) !== '' && !oldNames.includes(name);
+    const nameBefore = before?.isUnnamed ? '' : givenName(before?.name);
+    const nameFor = (name: string) => (nameBefore && isNew(name) ? name : nameBefore);
+    const map = readMapText(call.text, nameFor);
+    return {
+      ...map,
+      oldNames: before ? oldNamesOf(before, map.name) : [],
+      shared: withRoom(before, saved),
+    };
   };
   return turns.take(key, async () => {
-    if (call.query('room')) return saveShared(call.service, key, saved, read);
+    // Before it tries again, it asks the room, and hears that there is none for it.
+    if (call.query('room')) return call.isOutdated ? NOT_YET : saveShared(call.service, key, saved, read);
     if (!(await windows.isHolder(key, id))) return HELD_ELSEWHERE;
     await maps.replace(key, await read());
     if (call.query('close') === 'true') await windows.close(key, id);
@@ -150,8 +169,9 @@ async function saveShared(
   if (room?.id !== save.room || !knows(room.state, state)) return NOT_YET;
   const saved = await rooms.savedState(key, room);
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
-  const text = await read();
+  // This also puts a damaged file right, which is read next.
   await rooms.keepBeginning(key);
+  const text = await read();
   await maps.replace(key, text);
   return DONE;
 }
@@ -168,6 +188,7 @@ export async function discard(call: Call): Promise<unknown> {
     await windows.close(key, call.query('mapInstanceId'));
     const isDraft = call.query('draft') === 'true' && savedRooms(await maps.head(key)).length === 0;
     const room = isDraft || call.query('room') ? await rooms.find(key) : undefined;
+    if (!isDraft) await ifWritable(noteMiddle(maps, key, cleanName(call.query('middle'))));
     if (!isDraft && (!room || room.id !== call.query('room'))) return DONE;
     const writers = room?.writersSince(await rooms.savedState(key, room)) ?? [];
     const isOwn = (page: string) => page.startsWith(call.person.id);
@@ -179,9 +200,17 @@ export async function discard(call: Call): Promise<unknown> {
   });
 }
 
+/** What people have written into the middle may not be saved yet, and is still the only name of the map. */
+async function noteMiddle(maps: MapStore, key: string, name: string): Promise<void> {
+  const map = name ? await maps.read(key) : undefined;
+  if (!map?.isUnnamed || map.name === name) return;
+  const renamed = { ...map, ...readMapText(map.record, () => name), isUnnamed: true } as const;
+  await maps.rename(key, { ...renamed, oldNames: oldNamesOf(map, name) });
+}
+
 /** Other pages of the person must not believe that the room was lost, and bring it back. */
 async function noteDropped(maps: MapStore, key: string, room: Room): Promise<void> {
-  const map = await maps.readWhole(key);
+  const map = await maps.read(key);
   const dropped = withRoom(map, { room: room.id, state: textOfState(room.state) });
   const shared = withRoom({ shared: dropped }, { room: randomUUID(), state: '' });
   if (map) await maps.rename(key, { ...map, shared });
@@ -189,18 +218,14 @@ async function noteDropped(maps: MapStore, key: string, room: Room): Promise<voi
 
 /** Takes a map from an old window, which can save it no more, and answers where it opens. */
 export async function forceOpen(call: Call): Promise<unknown> {
-  const { rooms, turns, windows } = call.service;
+  const { turns, windows } = call.service;
   const key = readId(call.query('mapKey'));
   const readOnly = call.query('readOnly') === 'true';
   const address = key && (await addressToOpen(call.service, key, readOnly));
   if (!address) return { result: LIST };
   if (readOnly) return { result: address };
-  return turns.take(key, async () => {
-    // People who share a map cannot be locked out.
-    if (await rooms.find(key)) return { result: LIST };
-    await windows.release(key);
-    return { result: address };
-  });
+  await turns.take(key, () => windows.release(key));
+  return { result: address };
 }
 
 /** The page address that opens a stored map, also one that was deleted: the browser may have more work for it. */

@@ -2,29 +2,34 @@
 import { unzipSync, type Zippable, zipSync } from 'fflate';
 import { readId } from './ids.ts';
 import { Refusal } from './refusal.ts';
+import { closeCut } from './store/cutMap.ts';
 import { readMapText } from './store/mapText.ts';
 import { MOST_PICTURE_BYTES, type PictureStore } from './store/pictures.ts';
+import { idsIn } from './store/tidyUp.ts';
 
 export const MOST_MAP_BYTES = 64 * 1024 * 1024;
 
 const MAP = 'map.json';
 const PICTURE = /^pictures\/([^/.]+)\.(?:png|jpg)$/;
-const IDS = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/gi;
 
 export async function packMap(record: string, pictures: PictureStore): Promise<Uint8Array> {
   const files: Zippable = { [MAP]: Buffer.from(record) };
   const known = await pictures.ids();
-  // A map names its pictures in several places, notes among them; an identifier is one wherever it stands.
-  const named = new Set((record.match(IDS) ?? []).map((id) => id.toLowerCase()));
-  for (const id of named) {
+  for (const id of new Set(idsIn(record))) {
     const picture = known.has(id) ? await pictures.read(id) : undefined;
     if (picture) files[`pictures/${id}.${picture.extension}`] = [picture.bytes, { level: 0 }];
   }
   return zipSync(files);
 }
 
+/** So begins the file of a stored map, which the page of maps gives when it is damaged: whatever is whole comes back. Its pictures are all here. */
+const BRACE = 0x7b;
+const readStored = (text: string, name: string): string =>
+  readMapText(closeCut(text.slice(text.indexOf('\n') + 1)), (own) => own || name).record;
+
 /** Reads a map file, keeps its pictures, and answers the map's record under the given name. */
 export async function unpackMap(file: Uint8Array, name: string, pictures: PictureStore): Promise<string> {
+  if (file[0] === BRACE) return readStored(Buffer.from(file).toString('utf8'), name);
   const files = readZip(file);
   const map = files[MAP];
   if (!map) throw new Refusal(400, 'This is no map file.');

@@ -32,6 +32,7 @@ export async function list(call: Call): Promise<unknown> {
         templates: await listTemplates(service.settings.templateFolder),
         person: person.name,
         told: await readNews(call, maps),
+        chosen: call.query('menu'),
         now: new Date(),
       }),
     );
@@ -50,9 +51,10 @@ async function mapsByLastWork({ maps, rooms }: Call['service']): Promise<ListedM
 async function readNews({ service, request }: Call, maps: readonly ListedMap[]): Promise<Told | undefined> {
   const [[news, key] = []] = Object.entries(request.query as Record<string, unknown>);
   if (typeof key !== 'string' || !readId(key)) return undefined;
-  if (news === 'deleted' || news === 'left') {
+  if (news === 'new') return { news, key, name: '' };
+  if (news === 'deleted' || news === 'ended' || news === 'left') {
     const name = await service.maps.deletedName(key);
-    return name === undefined ? undefined : { news, key, name };
+    return name === undefined ? undefined : { news, key, name, isShared: await service.shares.isShared(key) };
   }
   if (news !== 'open' && news !== 'damaged' && news !== 'unwritten') return undefined;
   const map = maps.find((map) => map.key === key);
@@ -94,16 +96,14 @@ export async function editorOnNewMap(call: Call): Promise<unknown> {
   return editor(call);
 }
 
-/** One without a readable name has no address. */
-const toDamaged = (key: string) => (error: unknown) => {
-  if (error instanceof Refusal) return `${LIST}?damaged=${key}`;
-  throw error;
-};
+async function isLost({ maps, rooms, turns }: Call['service'], key: string): Promise<boolean> {
+  return (await maps.isDamaged(key)) && !(await turns.take(key, () => rooms.rescue(key)));
+}
 
 export async function openMap({ service, rest, reply }: Call): Promise<unknown> {
   const key = readId(rest);
-  const address = key && (await addressToOpen(service, key).catch(toDamaged(key)));
-  return reply.redirect(address || LIST, 303);
+  if (key && (await isLost(service, key))) return reply.redirect(`${LIST}?damaged=${key}`, 303);
+  return reply.redirect((key && (await addressToOpen(service, key))) || LIST, 303);
 }
 
 /** Of a damaged map the list tells, and offers its file. A map that was renamed gets its new title into the address. */
@@ -112,7 +112,7 @@ export async function editorOnMap(call: Call): Promise<unknown> {
   const { maps } = call.service;
   const [id = '', , title, ...others] = rest.split('/');
   const key = readId(id);
-  if (key && (await maps.isDamaged(key))) return reply.redirect(`${LIST}?damaged=${key}`, 303);
+  if (key && (await isLost(call.service, key))) return reply.redirect(`${LIST}?damaged=${key}`, 303);
   const name = key && (await maps.head(key))?.name;
   const newTitle = name && base64urlsafe.encode(name);
   if (!title || !newTitle || title === newTitle || others.length > 0) return editor(call);

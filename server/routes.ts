@@ -32,6 +32,7 @@ export const ROUTES: readonly Route[] = [
   ['GET', '/UserSpace/Script', pages.listScript],
   ['POST', '/UserSpace/Rename', list.renameMap],
   ['POST', '/UserSpace/Delete', list.deleteMap],
+  ['POST', '/UserSpace/EndCopies', list.endCopies],
   ['POST', '/UserSpace/Restore', list.restoreMap],
   ['GET', '/UserSpace/File/*', list.mapFile],
   ['GET', '/Account/*', pages.toList],

@@ -15,9 +15,11 @@ import { prepareFolder, Turns } from './store/files.ts';
 import { MapStore } from './store/maps.ts';
 import { MOST_PICTURE_BYTES, PictureStore } from './store/pictures.ts';
 import { ShareStore } from './store/shares.ts';
+import { tidyUp } from './store/tidyUp.ts';
 import { Windows } from './store/windows.ts';
 import { Suggestions } from './suggestions.ts';
 
+const MINUTE = 60_000;
 const DAY = 86_400_000;
 
 async function openStores(settings: ServiceSettings): Promise<Service> {
@@ -28,7 +30,6 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
   };
   for (const folder of Object.values(folders)) await prepareFolder(folder);
   const maps = new MapStore(folders.maps);
-  await maps.clear().catch(console.warn);
   const turns = new Turns();
   return {
     settings,
@@ -40,6 +41,13 @@ async function openStores(settings: ServiceSettings): Promise<Service> {
     rooms: new Rooms(maps, turns),
     suggestions: new Suggestions(maps),
   };
+}
+
+/** A service may run for months, or for an hour a day. */
+function keepTidy(app: FastifyInstance, { maps, pictures, turns }: Service): void {
+  const tidy = () => void tidyUp(maps, pictures, turns).catch(console.warn);
+  const timers = [setTimeout(tidy, MINUTE), setInterval(tidy, DAY)];
+  app.addHook('onClose', async () => timers.forEach(clearTimeout));
 }
 
 /** People who follow an address get a page, and programs a record. */
@@ -69,6 +77,7 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     guard(headers, { toChange: method !== 'GET' && method !== 'HEAD' }),
   );
   openRooms(app, service, guard);
+  keepTidy(app, service);
   app.addHook('onSend', addHeaders);
   app.setErrorHandler((error, request, reply) => {
     const refusal = refusalFor(error);
@@ -97,6 +106,10 @@ export async function createService(settings: ServiceSettings): Promise<FastifyI
     maxAge: 30 * DAY,
   });
 
+  // The first list of thousands of maps reads all their files.
+  app.addHook('onListen', async () => {
+    service.maps.list().catch(() => {});
+  });
   for (const [method, url, answer, bodyLimit] of ROUTES) {
     app.route({
       method,

@@ -12,7 +12,7 @@ const PAGE = /^\s*<!doctype html>/i;
 /** Addresses without a host: only the page knows by which one people reach the service. */
 export async function prepareShare(call: Call): Promise<unknown> {
   const { service } = call;
-  const mapKey = await call.storedMap();
+  const mapKey = call.storedMap();
   const share = await service.turns.take(mapKey, () => service.shares.prepare(mapKey));
   const htmlUrl = `/Shared/${share.htmlKey}`;
   const pngUrl = `/Shared/Picture/${share.pngKey}`;
@@ -21,7 +21,7 @@ export async function prepareShare(call: Call): Promise<unknown> {
 
 export async function uploadShare(call: Call): Promise<unknown> {
   const { service } = call;
-  const mapKey = await call.storedMap();
+  const mapKey = call.storedMap();
   const { html64, png64 } = parseObject(call.text);
   const page = Buffer.from(String(html64 ?? ''), 'base64');
   if (!PAGE.test(page.toString('utf8', 0, 100))) throw new Refusal(400, 'The request holds no page.');

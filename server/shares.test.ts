@@ -5,7 +5,7 @@ let service: RunningService;
 let mapKey: string;
 beforeAll(async () => {
   service = await runService();
-  mapKey = String((await service.call('/Editor/FirstSave', someMap())).mapKey);
+  mapKey = String((await service.call('/Editor/FirstSave?close=true', someMap())).mapKey);
 });
 afterAll(() => service.stop());
 
@@ -43,4 +43,21 @@ test('only what was agreed is taken', async () => {
     await service.get('/Shared/..%2F..%2Fmaps'),
   ];
   expect(answers.map(({ status }) => status)).toEqual([403, 400, 415, 404, 404]);
+});
+
+test('whoever deletes a shared map is told so, and ends its copies with it until the map is back', async () => {
+  const share = await prepare();
+  await upload(share, { html64: in64('<!doctype html>One'), png64: '' });
+  const seen = async () => (await service.get(String(share.htmlUrl))).status;
+  const submit = async (form: string) => {
+    const { headers } = await service.post(`/UserSpace/${form}`, `map=${mapKey}`);
+    return (await service.get(headers.get('location') ?? '')).text();
+  };
+  expect(await submit('EndCopies')).not.toContain('shared copy');
+  expect(await submit('Delete')).toContain('still sees');
+  expect(await seen()).toBe(200);
+  expect(await submit('EndCopies')).toContain('nobody sees its shared copy');
+  expect(await seen()).toBe(404);
+  await submit('Restore');
+  expect(await seen()).toBe(200);
 });

@@ -42,7 +42,7 @@ export class Suggestions {
   /** A damaged map must not spoil what the others suggest. */
   async #topicsOf(key: string): Promise<unknown[]> {
     try {
-      const { topics } = parseObject((await this.maps.read(key)) ?? '{}');
+      const { topics } = parseObject((await this.maps.read(key))?.record ?? '{}');
       return Array.isArray(topics) ? topics : [];
     } catch {
       return [];

@@ -119,14 +119,31 @@ test('an editable page saves itself with what was changed, again and again', asy
   expect(await notePictures(page)).toEqual([expect.stringMatching(/^data:image\/png;base64,/)]);
 });
 
-test('a shared map is open to everybody who has the link', async () => {
+test('one link lets others write in the map, another one shows a copy, which says what it is', async () => {
   const { page, context } = product;
   const original = await savedMap(page);
   await page.click('#social_share');
-  const link = await page.inputValue('#overlay-shareFrame input');
+  const links = [await page.getByLabel('Link for writing').inputValue()];
+  links.push(await page.getByLabel('Link to the copy').inputValue());
   const [shared] = await Promise.all([context.waitForEvent('page'), page.click('#overlay-shareFrame a')]);
   await ready(shared);
   expect(await savedMap(shared)).toEqual(original);
-  expect(await shared.inputValue('#overlay-shareFrame input')).toBe(link);
+  expect(await shared.locator('#overlay-shareFrame input').inputValue()).toBe(links[1]);
   expect(await shared.content()).not.toContain(await call<string>(page, 'getActiveMapKey'));
+  await shared.keyboard.press('Escape');
+
+  // What is written there can only be handed on as a file.
+  await addTopic(shared, 'New');
+  await shared.getByText('nobody else sees what you change here').waitFor();
+  await shared.click('#social_share');
+  const copy = await download(shared, () => shared.locator('#changed_copy button').click());
+  const changed = await savedMap(shared);
+  expect(await savedMap(await openFile(copy))).toEqual(changed);
+
+  await page.keyboard.press('Escape');
+  const other = await context.newPage();
+  await other.goto(links[0] ?? '');
+  await ready(other);
+  await addTopic(other, 'Together');
+  await expect.poll(() => savedMap(page)).toEqual(await savedMap(other));
 });

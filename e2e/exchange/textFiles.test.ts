@@ -18,7 +18,8 @@ test('a text file opens as a map with nothing to undo, which is kept or given up
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.locator('#btnDiscard').click();
   await page.waitForURL('**/UserSpace/Index');
-  expect(await page.getByRole('listitem').count()).toBe(1);
+  // It had taken the place of the new map.
+  expect(await page.getByRole('listitem').count()).toBe(0);
 });
 
 test('a file without any text is refused, and the open map stays', async () => {
@@ -35,7 +36,7 @@ test('a map from a file that was shared stays when it is closed', async () => {
   await importFile(page, '#importTxt', 'Plan.txt', OUTLINE);
   await expect.poll(() => call(page, 'coreExport', 'txt', 0, 0)).toBe(OUTLINE);
   await page.click('#social_share');
-  const link = await page.inputValue('#overlay-shareFrame input');
+  const link = await page.getByLabel('Link to the copy').inputValue();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Close', exact: true }).click();
   await page.waitForURL('**/UserSpace/Index');

@@ -104,7 +104,7 @@ test('an input method finds the map again after a dialog in which a text was sel
   await openNewMap(page);
   const { compose } = await writerOn(page);
   await page.getByRole('button', { name: 'Share' }).click();
-  await page.getByRole('button', { name: 'Copy' }).waitFor();
+  await page.getByLabel('Link for writing').waitFor();
   await page.keyboard.press('Escape');
   await compose('に');
   expect(await page.locator('#userInput').inputValue()).toBe('に');

@@ -2,11 +2,10 @@
 // everything that was written there, so it begins again with them.
 import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
-import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET } from '../mapCalls.ts';
+import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
-import { linesOf } from '../store/mapLines.ts';
-import { parseObject, readMapText, savedRooms } from '../store/mapText.ts';
-import { knows, MOST_ROOMS, readRooms, readState, type SavedRoom, textOfState } from './states.ts';
+import { holds, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
+import { MOST_ROOMS, readRooms, textOfState } from './states.ts';
 
 /**
  * For a page whose room is gone. It tells how much it knows of that, brings the record from which everybody there had
@@ -15,6 +14,7 @@ import { knows, MOST_ROOMS, readRooms, readState, type SavedRoom, textOfState } 
  * the room's values, and `isOlder` tells that somebody has put an older map back.
  */
 export async function beginAgain(call: Call): Promise<unknown> {
+  if (call.isOutdated) return OUTDATED;
   const { maps, rooms, turns, windows } = call.service;
   const key = readId(call.query('mapKey'));
   const end = call.text.indexOf('\n');
@@ -23,10 +23,12 @@ export async function beginAgain(call: Call): Promise<unknown> {
   if (!key || !id) throw new Refusal(400, 'The request names no room of a map.');
   const opened = readRooms(said.opened).filter(({ room }) => room !== id);
   return turns.take(key, async () => {
-    const before = await maps.head(key);
-    const map = readMapText(call.text.slice(end), (name) => before?.name ?? name);
+    const before = await maps.read(key);
+    const map = readMapText(call.text.slice(end), (name) =>
+      before?.isUnnamed ? '' : (before?.name ?? name),
+    );
     const begun = { ...before, ...map, shared: opened };
-    if (!before) await maps.bringBack(key, linesOf(begun));
+    if (!before) await maps.putRight(key, begun);
     if (!maps.isThere(key)) return { ...NOT_THERE, isDeleted: true };
     const stored = savedRooms(before ?? begun);
     const saved = stored.find(({ room }) => room === id)?.state ?? '';
@@ -39,12 +41,8 @@ export async function beginAgain(call: Call): Promise<unknown> {
     const isOlder = !holds(stored, opened.at(-1)) && (knowsAll || stored.length < MOST_ROOMS);
     const isFree = isOlder || !room?.pages.length;
     if (!knowsAll || !isFree) return { ...NOT_YET, saved, kept: saved, isOlder };
-    if (isOlder) await maps.replace(key, begun);
+    if (isOlder) await maps.putRight(key, begun);
     await rooms.beginAgain(key, id, begun);
     return { ...DONE, saved, kept: saved, isOlder };
   });
 }
-
-const holds = (rooms: readonly SavedRoom[], wanted: SavedRoom | undefined) =>
-  !wanted ||
-  rooms.some(({ room, state }) => room === wanted.room && knows(readState(state), readState(wanted.state)));

@@ -22,7 +22,7 @@ export async function exchange(call: Call): Promise<unknown> {
   const { rooms, turns } = call.service;
   const key = readId(call.query('mapKey'));
   const said = readMessages(call.text);
-  if (!key) return GONE;
+  if (!key || call.isOutdated) return GONE;
   const messages: string[] = [];
   let isRefused = false;
   const member: Member = {

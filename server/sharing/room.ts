@@ -26,8 +26,9 @@ import {
 import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
 import { Gate } from './gate.ts';
 import { Keeper } from './keeper.ts';
-import type { RoomFile, StoredRoom } from './roomFile.ts';
+import type { RoomFile } from './roomFile.ts';
 import { readState, type State } from './states.ts';
+import type { StoredRoom } from './updates.ts';
 
 /** One page in the room. */
 export interface Member {

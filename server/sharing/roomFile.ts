@@ -1,145 +1,141 @@
-// A room on the disk: its id, then every update as it came, each behind its length. Beside them lies the map with which the
-// room began: whatever becomes of the stored one, these two files together have everything.
+// A room on the disk: everything that people have written there, and the map with which it began. Whatever becomes of the
+// stored map, these two files together have everything.
 import { constants } from 'node:fs';
-import { open, rm, truncate } from 'node:fs/promises';
-import { join } from 'node:path';
-import { GuidD } from '../../src/foundation/guid.ts';
-import { readId } from '../ids.ts';
-import { ifWritable, readOrNothing, replaceFile, statOf } from '../store/files.ts';
+import { open, rename, rm } from 'node:fs/promises';
+import { nameBeside, replaceFile, statOf } from '../store/files.ts';
+import { linesOf, readMapFile } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
+import { holds, type MapText, savedRooms } from '../store/mapText.ts';
+import type { Sizes } from './remains.ts';
+import { bytesOf, EMPTY, framed, type StoredRoom } from './updates.ts';
 
-const LENGTH = 4;
-/** The most bytes of a file without any value: its id, and an update of two bytes that brings nothing. */
-const EMPTY = LENGTH + GuidD.empty.length + LENGTH + 2;
 /** Never makes a file: that would begin without the id. */
 const AT_ITS_END = constants.O_WRONLY | constants.O_APPEND;
 
-function framed(content: Uint8Array): Buffer {
-  const length = Buffer.alloc(LENGTH);
-  length.writeUInt32LE(content.length);
-  return Buffer.concat([length, content]);
-}
-
-/** Up to where the file is whole: a crash may leave half an update at the end, or zeros in its place. */
-function* unframed(bytes: Buffer): Iterable<Buffer> {
-  for (let at = 0; at + LENGTH <= bytes.length; ) {
-    const start = at + LENGTH;
-    const end = start + bytes.readUInt32LE(at);
-    if (end === start || end > bytes.length) return;
-    yield bytes.subarray(start, end);
-    at = end;
-  }
-}
-
-export interface StoredRoom {
-  readonly id: string;
-  readonly updates: readonly Uint8Array[];
-}
+type Name = keyof Sizes;
 
 export class RoomFile {
-  readonly #values: string;
-  readonly #beginning: string;
-  /** Bytes of the file of values as it was left here, unless it lacks something. */
-  #size: number | undefined;
-  /** The file of the map with which the room began. */
-  #begun: Buffer | undefined;
-  #hasBeginning = false;
+  readonly #paths: Readonly<Record<Name, string>>;
+  /** Bytes of the files as they were left here. Whatever else lies there has come from elsewhere, and is kept beside them. */
+  readonly #sizes: Sizes;
+  /** An update could not be added, and what comes later builds on it. */
+  #isBehind = false;
+  /** The file of the stored map as it was when that was right. */
+  #version: string | undefined;
+  /** Another map, or an old copy, lay in the place of the stored one. */
+  hasOverruled = false;
 
+  /** `begun` is the map with which the room began. Without sizes it is a new room, whatever lies there. */
   constructor(
     private readonly maps: MapStore,
     private readonly key: string,
+    private readonly begun: MapText,
+    sizes: Sizes = {},
   ) {
-    const folder = maps.folderOf(key);
-    this.#values = join(folder, 'room.values');
-    this.#beginning = join(folder, 'room.jsonl');
+    this.#paths = { values: maps.valuesOf(key), beginning: maps.beginningOf(key) };
+    this.#sizes = { ...sizes };
   }
 
-  /** From now on it is that of a new room, which begins with the stored map, or the one in this text of a map's file. */
-  async begin(map?: string): Promise<void> {
-    this.#begun = map === undefined ? await this.maps.file(this.key) : Buffer.from(map);
-  }
-
-  /** Earlier versions have left files without an id: all that such a one holds are updates. */
-  async read(): Promise<(Omit<StoredRoom, 'id'> & { readonly id: string | undefined }) | undefined> {
-    const bytes = (await readOrNothing(this.#values)) ?? Buffer.alloc(0);
-    const contents = [...unframed(bytes)];
-    const [first] = contents;
-    if (!first) return undefined;
-    const id = readId(first.toString());
-    if (!id) return { id, updates: contents };
-    const kept = await readOrNothing(this.#beginning);
-    this.#hasBeginning = kept !== undefined;
-    this.#begun = kept ?? (await this.maps.file(this.key));
-    const whole = contents.reduce((size, content) => size + LENGTH + content.length, 0);
-    // Whatever came behind a broken end could never be read.
-    if (whole < bytes.length) await ifWritable(truncate(this.#values, whole));
-    this.#size = whole;
-    return { id, updates: contents.slice(1) };
-  }
-
-  /** When somebody last wrote a value, if anybody has: opening a map begins a file as well. */
-  async changed(): Promise<Date | undefined> {
-    const file = await statOf(this.#values).catch(() => undefined);
-    return file && file.size > EMPTY ? file.mtime : undefined;
-  }
-
-  /** Somebody may have removed the map, or its whole folder, while people work on it. */
+  /**
+   * Somebody may have removed the stored map, or its whole folder, while people work on it; or damaged it, or put another
+   * one or an old copy there. The map with which the room began takes its place then: the room has all the rest.
+   */
   async keepMap(): Promise<void> {
-    if (this.#begun) await this.maps.bringBack(this.key, this.#begun);
+    const version = await this.maps.versionOf(this.key);
+    if (version !== undefined && version === this.#version) return;
+    const map = await readMapFile(this.maps.fileOf(this.key));
+    const isOwn = map && (map.key === undefined || [this.key, this.begun.key].includes(map.key));
+    const wanted = [this.maps.lastKnown(this.key), savedRooms(this.begun).at(-1)];
+    if (!isOwn || !wanted.every((room) => holds(savedRooms(map), room))) {
+      await this.maps.putRight(this.key, this.begun);
+      if (map) this.hasOverruled = true;
+    }
+    this.#version = await this.maps.versionOf(this.key);
   }
 
-  /** Whether it has all that was added, and nobody has removed it or put an old copy in its place. */
+  /** Whether the disk has all that was added. */
+  async hasAll(): Promise<boolean> {
+    const { values } = this.#sizes;
+    return !this.#isBehind && values !== undefined && values === (await this.#sizeOf('values'));
+  }
+
+  /** Whether it has all that was added, and nobody has removed anything or put it there by hand. */
   async isWhole(): Promise<boolean> {
-    const [values, beginning] = await Promise.all([this.#values, this.#beginning].map(statOf));
-    if (values === undefined || values.size !== this.#size) return false;
-    return !this.#hasBeginning || beginning?.size === this.#begun?.length;
+    return (await this.hasAll()) && this.#sizes.beginning === (await this.#sizeOf('beginning'));
+  }
+
+  async isForeign(): Promise<boolean> {
+    return (await this.#isForeign('values')) || this.#isForeign('beginning');
   }
 
   /** Writes everything anew, in as little room as it takes. */
-  async replace({ id, updates }: StoredRoom): Promise<void> {
-    const content = Buffer.concat([Buffer.from(id), ...updates].map(framed));
-    this.#hasBeginning = false;
+  async replace(room: StoredRoom): Promise<void> {
+    const content = bytesOf(this.key, room);
     if (content.length > EMPTY) await this.keepBeginning();
     // That of an earlier room would be taken for this one's.
-    else await rm(this.#beginning, { force: true });
-    await replaceFile(this.#values, content);
-    this.#size = content.length;
+    else await this.#remove('beginning');
+    await this.#write('values', content);
+    this.#isBehind = false;
   }
 
   /** Only to a whole file. When it fails, the file has to be written anew: what comes later builds on this. */
   async add(update: Uint8Array): Promise<void> {
-    const size = this.#size;
-    this.#size = undefined;
+    const wasBehind = this.#isBehind;
+    this.#isBehind = true;
     await this.keepBeginning();
-    const file = await open(this.#values, AT_ITS_END);
+    const file = await open(this.#paths.values, AT_ITS_END);
     try {
-      if (size === undefined || (await file.stat()).size !== size) throw new Error('The file is not whole.');
+      const { size } = await file.stat();
+      if (wasBehind || size !== this.#sizes.values) throw new Error('The file is not whole.');
       const content = framed(update);
       await file.appendFile(content).catch(async (error: unknown) => {
         // A full disk takes a part of it.
         await file.truncate(size);
         throw error;
       });
-      this.#size = size + content.length;
+      this.#sizes.values = size + content.length;
+      this.#isBehind = false;
     } finally {
       await file.close();
     }
   }
 
-  /** The text of the map's file with which the room began. */
-  get beginning(): string | undefined {
-    return this.#begun?.toString();
+  /** The record of the map with which the room began. */
+  get beginning(): string {
+    return this.begun.record;
   }
 
   /** To be called before another map takes the place of the stored one. */
   async keepBeginning(): Promise<void> {
-    if (this.#hasBeginning || !this.#begun) return;
-    await replaceFile(this.#beginning, this.#begun);
-    this.#hasBeginning = true;
+    const { beginning } = this.#sizes;
+    if (beginning !== undefined && beginning === (await this.#sizeOf('beginning'))) return;
+    await this.#write('beginning', linesOf({ ...this.begun, key: this.key }));
   }
 
+  /** The values go last: without them, the other file would tell that they were lost. */
   async remove(): Promise<void> {
-    await rm(this.#values, { force: true });
-    await rm(this.#beginning, { force: true });
+    await this.#remove('beginning');
+    await this.#remove('values');
+  }
+
+  async #sizeOf(name: Name): Promise<number | undefined> {
+    return (await statOf(this.#paths[name]))?.size;
+  }
+
+  async #isForeign(name: Name): Promise<boolean> {
+    const size = await this.#sizeOf(name);
+    return size !== undefined && size !== this.#sizes[name] && (name === 'beginning' || size > EMPTY);
+  }
+
+  async #write(name: Name, content: string | Uint8Array): Promise<void> {
+    await replaceFile(this.#paths[name], content, { keepsOld: await this.#isForeign(name) });
+    this.#sizes[name] = Buffer.byteLength(content);
+  }
+
+  async #remove(name: Name): Promise<void> {
+    const path = this.#paths[name];
+    if (await this.#isForeign(name)) await rename(path, nameBeside(path));
+    else await rm(path, { force: true });
+    delete this.#sizes[name];
   }
 }

@@ -9,6 +9,7 @@ import { Map as SharedValuesMap } from 'yjs';
 import { people, question, readMessage, update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
+import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { Turns } from '../store/files.ts';
 import { MapStore } from '../store/maps.ts';
 import { readMapText } from '../store/mapText.ts';
@@ -56,9 +57,10 @@ class Visitor {
     readonly ids: Ids,
     headers: Record<string, string> = {},
     page = `${ADA} 1`,
+    private readonly version = SHARING_VERSION,
   ) {
     const address = service.address.replace('http', 'ws');
-    const query = `page=${encodeURIComponent(page)}`;
+    const query = new URLSearchParams({ page, version });
     this.#socket = new WebSocket(`${address}/Editor/Share/${ids.mapKey}/${ids.room}?${query}`, { headers });
     this.ended = new Promise((resolve) => {
       this.#socket.on('close', resolve);
@@ -107,8 +109,7 @@ class Visitor {
 
   save(text: string): Promise<unknown> {
     const state = Buffer.from(this.document.state).toString('base64');
-    const { mapKey, room } = this.ids;
-    const query = new URLSearchParams({ mapKey, room, state });
+    const query = new URLSearchParams({ ...this.ids, state, version: this.version });
     return service.call(`/Editor/Save?${query}`, someMap(text));
   }
 }
@@ -126,8 +127,8 @@ interface Loaded {
   _room_: { id: string; values: string; saved: string };
 }
 
-const load = async ({ mapKey }: Ids): Promise<Loaded> =>
-  (await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=x&share=true`)).json();
+const load = async ({ mapKey }: Ids, version = SHARING_VERSION): Promise<Loaded> =>
+  (await service.get(`/Editor/Load?mapKey=${mapKey}&mapInstanceId=x&share=true&version=${version}`)).json();
 
 /** The values that come with a map that somebody opens now. */
 async function opened(ids: Ids, key = KEY) {
@@ -387,8 +388,8 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
 const OTHER = `${MAP_ID} 1002`;
 
 test.each<[string, (file: string, earlier: Buffer) => Promise<void>, string | undefined]>([
-  // It stands behind the four bytes of its length.
-  ['has no id', async (file) => writeFile(file, (await readFile(file)).subarray(40)), textFor('unsaved')],
+  // It stands behind the four bytes of its length, and before that of the map.
+  ['has no id', async (file) => writeFile(file, (await readFile(file)).subarray(77)), textFor('unsaved')],
   ['is an old copy', writeFile, undefined],
   ['is gone', (file) => rm(file), undefined],
 ])('when the file of a room %s, the stored map opens with what is left', async (_how, spoil, left) => {
@@ -481,8 +482,8 @@ function written(write: (values: SharedValuesMap<unknown>) => void): Uint8Array 
 }
 
 /** Before its line is there, a page calls. */
-function callFirst({ mapKey, room }: Ids): Promise<unknown> {
-  const query = new URLSearchParams({ mapKey, room, page: `${ADA} 1` });
+function callFirst(ids: Ids, version = SHARING_VERSION): Promise<unknown> {
+  const query = new URLSearchParams({ ...ids, page: `${ADA} 1`, version });
   const said = Buffer.from(question(new SharedDocument().doc)).toString('base64');
   return service.call(`/Editor/Exchange?${query}`, said);
 }
@@ -495,6 +496,21 @@ test('a page that calls has the map open, too, until it has got a line and left'
   const line = await new Visitor(ids).catchUp();
   await line.leave();
   await expect.poll(async () => (await remove()).headers.get('location')).toContain('?deleted=');
+});
+
+test('a page from before an update can neither change nor save a map, and is sent to where that opens', async () => {
+  const ids = await create();
+  const ada = await new Visitor(ids).catchUp();
+  const old = new Visitor(ids, {}, `${BEN} 1`, '');
+  expect(await old.ended).toBe(4410);
+  expect(await callFirst(ids, '')).toEqual({ error: 1 });
+  expect(await old.save('misread')).toEqual({ error: 0, again: true });
+  expect(await service.call('/Editor/BeginAgain', `${JSON.stringify(ids)}\n{}`)).toEqual({ error: 4 });
+  expect(await load(ids, '')).toEqual({ error: 4 });
+  const { result } = await service.call(`/UserSpace/ForceOpen?mapKey=${ids.mapKey}&readOnly=false`);
+  expect(result).toContain(`/Editor/Edit/${ids.mapKey}/`);
+  expect((await load(ids)).topics).toMatchObject([{ text: 'first' }]);
+  await ada.leave();
 });
 
 test('a page that is back before its old line is known to be dead goes with the new one', async () => {

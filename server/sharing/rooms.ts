@@ -1,17 +1,25 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { Refusal } from '../refusal.ts';
-import { ifWritable, type Turns } from '../store/files.ts';
-import { linesOf, recordIn } from '../store/mapLines.ts';
+import { ifWritable, statOf, type Turns } from '../store/files.ts';
+import { damaged } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
-import { type MapText, savedRooms } from '../store/mapText.ts';
+import { holds, type MapText, savedRooms } from '../store/mapText.ts';
+import { type Remains, readRemains } from './remains.ts';
 import { type Member, Room } from './room.ts';
-import { RoomFile, type StoredRoom } from './roomFile.ts';
+import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
 import { knows, readState, type SavedRoom, type State } from './states.ts';
+import { EMPTY, type StoredRoom } from './updates.ts';
 
 /** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */
 const PATIENCE = 10 * 60_000;
+
+const TORN =
+  'A file of this map was damaged on the server. Some of the latest changes may be missing; the damaged file is kept.';
+const OVERRULED =
+  'Somebody had put an earlier copy of this map on the server. The map opens with all later work, and the copy is kept beside it.';
 
 interface OpenRoom {
   readonly room: Room;
@@ -27,6 +35,8 @@ interface OpenRoom {
 /** Calls about one map must take turns, but for `leave`, which waits for its own. */
 export class Rooms {
   readonly #open = new Map<string, OpenRoom>();
+  /** What people should know who open a map, until everybody has left it. */
+  readonly #news = new Map<string, string>();
   /** By a clock that nobody sets. */
   readonly #started = performance.now();
 
@@ -42,11 +52,31 @@ export class Rooms {
 
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
-    const found = await this.#find(key);
-    if (found && (await isDeserted(found)) && (await this.#isSaved(key, found))) await this.end(key);
+    const there = this.#open.get(key);
+    if (there && ((await this.maps.isForeign(key)) || (await there.file.isForeign())))
+      await this.#lookAgain(key, there);
+    else if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
+    if (!open) throw damaged();
+    // Whoever has lost the line comes back to the same room.
+    if (there) open.isAwaited ||= there.isAwaited || there.lost.size > 0;
     open.patience.refresh();
     return open.room;
+  }
+
+  /** Somebody has put other files there by hand. They may hold more, but take nothing from those who are there. */
+  async #lookAgain(key: string, there: OpenRoom): Promise<void> {
+    const { file, room } = there;
+    if (room.pages.length > 0) return void (await isKept(there));
+    try {
+      await file.keepMap();
+    } catch {
+      return;
+    }
+    this.#news.delete(key);
+    const values = (await file.hasAll()) ? [] : [room.values];
+    await this.#close(key);
+    await this.#begin(key, values);
   }
 
   /** Lets a page into the room that it knows, unless that has ended or somebody has deleted the map. */
@@ -71,32 +101,44 @@ export class Rooms {
     }
   }
 
-  /**
-   * Two files of a map hold work, and this tells which one wins. As long as the room's file lacks nothing, that one does:
-   * its values go on top of the map with which the room began, and the result is never older than the stored map. After a
-   * power cut, or when somebody has put an old copy back, the stored map may know more, or hold the work of later rooms. Then
-   * it wins, and only those values go on top that it doesn't have.
-   */
   async #find(key: string): Promise<OpenRoom | undefined> {
-    const open = this.#open.get(key);
-    if (open) return open;
-    const file = this.#fileOf(key);
-    const stored = await file.read();
-    if (!stored) return undefined;
-    const { id, updates } = stored;
-    const saved = await this.#saved(key);
-    const isOver = saved.slice(0, -1).some(({ room }) => room === id);
-    const room = id && !isOver && new Room(file, { id, updates });
-    if (room && !room.hasGap && knows(room.state, await this.savedState(key, room))) {
-      // After a restart everybody comes back.
-      return this.#add(key, { room, file, isAwaited: performance.now() - this.#started < PATIENCE });
-    }
-    return this.#begin(key, salvage(updates, saved));
+    return this.#open.get(key) ?? (existsSync(this.maps.valuesOf(key)) ? this.#begin(key) : undefined);
   }
 
-  /** A new room, with these values on top of the stored map. */
-  async #begin(key: string, ...updates: Uint8Array[]): Promise<OpenRoom> {
-    return this.#fill(key, { id: randomUUID(), updates });
+  /**
+   * Makes the most of what is left of a map. As long as the room's values lack nothing, they go on top of the map with which
+   * the room began, and the result is never older than the stored map. After a power cut, or when somebody has put an old
+   * copy back, the stored map may know more, or hold the work of later rooms. Then it wins, and only those values go on top
+   * that it doesn't have. So do these, which the disk may lack. Nothing when no map can be read.
+   */
+  async #begin(key: string, values: readonly Uint8Array[] = []): Promise<OpenRoom | undefined> {
+    const remains = await readRemains(this.maps, key);
+    const { map, beginning, room: stored, isTorn } = remains;
+    const isOlder = beginning && !holds(savedRooms(map), savedRooms(beginning).at(-1));
+    const latest = map && !isOlder ? map : beginning;
+    if (!latest) return undefined;
+    if (map) await this.maps.know(key, map);
+    if (isTorn) this.#news.set(key, TORN);
+    const there = values.length === 0 && this.#roomIn(key, remains);
+    // After a restart everybody comes back.
+    if (there) return this.#add(key, { ...there, isAwaited: performance.now() - this.#started < PATIENCE });
+    if (values.length === 0 && (!map || stored?.id)) this.#news.set(key, TORN);
+    const updates = [...values, ...(stored?.updates ?? [])];
+    return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
+  }
+
+  /** The room that has these files, if it can go on. */
+  #roomIn(key: string, { map, beginning, room: stored, sizes }: Remains) {
+    const { id, updates = [] } = stored ?? {};
+    const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
+    const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
+    const others = saved.filter(({ room }) => room !== id);
+    const begun = beginning && holds(earlier, others.at(-1)) ? beginning : (map ?? beginning);
+    if (!id || !begun || isOver) return undefined;
+    const file = new RoomFile(this.maps, key, begun, sizes);
+    const room = new Room(file, { id, updates });
+    const known = saved.find(({ room }) => room === id)?.state ?? '';
+    return room.hasGap || !knows(room.state, readState(known)) ? undefined : { room, file };
   }
 
   /**
@@ -108,20 +150,19 @@ export class Rooms {
     const updates = there ? [salvage([there.values], savedRooms(map))] : [];
     // Its file stays until another one takes its place.
     await this.#close(key);
-    const open = await this.#fill(key, { id, updates }, linesOf(map));
+    const open = await this.#fill(key, { id, updates }, map);
     open.isAwaited = true;
   }
 
-  async #fill(key: string, begun: StoredRoom, map?: string): Promise<OpenRoom> {
-    const file = this.#fileOf(key);
-    await file.begin(map);
-    const room = new Room(file, begun);
-    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
-    await room.keep().catch(() => {});
-    return this.#add(key, { room, file, isAwaited: false });
+  /** A new room, which begins with this map. */
+  #fill(key: string, begun: StoredRoom, map: MapText): Promise<OpenRoom> {
+    const file = new RoomFile(this.maps, key, map);
+    return this.#add(key, { file, room: new Room(file, begun), isAwaited: false });
   }
 
-  #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): OpenRoom {
+  async #add(key: string, found: Omit<OpenRoom, 'patience' | 'lost'>): Promise<OpenRoom> {
+    // A disk that is full, or can only be read, must not keep the map shut. The room tells its pages of it.
+    await found.room.keep().catch(() => {});
     const giveUp = () => {
       open.isAwaited = false;
       open.lost.clear();
@@ -140,23 +181,36 @@ export class Rooms {
       if (await this.#isSaved(key, open)) await this.end(key);
       else if (await isKept(open)) await this.#close(key);
       else open.patience.refresh();
+      this.#news.delete(key);
     };
     this.turns.take(key, rest).catch(console.error);
   }
 
-  async #isSaved(key: string, { room }: OpenRoom): Promise<boolean> {
-    return knows(await this.savedState(key, room), room.state);
+  async #isSaved(key: string, open: OpenRoom): Promise<boolean> {
+    return (await isKept(open)) && knows(await this.savedState(key, open.room), open.room.state);
+  }
+
+  newsOf(key: string): string | undefined {
+    return this.#news.get(key) ?? (this.#open.get(key)?.file.hasOverruled ? OVERRULED : undefined);
+  }
+
+  /** Makes the most of a map that is damaged everywhere. Answers whether it can be opened now. */
+  async rescue(key: string): Promise<boolean> {
+    const open = (await this.#find(key)) ?? (await this.#begin(key));
+    await open?.room.keep().catch(() => {});
+    return !(await this.maps.isDamaged(key));
   }
 
   /** When people last worked on a map that they have not saved since. */
   async lastWork(key: string): Promise<Date | undefined> {
-    return this.#fileOf(key).changed();
+    const file = await statOf(this.maps.valuesOf(key)).catch(() => undefined);
+    // Opening a map begins a file as well.
+    return file && file.size > EMPTY ? file.mtime : undefined;
   }
 
   /** The map's record with which its room began: everybody starts from the same one. */
   async beginning(key: string): Promise<string | undefined> {
-    const kept = this.#open.get(key)?.file.beginning;
-    return kept === undefined ? this.maps.read(key) : recordIn(kept);
+    return this.#open.get(key)?.file.beginning ?? (await this.maps.read(key))?.record;
   }
 
   /** To be called before a save replaces the stored map. Throws when the disk does not take what the room holds. */
@@ -183,8 +237,9 @@ export class Rooms {
 
   /** Forgets what has not been saved. */
   async end(key: string): Promise<void> {
+    const file = this.#open.get(key)?.file;
     await this.#close(key);
-    await ifWritable(this.#fileOf(key).remove());
+    if (file) await ifWritable(file.remove());
   }
 
   async #close(key: string): Promise<void> {
@@ -192,16 +247,13 @@ export class Rooms {
     this.#open.delete(key);
     clearTimeout(open?.patience);
     await open?.room.close();
+    if (open?.file.hasOverruled) this.#news.set(key, OVERRULED);
   }
 
   /** The service stops; whoever is there comes back when it runs again. */
   async close(): Promise<void> {
     await Promise.all([...this.#open.values()].map(isKept));
     await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
-  }
-
-  #fileOf(key: string): RoomFile {
-    return new RoomFile(this.maps, key);
   }
 }
 

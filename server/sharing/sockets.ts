@@ -2,6 +2,7 @@
 import type { FastifyInstance } from 'fastify';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { MOST_MESSAGE_BYTES } from '../../src/history/sharing/messages.ts';
+import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import type { Service } from '../call.ts';
 import type { Guard } from '../guards.ts';
 import { readId } from '../ids.ts';
@@ -37,7 +38,13 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
     }
     if (!key) socket.end('HTTP/1.1 404 Not Found\r\n\r\n');
     else {
-      const visit = { key, room, readOnly: searchParams.has('read'), page: searchParams.get('page') ?? '' };
+      const visit = {
+        key,
+        room,
+        page: searchParams.get('page') ?? '',
+        readOnly: searchParams.has('read'),
+        isOutdated: searchParams.get('version') !== SHARING_VERSION,
+      };
       pages.handleUpgrade(request, socket, head, (socket) => letIn(service, socket, visit));
     }
   });
@@ -52,9 +59,12 @@ export function openRooms(app: FastifyInstance, service: Service, guard: Guard):
 interface Visit extends Pick<Member, 'page' | 'readOnly'> {
   readonly key: string;
   readonly room: string;
+  /** It learns why when it asks what has become of the room. */
+  readonly isOutdated: boolean;
 }
 
-function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, page, readOnly }: Visit): void {
+function letIn({ rooms, turns }: Service, socket: WebSocket, visit: Visit): void {
+  const { key, room: id, page, readOnly, isOutdated } = visit;
   const member: Member = {
     page,
     readOnly,
@@ -65,7 +75,7 @@ function letIn({ rooms, turns }: Service, socket: WebSocket, { key, room: id, pa
   // What comes before the room is found waits for it.
   const entering = turns
     .take(key, async () => {
-      const room = await rooms.letIn(key, id, member);
+      const room = isOutdated ? undefined : await rooms.letIn(key, id, member);
       if (!room) socket.close(GONE);
       return room;
     })

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { type Stats, stat } from 'node:fs';
-import { mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
+import { copyFile, link, mkdir, open, readdir, readFile, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { diskFault } from '../refusal.ts';
 
@@ -10,7 +10,11 @@ const DRAFT = /\.[0-9a-f-]{36}\.part$/;
  * Writes beside the old file, flushes, and moves the new one over it.
  * A reader, or whoever comes after a crash, finds the old content or the new one, whole.
  */
-export async function replaceFile(path: string, content: string | Uint8Array): Promise<void> {
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array,
+  { keepsOld = false } = {},
+): Promise<void> {
   const draft = `${path}.${randomUUID()}.part`;
   try {
     const file = await open(draft, 'wx');
@@ -20,12 +24,24 @@ export async function replaceFile(path: string, content: string | Uint8Array): P
     } finally {
       await file.close();
     }
+    // Not before: on a full disk this is tried again and again.
+    if (keepsOld) await keepBeside(path);
     await rename(draft, path);
   } catch (error) {
     await rm(draft, { force: true });
     throw error;
   }
   await flushFolder(dirname(path));
+}
+
+/** Where a file goes that somebody may still want to look at: it is damaged, or was put here by hand. */
+export const nameBeside = (path: string): string =>
+  `${path}.${new Date().toISOString().replaceAll(':', '-')}.aside`;
+
+async function keepBeside(path: string): Promise<void> {
+  const beside = nameBeside(path);
+  // Some disks know no second names.
+  await link(path, beside).catch(() => copyFile(path, beside));
 }
 
 /** Makes new names in a folder survive a power cut; systems that cannot open a folder see to that themselves. */
@@ -70,6 +86,17 @@ export async function readOrNothing(path: string): Promise<Buffer | undefined> {
     return await readFile(path);
   } catch (error) {
     if (isMissing(error)) return undefined;
+    throw error;
+  }
+}
+
+/** Answers whether it was there. */
+export async function moveFile(from: string, to: string): Promise<boolean> {
+  try {
+    await rename(from, to);
+    return true;
+  } catch (error) {
+    if (isMissing(error)) return false;
     throw error;
   }
 }

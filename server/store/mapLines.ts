@@ -2,7 +2,8 @@
 // and a list reads no whole map.
 import { type FileHandle, open } from 'node:fs/promises';
 import { Refusal } from '../refusal.ts';
-import { type MapText, parseObject } from './mapText.ts';
+import { readOrNothing } from './files.ts';
+import { type MapText, parseMap, parseObject } from './mapText.ts';
 
 export type Head = Omit<MapText, 'record'>;
 
@@ -14,18 +15,32 @@ export interface FileSummary {
   readonly isDamaged: boolean;
 }
 
-const damaged = () => new Refusal(422, 'The file of this map is damaged.');
+export const damaged = () => new Refusal(422, 'The file of this map is damaged.');
 
 export const linesOf = ({ record, ...head }: MapText): string => `${JSON.stringify(head)}\n${record}\n`;
 
 /** With this every whole file ends. */
 const END = '}\n';
 
-/** The record in the text of a map's file. */
-export function recordIn(text: string): string {
-  const record = text.slice(text.indexOf('\n') + 1);
-  if (!record.endsWith(END)) throw damaged();
-  return record.trimEnd();
+/** The map in such a file. Throws when any of it is damaged. */
+function readLines(text: string): MapText {
+  const end = text.indexOf('\n');
+  const head = headIn(text.slice(0, end));
+  const record = text.slice(end + 1);
+  if (!head || !record.endsWith(END)) throw damaged();
+  parseMap(record);
+  return { ...head, record: record.trimEnd() };
+}
+
+/** Nothing when the file is missing, or any of it is damaged. */
+export async function readMapFile(path: string): Promise<MapText | undefined> {
+  const bytes = await readOrNothing(path);
+  try {
+    return bytes && readLines(bytes.toString());
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
 }
 
 function headIn(line: string): Head | undefined {

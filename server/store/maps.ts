@@ -1,12 +1,14 @@
-import { randomUUID } from 'node:crypto';
-import { existsSync, mkdirSync } from 'node:fs';
-import { mkdir, readdir, readFile, rename, rm, stat, utimes } from 'node:fs/promises';
+import { createHash, randomUUID } from 'node:crypto';
+import { existsSync, mkdirSync, type Stats, statSync } from 'node:fs';
+import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
-import { fewAtATime, flushFolder, isMissing, replaceFile, statOf } from './files.ts';
-import { type FileSummary, type Head, linesOf, readHead, readSummary, recordIn } from './mapLines.ts';
-import { type MapText, readMapText } from './mapText.ts';
+import type { SavedRoom } from '../sharing/states.ts';
+import { EMPTY } from '../sharing/updates.ts';
+import { fewAtATime, flushFolder, isMissing, moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
+import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
+import { type MapText, savedRooms } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
 
 export interface MapSummary extends FileSummary {
@@ -19,12 +21,29 @@ export interface MapSummary extends FileSummary {
 /** What is wrong with such a file is found out by whoever opens it. */
 const UNREADABLE = { ino: 0, size: 0, mtimeMs: 0, mtime: new Date(0) };
 
-/** Until then a deleted map can be brought back; in milliseconds. */
-const KEPT = 30 * 86_400_000;
+const versionOf = ({ ino, size, mtimeMs }: Pick<Stats, 'ino' | 'size' | 'mtimeMs'>) =>
+  `${ino} ${size} ${mtimeMs}`;
+
+const NOTHING_READABLE: FileSummary = { name: '', hasThumbnail: false, isDamaged: true };
+
+function unlessMissing(error: unknown): undefined {
+  if (!isMissing(error)) throw error;
+}
+
+interface Known {
+  readonly version: string | undefined;
+  readonly hash: string;
+  readonly last: SavedRoom | undefined;
+}
+
+const hashOf = ({ record }: MapText) => createHash('sha1').update(record).digest('base64');
 
 /** The stored maps: one folder each, named by the map's key. */
 export class MapStore {
   readonly #summaries = new Remembered((key) => readSummary(this.fileOf(key)));
+
+  /** The files of maps that were open, as they were left here. */
+  readonly #known = new Map<string, Known>();
 
   constructor(private readonly folder: string) {}
 
@@ -49,78 +68,117 @@ export class MapStore {
     return key;
   }
 
+  /** Stores the map. A damaged file, or one that somebody has put there by hand, is kept beside the new one. */
   async replace(key: string, map: MapText): Promise<void> {
-    await replaceFile(this.fileOf(key), linesOf(map));
+    const there = await readSummary(this.fileOf(key)).catch(unlessMissing);
+    await this.#write(key, map, there?.isDamaged || (await this.isForeign(key)));
+  }
+
+  async #write(key: string, map: MapText, keepsOld = false): Promise<void> {
+    await replaceFile(this.fileOf(key), linesOf({ ...map, key }), { keepsOld });
+    await this.know(key, map);
+  }
+
+  /** The map's own file is right as it is now. */
+  async know(key: string, map: MapText): Promise<void> {
+    const last = savedRooms(map).at(-1);
+    this.#known.set(key, { version: await this.versionOf(key), hash: hashOf(map), last });
+  }
+
+  /** The last work that the map's own file was known to hold. */
+  lastKnown(key: string): SavedRoom | undefined {
+    return this.#known.get(key)?.last;
+  }
+
+  /** Whether somebody has put something else there by hand since then. */
+  async isForeign(key: string): Promise<boolean> {
+    const known = this.#known.get(key);
+    const version = known && (await this.versionOf(key));
+    if (version === undefined || version === known?.version) return false;
+    const map = await readMapFile(this.fileOf(key));
+    return !map || hashOf(map) !== known?.hash;
   }
 
   /** Stores the map under another name. That is no work on it, so the time of its last change stays. */
   async rename(key: string, map: MapText): Promise<void> {
-    const { atime, mtime } = await stat(this.fileOf(key));
+    const { atime, mtime } = (await statOf(this.fileOf(key))) ?? { atime: new Date(), mtime: new Date() };
     await this.replace(key, map);
     await utimes(this.fileOf(key), atime, mtime);
+    await this.know(key, map);
+  }
+
+  /**
+   * Where the map may be found, the best place first: its own file, or when that is missing or damaged the one with which
+   * its room began; or else there is only what people have written in the room. One that somebody has deleted is nowhere.
+   */
+  #placesOf(key: string): string[] {
+    if (!readId(key)) return [];
+    const own = this.fileOf(key);
+    if (!existsSync(own) && existsSync(this.deletedFileOf(key))) return [];
+    const places = [own, this.beginningOf(key)].filter((path) => existsSync(path));
+    const values = this.valuesOf(key);
+    const hasWords = () => (statSync(values, { throwIfNoEntry: false })?.size ?? 0) > EMPTY;
+    return places.length === 0 && hasWords() ? [values] : places;
   }
 
   /** Whether the map is stored, and not deleted. */
   isThere(key: string): boolean {
-    return existsSync(this.fileOf(key));
+    return this.#placesOf(key).length > 0;
   }
 
-  /** The map's record as JSON text. */
-  async read(key: string): Promise<string | undefined> {
-    if (!readId(key)) return undefined;
-    try {
-      return recordIn(await readFile(this.fileOf(key), 'utf8'));
-    } catch (error) {
-      if (isMissing(error)) return undefined;
-      throw error;
+  /** All that is stored of the map; nothing when it is missing, or damaged everywhere. */
+  async read(key: string): Promise<MapText | undefined> {
+    for (const path of this.#placesOf(key)) {
+      const map = await readMapFile(path);
+      if (map) return map;
     }
-  }
-
-  /** All that the map's file holds; nothing when it is missing, or any of it is damaged. */
-  async readWhole(key: string): Promise<MapText | undefined> {
-    try {
-      const [head, record] = await Promise.all([this.head(key), this.read(key)]);
-      return head && record ? { ...head, ...readMapText(record, () => head.name) } : undefined;
-    } catch (error) {
-      if (error instanceof Refusal) return undefined;
-      throw error;
-    }
+    return undefined;
   }
 
   async isDamaged(key: string): Promise<boolean> {
-    return existsSync(this.fileOf(key)) && !(await this.readWhole(key));
+    return this.isThere(key) && !(await this.read(key));
   }
 
   /** The map's file as it is, if it is there. */
   async file(key: string): Promise<Buffer | undefined> {
-    return readId(key) && existsSync(this.fileOf(key)) ? readFile(this.fileOf(key)) : undefined;
+    const [path] = this.#placesOf(key);
+    return path === undefined ? undefined : readOrNothing(path);
   }
 
+  /** Throws when the map is damaged everywhere. */
   async head(key: string): Promise<Head | undefined> {
-    return readId(key) && this.headIn(this.fileOf(key));
+    return this.#headIn(this.#placesOf(key));
   }
 
-  private async headIn(path: string): Promise<Head | undefined> {
+  async #headIn([path, ...others]: readonly string[]): Promise<Head | undefined> {
+    if (path === undefined) return undefined;
     try {
       return await readHead(path);
     } catch (error) {
-      if (isMissing(error)) return undefined;
-      throw error;
+      if (isMissing(error)) return this.#headIn(others);
+      if (!(error instanceof Refusal)) throw error;
+      const head = await this.#headIn(others);
+      if (!head) throw error;
+      return head;
     }
   }
 
   /** Every stored map with its last change, the latest first. */
   async changes(): Promise<(FileVersion & { readonly changed: Date })[]> {
-    const keys = (await readdir(this.folder)).filter(readId);
+    const keys = await this.keys();
     const found = await Promise.all(
       keys.map(async (key) => {
-        const file = await statOf(this.fileOf(key)).catch(() => UNREADABLE);
-        return file
-          ? [{ key, changed: file.mtime, version: `${file.ino} ${file.size} ${file.mtimeMs}` }]
-          : [];
+        const file = await this.#lookFor(key).catch(() => UNREADABLE);
+        return file ? [{ key, changed: file.mtime, version: versionOf(file) }] : [];
       }),
     );
     return found.flat().sort((a, b) => b.changed.getTime() - a.changed.getTime());
+  }
+
+  async #lookFor(key: string): Promise<Stats | undefined> {
+    const own = await statOf(this.fileOf(key));
+    const [elsewhere] = own ? [] : this.#placesOf(key);
+    return own ?? (elsewhere === undefined ? undefined : statOf(elsewhere));
   }
 
   async list(): Promise<MapSummary[]> {
@@ -129,9 +187,9 @@ export class MapStore {
     const listed = await fewAtATime(maps, async (map) => {
       const { key, changed } = map;
       try {
-        return [{ key, changed, ...(await this.#summaries.of(map)) }];
+        const summary = await this.#summaryOf(map);
+        return summary ? [{ key, changed, ...summary }] : [];
       } catch (error) {
-        if (isMissing(error)) return [];
         // Whatever is wrong with a map, the others stay in the list.
         console.error('The file of a map cannot be read:', error);
         const fault = refusalFor(error).message;
@@ -141,50 +199,79 @@ export class MapStore {
     return listed.flat();
   }
 
-  /** Puts a map back whose file has vanished. One that somebody has deleted stays so. */
-  async bringBack(key: string, content: string | Uint8Array): Promise<void> {
-    if ((await statOf(this.fileOf(key))) || (await statOf(this.deletedFileOf(key)))) return;
+  async #summaryOf(map: FileVersion): Promise<FileSummary | undefined> {
+    const own = await this.#summaries.of(map).catch(unlessMissing);
+    if (own && !own.isDamaged) return own;
+    const beginning = await readSummary(this.beginningOf(map.key)).catch(unlessMissing);
+    return own && (!beginning || beginning.isDamaged) ? own : (beginning ?? NOTHING_READABLE);
+  }
+
+  /** Tells when somebody has written the map's own file. */
+  async versionOf(key: string): Promise<string | undefined> {
+    const file = await statOf(this.fileOf(key));
+    return file && versionOf(file);
+  }
+
+  /** Stores a map whose file has vanished, or is of no use; that one is kept beside it. One that was deleted stays so. */
+  async putRight(key: string, map: MapText): Promise<void> {
+    const isThere = existsSync(this.fileOf(key));
+    if (!isThere && existsSync(this.deletedFileOf(key))) return;
     await mkdir(this.folderOf(key), { recursive: true });
-    await replaceFile(this.fileOf(key), content);
+    await this.#write(key, map, isThere);
   }
 
   /** Takes the map out of the list. Answers whether it was there. */
   async remove(key: string): Promise<boolean> {
-    return this.move(this.fileOf(key), this.deletedFileOf(key));
+    const [path] = this.#placesOf(key);
+    if (path === undefined) return false;
+    if (path !== this.valuesOf(key)) return moveFile(path, this.deletedFileOf(key));
+    // What people have written in the room stays there.
+    await writeFile(this.deletedFileOf(key), '');
+    return true;
   }
 
-  /** Brings a deleted map back. */
+  /** Brings a deleted map back, unless it is there. */
   async restore(key: string): Promise<boolean> {
-    return this.move(this.deletedFileOf(key), this.fileOf(key));
-  }
-
-  private async move(from: string, to: string): Promise<boolean> {
-    try {
-      await rename(from, to);
-      return true;
-    } catch (error) {
-      if (isMissing(error)) return false;
-      throw error;
-    }
+    return !existsSync(this.fileOf(key)) && moveFile(this.deletedFileOf(key), this.fileOf(key));
   }
 
   /** The name of a map that can be brought back. */
   async deletedName(key: string): Promise<string | undefined> {
     if (!readId(key) || !existsSync(this.deletedFileOf(key))) return undefined;
-    return (await this.headIn(this.deletedFileOf(key)).catch(() => undefined))?.name ?? '';
+    const places = [this.deletedFileOf(key), this.beginningOf(key)];
+    return (await this.#headIn(places).catch(() => undefined))?.name ?? '';
   }
 
-  /** Forgets what was deleted long ago. A folder's time is that of the last change in it. */
-  async clear(): Promise<void> {
-    for (const key of await readdir(this.folder)) {
-      if (!readId(key) || !existsSync(this.deletedFileOf(key))) continue;
-      const { mtimeMs } = await stat(this.folderOf(key));
-      if (Date.now() - mtimeMs > KEPT) await rm(this.folderOf(key), { recursive: true, force: true });
-    }
+  /** All that have a folder, also deleted ones. */
+  async keys(): Promise<string[]> {
+    return (await readdir(this.folder)).filter(readId);
+  }
+
+  /** Every file of every map. */
+  async files(): Promise<string[]> {
+    const found = await readdir(this.folder, { recursive: true, withFileTypes: true });
+    return found.filter((file) => file.isFile()).map(({ parentPath, name }) => join(parentPath, name));
+  }
+
+  /** Removes the map if it was deleted so long ago. A folder's time is that of the last change in it. */
+  async forgetDeleted(key: string, longAgo: number): Promise<void> {
+    if (!existsSync(this.deletedFileOf(key)) || this.isThere(key)) return;
+    const { mtimeMs } = await stat(this.folderOf(key));
+    if (mtimeMs < longAgo) await rm(this.folderOf(key), { recursive: true, force: true });
   }
 
   fileOf(key: string): string {
     return join(this.folderOf(key), 'map.jsonl');
+  }
+
+  /** The map with which its room began: whatever becomes of the stored one, that and the room's values have everything. */
+  beginningOf(key: string): string {
+    return join(this.folderOf(key), 'room.jsonl');
+  }
+
+  /** What people have written in the room. */
+  valuesOf(key: string): string {
+    return join(this.folderOf(key), 'room.values');
   }
 
   private deletedFileOf(key: string): string {

@@ -1,8 +1,8 @@
-import { readdir, readFile } from 'node:fs/promises';
+import { readdir, readFile, rm, utimes } from 'node:fs/promises';
 import { join } from 'node:path';
 import { readId } from '../ids.ts';
 import { Refusal } from '../refusal.ts';
-import { isMissing, replaceFile } from './files.ts';
+import { ifWritable, isMissing, replaceFile, statOf } from './files.ts';
 import { type PictureFormat, readPictureFormat } from './pictureFormat.ts';
 
 export const MOST_PICTURE_BYTES = 10 * 1024 * 1024;
@@ -29,7 +29,8 @@ export class PictureStore {
     }
     const there = await this.read(name);
     if (there && !there.bytes.equals(bytes)) throw new Refusal(409, 'Another picture has this identifier.');
-    if (!there) await replaceFile(join(this.folder, name), bytes);
+    if (there) await ifWritable(this.keep(name));
+    else await replaceFile(join(this.folder, name), bytes);
     return format;
   }
 
@@ -44,6 +45,17 @@ export class PictureStore {
       if (isMissing(error)) return undefined;
       throw error;
     }
+  }
+
+  /** Somebody needs it now: a file's time tells when that was so last. */
+  async keep(id: string): Promise<void> {
+    await utimes(join(this.folder, id), new Date(), new Date());
+  }
+
+  /** Removes it if nobody has needed it since then. */
+  async forget(id: string, longAgo: number): Promise<void> {
+    const file = await statOf(join(this.folder, id));
+    if (file && file.mtimeMs < longAgo) await rm(join(this.folder, id), { force: true });
   }
 
   async ids(): Promise<Set<string>> {

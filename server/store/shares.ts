@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { join } from 'node:path';
-import { readOrNothing, replaceFile } from './files.ts';
+import { moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
 
 /** Whoever knows such a name can see the file under it, so it is nothing that can be guessed. */
 const newName = (): string => randomBytes(24).toString('base64url');
@@ -26,7 +26,12 @@ export class ShareStore {
 
   async find(mapKey: string): Promise<Share | undefined> {
     const note = await readOrNothing(this.#noteOf(mapKey));
-    return note && (JSON.parse(note.toString('utf8')) as Share);
+    try {
+      return note && (JSON.parse(note.toString()) as Share);
+    } catch {
+      // A damaged note must not keep the map from being shared again, or deleted.
+      return undefined;
+    }
   }
 
   async prepare(mapKey: string): Promise<Share> {
@@ -40,6 +45,27 @@ export class ShareStore {
   async keep({ htmlKey, pngKey }: Share, page: Uint8Array, picture: Uint8Array | undefined): Promise<void> {
     if (picture) await replaceFile(join(this.folder, pngKey), picture);
     await replaceFile(join(this.folder, htmlKey), page);
+  }
+
+  async isShared(mapKey: string): Promise<boolean> {
+    const share = await this.find(mapKey);
+    return share !== undefined && (await statOf(join(this.folder, share.htmlKey))) !== undefined;
+  }
+
+  /** The copies of a deleted map end: they go into its folder, from where `resume` brings them back. */
+  async end(mapKey: string): Promise<void> {
+    for (const [seen, hidden] of await this.#placesOf(mapKey)) await moveFile(seen, hidden);
+  }
+
+  async resume(mapKey: string): Promise<void> {
+    for (const [seen, hidden] of await this.#placesOf(mapKey)) await moveFile(hidden, seen);
+  }
+
+  async #placesOf(mapKey: string): Promise<[seen: string, hidden: string][]> {
+    const { htmlKey, pngKey } = (await this.find(mapKey)) ?? {};
+    return [htmlKey, pngKey].flatMap((name) =>
+      name ? [[join(this.folder, name), join(this.mapFolder(mapKey), `${name}.ended`)]] : [],
+    );
   }
 
   async read(name: string): Promise<Buffer | undefined> {

@@ -125,7 +125,7 @@ export class ImportingContext {
   }
 
   collapse(isCollapsed: boolean): this {
-    if (this.topic && this.topic.collapsed.getValue() !== isCollapsed) changeCollapseTopic(this.topic);
+    if (this.topic && this.topic.isFolded !== isCollapsed) changeCollapseTopic(this.topic);
     return this;
   }
 

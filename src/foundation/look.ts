@@ -23,3 +23,6 @@ export const look = {
   mapMotion: 300,
   pageMotion: 120,
 } as const;
+
+/** Sizes are in pixels, for browsers with an ordinary size of text. The page's tools grow with a larger one. */
+export const inRem = (pixels: number): string => `${pixels / 16}rem`;

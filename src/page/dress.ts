@@ -1,25 +1,28 @@
 /** Puts the product's colours, sizes and icons on the page's markup. */
-import { look } from '../foundation/look.ts';
+import { inRem, look } from '../foundation/look.ts';
 import { byId } from './dom.ts';
 import { CANVAS_SPRITES, spriteAddress } from './pictures/canvasSprites.ts';
 import { FIGURES } from './pictures/figures.ts';
 import { type IconName, icon } from './pictures/icons.ts';
 import { TOOL_OUTLINES } from './pictures/toolOutlines.ts';
 
-const UNITS: Partial<Record<keyof typeof look, string>> = {
-  radius: 'px',
-  radiusSmall: 'px',
-  fontSize: 'px',
-  target: 'px',
-  mapMotion: 'ms',
-  pageMotion: 'ms',
+const milliseconds = (value: unknown) => `${value}ms`;
+
+const UNITS: Partial<Record<keyof typeof look, (value: number) => string>> = {
+  radius: inRem,
+  radiusSmall: inRem,
+  fontSize: inRem,
+  target: inRem,
+  mapMotion: milliseconds,
+  pageMotion: milliseconds,
 };
 
 const dashed = (name: string) => name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`);
 
 export function setLook(root: HTMLElement): void {
   for (const [name, value] of Object.entries(look)) {
-    root.style.setProperty(`--${dashed(name)}`, `${value}${UNITS[name as keyof typeof look] ?? ''}`);
+    const inUnits = UNITS[name as keyof typeof look] ?? String;
+    root.style.setProperty(`--${dashed(name)}`, inUnits(value as number));
   }
   // White text on the accent needs a little more depth.
   root.style.setProperty('--accent-deep', `color-mix(in srgb, ${look.accent} 86%, #000)`);

@@ -11,14 +11,14 @@ import { byId, find, show } from './dom.ts';
 import { drawSprites } from './dress.ts';
 import { keepAlive } from './files/keepAlive.ts';
 import { rescueMap } from './files/rescue.ts';
-import { showOwnLink } from './files/sharing.ts';
+import { noteChange, showLinks, showOwnLink } from './files/sharing.ts';
 import type { ConstraintWarning, FrontEnd, MapInputHooks, PageEvents } from './hooks.ts';
 import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
 import { askYesOrNo } from './overlays/question.ts';
-import { showLink } from './overlays/shareDialog.ts';
 import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { selectedBox } from './panels/place.ts';
@@ -32,7 +32,7 @@ import { SearchPanel } from './research/searchPanel.ts';
 import { speak } from './spoken.ts';
 import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
-import { hideNames, showAlone, showCompany, showNews, takeBackNews } from './toolbar/company.ts';
+import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
 import { fitToolbar, showForSelection } from './toolbar/toolbar.ts';
 
@@ -76,6 +76,7 @@ function showColours({ colours }: Parts, { t, b, a, fill = '', color = '' }: Sel
 /** The map has all keys during the guided tour, which tells of each step; nothing when it is over. */
 function followTour(text: string | null): void {
   keepKeysFromPage(text !== null);
+  byId('controls').classList.toggle('guided', text !== null);
   if (text) speak(text);
 }
 
@@ -132,6 +133,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onActivatedMap: () => showTools(page),
     onChangedHistory(reach) {
       if (parts) followHistory(parts, reach);
+      noteChange(reach.canUndo);
     },
     onResize() {
       parts?.panels.place();
@@ -152,9 +154,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onSpoken: speak,
     onTourStep: followTour,
     canSocial: (isAllowed) => show('social_share', isAllowed),
-    onShared: showLink,
+    onShared: showLinks,
     onWorkingAlone: showAlone,
     onMapNews: showNews,
+    onStepNews: showForNow,
     onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),
     onStartedPresentation3D: () => showFlight(true),
@@ -194,7 +197,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
         byId('zoom_menu').classList.add('spare');
       }
       if (settings.web && !isDemoUser && !backend.isAnonymousUser()) keepAlive();
-      showOwnLink();
+      showOwnLink(page);
       byId('map_keys').textContent = keysOfMap(isForReading(settings));
       window.focus();
       if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
@@ -251,8 +254,8 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     onPropertyChanged({ color = '' }) {
       parts?.colours.setColour('colorPickerBackgroundFillColor', color);
     },
-    onCollaborators(names) {
-      showCompany(names);
+    onCollaborators(names, me) {
+      showCompany(names, me);
     },
     onBackendEvent(name, value) {
       events[name]?.(value);

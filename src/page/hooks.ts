@@ -44,10 +44,12 @@ export interface PageEvents {
   canSocial: boolean;
   /** The address of the map that was shared. */
   onShared: string;
-  /** Whether the connection to the others who edit the map is lost, or the service takes nothing from here. */
-  onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept';
+  /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
+  onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
+  /** What one's own last step did, where the map does not show it, in words. */
+  onStepNews: string;
 
   /** A replay has begun, by a button of the page or on the map. */
   onStartedCreation: null;
@@ -91,7 +93,8 @@ export interface PageHooks {
 
   onSelectionChanged(state: SelectionNotice): void;
   onPropertyChanged(state: MapPropertyState): void;
-  onCollaborators(names: readonly string[] | null): void;
+  /** Who is there; `me` is the one of this page. */
+  onCollaborators(names: readonly string[] | null, me?: string): void;
   onBackendEvent<N extends keyof PageEvents>(name: N, value: PageEvents[N]): boolean;
 
   onEndedPresentation(): void;

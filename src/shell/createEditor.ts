@@ -84,8 +84,9 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   };
   const service = new ServiceClient((address, options) => fetch(address, options));
   const webCloud = createWebCloud({ settings, identity, service, view, frontEnd, activeMap, hands });
+  const browser = thisBrowser();
   const sharing = new Sharing({
-    browser: thisBrowser(),
+    browser,
     identity,
     service,
     frontEnd,
@@ -190,9 +191,20 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
     tell,
   });
   Object.assign(services.research, drops);
-  const savedMaps = new SavedMaps({ controller, sharing, service, answers, navigator, frontEnd, settings });
+  const savedMaps = new SavedMaps({
+    browser,
+    controller,
+    sharing,
+    service,
+    answers,
+    navigator,
+    frontEnd,
+    settings,
+  });
   // The list of maps is asked for before this page is hidden, but not every page is told that it may be going.
-  navigator.hasUnsavedWork = () => controller.hasChanges;
+  // Whoever opens the map next finds what its room keeps.
+  navigator.hasUnsavedWork = () =>
+    controller.hasChanges && !sharing.sessionOf(controller.activeMap)?.isInRoom;
   navigator.whenLeaving = () => savedMaps.letGoUnlessChanged();
   const handover = createHandover({ settings, view, frontEnd, hands });
   // Phones end pages that nobody sees without another word: what is being typed is on the map by then.

@@ -15,6 +15,7 @@ import { frontEnd } from './frontEnd.ts';
 import { type Orvella, orvella } from './hostPage.ts';
 import type { MapIdentity } from './maps/identity.ts';
 import { pageNotices } from './pageNotices.ts';
+import { viewWords } from './spoken/changeWords.ts';
 
 interface SceneParts extends EditorParts {
   readonly identity: MapIdentity;
@@ -94,8 +95,10 @@ export function createScene(parts: SceneParts) {
     user: () => identity.user,
     partsFor(map) {
       // An open panel shows also what others have changed, although that is nobody's step here.
-      map.journal.onChange(({ cause }) => {
-        if (cause === 'others') toldReach = undefined;
+      map.journal.onChange((changes) => {
+        if (changes.cause === 'others') toldReach = undefined;
+        const words = viewWords(changes, map);
+        if (words) frontEnd.onBackendEvent('onStepNews', words);
       });
       // With its picture a topic may have grown until the panel covers it.
       map.eventPictureCame.add(() => {

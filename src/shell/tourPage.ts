@@ -1,6 +1,7 @@
 /** The page as the guided tour leads through it. */
 import { RectF } from '../foundation/rect.ts';
 import type { Settings } from '../foundation/settings.ts';
+import { endTourWish, isTourWanted } from '../foundation/tourWish.ts';
 import type { TourMemory, TourPage } from '../interaction/tour/surroundings.ts';
 import type { PageHooks } from '../page/hooks.ts';
 import { orvella } from './hostPage.ts';
@@ -47,23 +48,4 @@ export const tourPage = (frontEnd: PageHooks, settings: Settings): TourPage => (
   },
 });
 
-const STATE = 'tessaly-QuickTour-state';
-const CREATE = 'tessaly-Create';
-
-/** The page of maps writes that the tour is wanted. Where the browser keeps nothing, it never is. */
-export const tourMemory: TourMemory = {
-  asksForTour() {
-    try {
-      return localStorage.getItem(STATE) === 'start' && localStorage.getItem(CREATE) === 'quicktour';
-    } catch {
-      return false;
-    }
-  },
-  rememberEnd() {
-    try {
-      localStorage.setItem(STATE, 'ended');
-    } catch {
-      // It could not be asked for either.
-    }
-  },
-};
+export const tourMemory: TourMemory = { asksForTour: isTourWanted, rememberEnd: endTourWish };

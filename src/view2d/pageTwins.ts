@@ -142,7 +142,7 @@ function showAgain(twin: Twin | undefined): void {
 function show(twin: Twin, place: PlaceInTree): void {
   const { topic, level, position, siblings } = place;
   twin.place = place;
-  const isExpanded = topic.children.length > 0 ? !topic.collapsed.getValue() : undefined;
+  const isExpanded = topic.children.length > 0 ? !topic.isFolded : undefined;
   const words = topic.text.getValue().slice(0, MOST_TEXT);
   const shown = [classOf(topic), level, position, siblings, isExpanded, topic.isVisible, words].join();
   if (shown === twin.shown) return;

@@ -6,6 +6,7 @@ import type { GuidD } from '../../src/foundation/guid.ts';
 import { update } from '../../src/history/sharing/messages.ts';
 import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
 import { keyOf, textOfValue } from '../../src/history/sharing/values.ts';
+import { SHARING_VERSION } from '../../src/history/sharing/version.ts';
 import { TRPropertyNameEnum as Properties } from '../../src/model/properties/edits.ts';
 import { withProduct } from './product.ts';
 
@@ -57,7 +58,8 @@ async function delayOfStep(one: Page, other: Page): Promise<number> {
 /** Somebody who changes the text of one topic after the other. */
 function joinIn(address: string, news: Room, page: string): () => void {
   const document = new SharedDocument();
-  const socket = new WebSocket(`${address.replace('http', 'ws')}/Editor/Share/${news.mapKey}/${news.id}`);
+  const line = `${address.replace('http', 'ws')}/Editor/Share/${news.mapKey}/${news.id}`;
+  const socket = new WebSocket(`${line}?version=${SHARING_VERSION}`);
   document.onWritten((written) => socket.send(update(written)));
   let count = 0;
   const timer = setInterval(() => {
@@ -81,7 +83,9 @@ interface Room {
 
 /** The time between the frames of a page on which many others are at work. */
 async function framesAmong(page: Page, address: string, mapKey: string): Promise<Record<string, number>> {
-  const reply = await fetch(`${address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=bench&share=true`);
+  const reply = await fetch(
+    `${address}/Editor/Load?mapKey=${mapKey}&mapInstanceId=bench&share=true&version=${SHARING_VERSION}`,
+  );
   const { topics, _room_ } = (await reply.json()) as { topics: { guid: GuidD }[]; _room_: { id: string } };
   const room = { mapKey, id: _room_.id, topics: topics.map(({ guid }) => guid) };
   const leave = Array.from({ length: OTHERS }, (_, number) => joinIn(address, room, `somebody ${number}`));

@@ -14,6 +14,8 @@ const TYPING = [
 
 const PRESSING = ':is(button, input, a[href], summary, [role], [tabindex]):not(canvas)';
 const PRESSING_KEYS: ReadonlySet<KeyName> = new Set(['enter', 'space', 'tab']);
+/** With Ctrl or Command, browsers enlarge the page by them. */
+const ENLARGING_KEYS: ReadonlySet<KeyName> = new Set(['plus', 'minus']);
 
 /** Whether the control that has the focus answers this key by itself. */
 export function isTakenByControl(event: KeyboardEvent, key: KeyName): boolean {
@@ -21,5 +23,6 @@ export function isTakenByControl(event: KeyboardEvent, key: KeyName): boolean {
   const focused = event.composedPath()[0];
   if (!(focused instanceof Element) || focused.matches(MAP_INPUTS)) return false;
   if (focused.closest(TYPING)) return true;
-  return focused.matches(PRESSING) && PRESSING_KEYS.has(key);
+  if (!focused.matches(PRESSING)) return false;
+  return PRESSING_KEYS.has(key) || ((event.ctrlKey || event.metaKey) && ENLARGING_KEYS.has(key));
 }

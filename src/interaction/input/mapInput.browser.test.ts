@@ -189,6 +189,17 @@ describe('keys', () => {
     expect(names().filter((name) => !name.startsWith('kb_'))).toEqual(expected);
   });
 
+  it.each([
+    ['<input id="hidden-input">', ['zoomIn']],
+    ['<button>Bold</button>', []],
+  ])('enlarges the map by Ctrl+Plus, or else the browser the page: %s', async (html, expected) => {
+    focusOn(html);
+    await typist.down('Control');
+    await typist.type('+');
+    await typist.up('Control');
+    expect(names().filter((name) => !name.startsWith('kb_'))).toEqual(expected);
+  });
+
   it('ignores the release of a key that a control has answered before it went', async () => {
     const button = focusOn('<button>Close</button>');
     button.addEventListener('keydown', () => button.remove());

@@ -78,7 +78,7 @@ export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoin
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
       (topic) =>
-        (reach === 0 || topic.isSelected || topic.collapsed.getValue()) &&
+        (reach === 0 || topic.isSelected || topic.isFolded) &&
         isNear(topic.box.rect, SIGN_REACH + reach) &&
         topic.box.isIntersectedCollapsedElement(point, reach),
     );

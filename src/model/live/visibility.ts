@@ -1,7 +1,10 @@
 /** What of a map can be seen: a topic hides with its parent, and under a collapsed one; all else hides with its hosts. */
-import { isBoundary, isTopic, type MapItem } from './item.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
+import { TRMainNameEnum } from '../properties/edits.ts';
+import { isAlive, isBoundary, isTopic, type MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';
-import { hangsOn, itemsBelow } from './walks.ts';
+import type { PMapDocument } from './map.ts';
+import { hangsOn, isMapItem, itemsBelow, leadingTo } from './walks.ts';
 
 const isShown = (item: MapItem) => item.isVisible;
 
@@ -9,8 +12,8 @@ function isLetSeen(item: MapItem): boolean {
   if (isBoundary(item)) return item.parents.some(isShown);
   if (!isTopic(item)) return hangsOn(item).every(isShown);
   const { parent, pTarent } = item;
-  const isFolded = !item.isCallout && pTarent?.collapsed.getValue();
-  return parent ? parent.isVisible && !isFolded : item.isVisible;
+  const isHidden = !item.isCallout && pTarent?.isFolded;
+  return parent ? parent.isVisible && !isHidden : item.isVisible;
 }
 
 /** For an item that has just been made from its record; a line or boundary may be stored as hidden. */
@@ -24,8 +27,55 @@ export function refreshVisibility(item: MapItem): void {
   for (const below of itemsBelow([item])) below.visible.setValue(isLetSeen(below));
 }
 
+/** What is selected, and all that it hangs on. */
+const workedOn = ({ selectedItems }: PMapDocument) => leadingTo(selectedItems.filter(isMapItem));
+
 /** Leaves no trace in the history: the command that calls it records what is to be undone. */
 export function setIsCollapsed(topic: PTopic, isCollapsed: boolean, isAutomatic = false): void {
-  topic.collapsed.setValue(isCollapsed, isAutomatic);
+  const { map, children, collapsed } = topic;
+  const held = isCollapsed && map.journal.isByOthers ? workedOn(map) : new Set<MapItem>();
+  if (children.some((child) => held.has(child))) keepOpen(topic);
+  else map.openHere.delete(topic);
+  collapsed.setValue(isCollapsed, isAutomatic);
   refreshVisibility(topic);
+}
+
+/** Others have folded the branch in which one works: it is hidden here as soon as something else is selected. */
+function keepOpen(topic: PTopic): void {
+  const { eventSelectionChanged, openHere } = topic.map;
+  if (openHere.size === 0) {
+    // Commands may select several things one after the other.
+    const look = () => TimeStuff.later(0, foldWhatWasLeft);
+    const foldWhatWasLeft = () => {
+      const held = workedOn(topic.map);
+      // With nothing selected, one may be about to go on there.
+      for (const each of openHere) if (held.size > 0 && !held.has(each)) foldHere(each);
+      if (openHere.size === 0) eventSelectionChanged.delete(look);
+    };
+    eventSelectionChanged.add(look);
+  }
+  openHere.add(topic);
+}
+
+/** Hides on this page, too, what others have folded. */
+export function foldHere(topic: PTopic): void {
+  const { journal, openHere } = topic.map;
+  journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+    openHere.delete(topic);
+    if (isAlive(topic)) refreshVisibility(topic);
+  });
+}
+
+/** After the map was opened anew: others may have folded meanwhile where one works. */
+export function openWhereOneWorks(map: PMapDocument): void {
+  const held = workedOn(map);
+  const folded = [...held]
+    .filter(isTopic)
+    .filter(({ isFolded, children }) => isFolded && children.some((child) => held.has(child)));
+  map.journal.during(TRMainNameEnum.property_Change_Topic_IsCollapsed, 'others', () => {
+    for (const topic of folded) {
+      keepOpen(topic);
+      refreshVisibility(topic);
+    }
+  });
 }

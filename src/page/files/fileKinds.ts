@@ -7,9 +7,19 @@ const ZIP = 'PK\x03\x04';
 // biome-ignore lint/suspicious/noControlCharactersInRegex: no text has them, but every picture, archive and program
 const NO_TEXT = /[\0-\x08\x0E-\x1A\x1C-\x1F]/;
 
-/** "map" is a native file; the others are known by the word of their importer. Nothing for what no map can be made of. */
-export function kindOf(name: string, start: string): 'map' | 'free' | 'opml' | 'mind' | 'txt' | undefined {
-  if (isNativeFile(name) || start.startsWith(ZIP)) return 'map';
+/** Every page that the editor exports says so in its first element. */
+const EXPORTED = /^\s*<!doctype html>\s*<html [^>]*data-mode=/i;
+
+/**
+ * "map" is a native file, or that of a stored map; "page" shows a map, and is none; the others are known by the word of their
+ * importer. Nothing for what no map can be made of.
+ */
+export function kindOf(
+  name: string,
+  start: string,
+): 'map' | 'page' | 'free' | 'opml' | 'mind' | 'txt' | undefined {
+  if (isNativeFile(name) || /\.jsonl$/i.test(name) || start.startsWith(ZIP)) return 'map';
+  if (EXPORTED.test(start)) return 'page';
   if (NO_TEXT.test(start)) return undefined;
   if (/\.txt$/i.test(name)) return 'txt';
   const text = start.trimStart();

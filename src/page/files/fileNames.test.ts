@@ -13,6 +13,7 @@ test('a download is named after what the user typed, the page or the map', () =>
   expect(jsonFileName('Plan.json')).toBe('Plan.json');
   expect(jsonFileName('')).toBe('.json');
   expect(nativeFileName('Tessaly', 'Autumn launch')).toBe('Autumn launch.ovmx');
+  expect(nativeFileName('MyMap', 'Autumn launch')).toBe('Autumn launch.ovmx');
   expect(nativeFileName('Plan', 'Autumn launch')).toBe('Plan.ovmx');
   expect(nativeFileName('Tessaly', '')).toBe('.ovmx');
 });

@@ -8,6 +8,9 @@ export const mapNameOf = (fileName: string): string =>
 
 export const jsonFileName = (wanted: string): string => `${wanted.replace('.json', '')}.json`;
 
-/** A page that still has the product's title takes the name that the core suggests. */
+/** The titles of pages whose map nobody has named. */
+const UNNAMED: readonly string[] = ['Tessaly', 'MyMap'];
+
+/** Such a page takes the name that the core suggests. */
 export const nativeFileName = (title: string, suggested: string | null): string =>
-  `${title === 'Tessaly' ? (suggested ?? 'MindMap') : title}.ovmx`;
+  `${UNNAMED.includes(title) ? (suggested ?? 'MindMap') : title}.ovmx`;

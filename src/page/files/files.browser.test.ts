@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { byId } from '../dom.ts';
 import { click } from '../testing/click.ts';
 import { type OpenedPage, openPage } from '../testing/openPage.ts';
@@ -29,6 +30,9 @@ test('"Open" takes maps and all that can be imported, and says when it cannot ta
   await expect
     .poll(() => overlay('constraintFrame')?.textContent)
     .toContain('no map can be made of this file');
+  await click('overlay-constraintFrame', '.close');
+  choose('emOpenFile', 'Trip.html', '<!doctype html><html lang="en" data-mode="3">');
+  await expect.poll(() => overlay('constraintFrame')?.textContent).toContain('(.ovmx)');
   expect(core.calls).toHaveLength(2);
 });
 
@@ -71,10 +75,10 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
 test('a save without a connection stops nobody whose changes are kept', async () => {
   frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
   expect(overlay('constraintFrame')).toBeNull();
-  expect(byId('working_alone').textContent).toContain('All your changes are kept');
+  expect(byId('map_news').textContent).toContain('All your changes are kept');
   // The next one may succeed.
   frontEnd.onProgressStarting('saving', false);
-  expect(byId('working_alone').textContent).toBe('');
+  expect(byId('map_news').textContent).toBe('');
   frontEnd.onProgressFinishing('saving', false);
 
   frontEnd.showConstraintWarning({ noconnection: true });
@@ -82,21 +86,46 @@ test('a save without a connection stops nobody whose changes are kept', async ()
   await click('overlay-constraintFrame', '.close');
 });
 
-test('words that gave way to those of others can be read, whatever else is told', () => {
+test('words that gave way to those of others can be read until one has closed them, and one types on', async () => {
+  core.select({ topics: 1 });
+  frontEnd.triggerUserInputMenu(0, 0, '', 'Design', false);
   for (const words of ['Zoo', 'Bus']) frontEnd.onBackendEvent('onMapNews', `You had written: ${words}`);
   frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
   frontEnd.onProgressStarting('saving', false);
   frontEnd.onProgressFinishing('saving', false);
-  expect(byId('working_alone').textContent).toBe('You had written: Zoo\nYou had written: Bus');
+  frontEnd.onBackendEvent('onWorkingAlone', true);
+  const read = () => [...byId('map_news').querySelectorAll('p')].map((text) => text.textContent);
+  expect(read()).toEqual(['You had written: Zoo', 'You had written: Bus']);
+  expect(byId('working_alone').textContent).toContain('working alone');
+  await userEvent.dblClick(byId('map_news').querySelector('button') ?? byId('map_news'));
+  expect(read()).toEqual(['You had written: Bus']);
+  await userEvent.keyboard('er');
+  expect((byId('userInput') as HTMLTextAreaElement).value).toBe('Designer');
 });
 
-test('a user without an account downloads the native file and stays', async () => {
-  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+/** The names of the files that are downloaded from now on. */
+function watchDownloads(): string[] {
   vi.spyOn(window, 'fetch').mockResolvedValue(Response.json({ base64: 'bWFw' }));
   const names: string[] = [];
   vi.spyOn(HTMLAnchorElement.prototype, 'click').mockImplementation(function (this: HTMLAnchorElement) {
     names.push(this.download);
   });
+  return names;
+}
+
+test('"Export To" gives a whole copy of the map', async () => {
+  const names = watchDownloads();
+  document.title = 'Harvest';
+  await click('icon_hamburger');
+  await click('hamb_export');
+  await click('exportMap');
+  await expect.poll(() => names).toEqual(['Harvest.ovmx']);
+  await expect.poll(() => overlay('loaderFrame')).toBeNull();
+});
+
+test('a user without an account downloads the native file and stays', async () => {
+  ({ core, frontEnd } = openPage({ user: 'anonymous' }));
+  const names = watchDownloads();
   document.title = 'Tessaly';
   await click('icon_hamburger');
   await click('hamb_save_and_back');

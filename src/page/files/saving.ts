@@ -11,6 +11,11 @@ import { speak } from '../spoken.ts';
 import { jsonFileName, nativeFileName } from './fileNames.ts';
 import { post } from './service.ts';
 
+const NO_COPY = [
+  'Sorry, but the map could not be exported.',
+  'The server does not answer. Please check your connection and try again.',
+];
+
 export function saveMap(name: string): void {
   saveAs(jsonFileName(name), 'text/json', backend.coreSaveMap('false'));
 }
@@ -40,6 +45,18 @@ export async function downloadMap(): Promise<void> {
   const bytes = base64.decodeToBytes(file.base64 ?? '');
   if (!bytes?.length) throw new Error('The service sent no file');
   saveAs(name, 'application/octet-stream', new Uint8Array(bytes));
+}
+
+/** A whole copy, which "Open" takes. */
+export async function exportMap(page: Page): Promise<void> {
+  page.progress.begin('export');
+  try {
+    await downloadMap();
+    page.progress.end();
+  } catch {
+    page.progress.end();
+    page.warn(NO_COPY);
+  }
 }
 
 /** Downloads the map; then the page may leave. Answers whether it worked. */

@@ -5,7 +5,7 @@ export const TEXT = 'input:not([type=file]), textarea, [contenteditable=true]';
 const CONTROLS = 'button:not(:disabled), select, input:not([type=hidden]), textarea, [tabindex="0"]';
 
 /** What arrows and Tab stay in. */
-export const FRAMES = '.panel, .colour-panel, [role=toolbar], dialog';
+export const FRAMES = '.panel, .colour-panel, .jodit-popup, [role=toolbar], dialog';
 
 export const isSeen = (element: Element): boolean =>
   element.getClientRects().length > 0 && getComputedStyle(element).visibility === 'visible';
@@ -29,7 +29,7 @@ export function enter(frame: Element): void {
 
 /** Tab goes round in an open panel: beyond its end lies the map, which may not answer as long as the panel is open. */
 export function stayInPanel(event: KeyboardEvent): void {
-  const panel = (event.target as Element).closest('.panel, .colour-panel');
+  const panel = (event.target as Element).closest('.panel, .colour-panel, .jodit-popup');
   const stops = panel ? controlsIn(panel).filter((control) => control.tabIndex === 0) : [];
   const [last, next] = event.shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
   if (event.target !== last) return;

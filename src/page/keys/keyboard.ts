@@ -81,6 +81,8 @@ export function shareKeyboard({
       const panel = isMapAlone ? null : openPanel();
       const key = keyOf(event);
       if (!panel || isHere(event) || !(isArrow(key) || key === 'Tab' || key === 'Escape')) return;
+      // What is read aloud is chosen on the map.
+      if (isArrow(key) && panel.id === 'speech_panel') return;
       event.preventDefault();
       event.stopImmediatePropagation();
       if (key === 'Escape') closePanel();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { RealKeys } from '../../interaction/input/testing/realHands.ts';
 import { make } from '../dom.ts';
 import '../styles/notes.css';
 import { toStored } from './noteText.ts';
@@ -32,7 +33,7 @@ function paste(html: string): void {
 
 test('undo takes back one thing at a time, ends at the note as it was opened, and all of it comes back', async () => {
   // On a busy machine, typing would take longer than a step may.
-  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  vi.useFakeTimers({ toFake: ['performance'] });
   await userEvent.keyboard(' two three{Control>}{Shift>}{ArrowLeft}{/Shift}x{/Control}');
   vi.useRealTimers();
   const undo = () => userEvent.keyboard('{Control>}z{/Control}');
@@ -44,6 +45,18 @@ test('undo takes back one thing at a time, ends at the note as it was opened, an
   expect(left).toEqual(['<p>One two&nbsp;</p>', '<p>One two three</p>', '<p>One</p>', '<p>One</p>']);
   await userEvent.keyboard('{Control>}yy{/Control}');
   expect(text()).toBe('<p>One two&nbsp;</p>');
+});
+
+test('undo leaves no half of a word, however long somebody looked for the rest of it', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  await userEvent.keyboard(' and corre');
+  vi.advanceTimersByTime(9999);
+  await userEvent.keyboard('ct it');
+  vi.useRealTimers();
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text()).toBe('<p>One and correct</p>');
+  await userEvent.keyboard('{Control>}z{/Control}');
+  expect(text()).toBe('<p>One</p>');
 });
 
 test('what was typed right before Enter replaces a selection is undone as well', async () => {
@@ -192,6 +205,24 @@ test.each([
   expect(text()).toBe(after);
 });
 
+/** Keyboards of phones name no keys. */
+async function deleteSoftly(): Promise<void> {
+  const keys = new RealKeys();
+  await keys.down('Unidentified', '', { windowsVirtualKeyCode: 229, commands: ['DeleteBackward'] });
+  await keys.up('Unidentified');
+}
+
+test('the keyboard of a phone joins two lines, and takes a letter right after a tool', async () => {
+  write('<h1>One</h1><p>two</p>');
+  await userEvent.keyboard('{Home}');
+  await deleteSoftly();
+  expect(text()).toBe('<h1>Onetwo</h1>');
+  await userEvent.keyboard('{End}');
+  await press('ul');
+  await deleteSoftly();
+  expect(text()).toBe('<ul><li>Onetw</li></ul>');
+});
+
 test.each([
   ['ul', '{End}', '<ul><li>a<ul><li>b</li></ul></li></ul>'],
   ['ol', '{ArrowUp}', '<ul><li>a<ol><li>b</li><li>c</li><li>d</li></ol></li></ul>'],
@@ -292,6 +323,21 @@ test('Escape leaves the form of a link, and one goes on writing where one was', 
   expect(editor.isDialogOpen).toBe(true);
   await userEvent.keyboard('{Escape}!');
   expect([text(), editor.isDialogOpen]).toEqual(['<p>On!e</p>', false]);
+});
+
+test.each([
+  ['table', '{ArrowRight}{Enter}x', /^<p>One<\/p><table.*<td[^>]*>x<\/td><td/s],
+  ['image', `${BACK}{Enter}a.example{Enter}`, /^<p>One<img src="https:\/\/a.example"/],
+  ['paragraph', '{ArrowDown}{Enter}x', /^<h1>Onex/],
+  ['brush', '{Tab}{Tab}{ArrowRight}{Enter}x', /^<p>One<span style="color: rgb\(67, 67, 67\);">x/],
+  ['table', '{Escape}x', /^<p>Onex<\/p>$/],
+])('the tool %s and what it opens need no mouse: %s', async (tool, keys, after) => {
+  const [button, trigger] = document.querySelectorAll<HTMLElement>(
+    `.jodit-toolbar-button_${tool} :is(button, .jodit-toolbar-button__trigger)`,
+  );
+  (trigger ?? button)?.focus();
+  await userEvent.keyboard(`{Enter}${keys}`);
+  await expect.poll(text).toMatch(after);
 });
 
 test('who writes on beside an open list writes into the note, and an address goes into its field', async () => {

@@ -19,6 +19,7 @@ import { bindNesting } from './writing/nesting.ts';
 import { NoteHistory } from './writing/noteHistory.ts';
 import { type KeepPicture, Pictures } from './writing/pictures.ts';
 import { givePlaceToWords } from './writing/placeForWords.ts';
+import { deleteSoftly } from './writing/softDelete.ts';
 import { spreadTools } from './writing/spreadTools.ts';
 import { separateSteps } from './writing/undoSteps.ts';
 
@@ -61,6 +62,7 @@ export class RichText {
     finishWords(this.editor);
     separateSteps(this.editor, this.history);
     joinLines(this.editor);
+    deleteSoftly(this.editor);
     keepLastBlank(this.editor);
     formatCells(this.editor);
     mendLists(this.editor);
@@ -123,7 +125,6 @@ export class RichText {
     this.life.abort();
     this.sizes.disconnect();
     this.findBar.destroy();
-    this.history.destroy();
     this.editor.destruct();
   }
 }

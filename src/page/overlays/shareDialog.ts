@@ -1,28 +1,53 @@
 import { closeLayer, copyDialog, openLayer } from './layer.ts';
 
-/** Browsers open no window of their own accord so long after a click: the user does it, by a link. */
-export function showLink(address: string, isHere = false): void {
-  const layer = openLayer('shareFrame', 'm-extract-frame', copyDialog('shareDialog'));
-  const close = () => closeLayer(layer);
-  const field = layer.querySelector('input');
-  const open = layer.querySelector('a');
-  const copy = layer.querySelector<HTMLButtonElement>('[name=copy]');
-  if (!field || !open || !copy) return;
+/** What can be handed on; each has a part of the dialog, by its id there. */
+export interface Shared {
+  /** The address of the map itself, where everybody writes. */
+  readonly link_to_map?: string;
+  /** The address of the page that shows the map as it was when it was shared. */
+  readonly link_to_copy: string;
+  /** Saves this page, which is such a copy and has been changed. */
+  readonly changed_copy?: () => void;
+}
 
-  field.value = address;
+async function copy(field: HTMLInputElement): Promise<void> {
   field.select();
-  open.href = `${address}?openSocialDialog=1`;
-  open.hidden = isHere;
+  try {
+    await navigator.clipboard.writeText(field.value);
+  } catch {
+    // Where pages may not write there, the browser still copies what is selected.
+    document.execCommand('copy');
+  }
+}
+
+function fillLink(part: Element, address: string): void {
+  const [field, button, open] = [
+    part.querySelector('input'),
+    part.querySelector('button'),
+    part.querySelector('a'),
+  ];
+  if (field) field.value = address;
+  // Browsers open no window of their own accord so long after a click: the user does it, by a link.
+  if (open) open.href = `${address}?openSocialDialog=1`;
+  button?.addEventListener('click', async () => {
+    if (field) await copy(field);
+    button.textContent = 'Copied';
+  });
+}
+
+export function showShared(shared: Shared): void {
+  const dialog = copyDialog('shareDialog');
+  for (const part of dialog.querySelectorAll('section')) {
+    const content = shared[part.id as keyof Shared];
+    if (!content) part.remove();
+    else if (typeof content === 'string') fillLink(part, content);
+    else part.querySelector('button')?.addEventListener('click', content);
+  }
+  // The page that shows the copy has no need to open it.
+  if (!shared.link_to_map) dialog.querySelector('a')?.remove();
+  const layer = openLayer('shareFrame', 'm-extract-frame', dialog);
+  const close = () => closeLayer(layer);
+  layer.querySelector('input')?.select();
   layer.querySelector('[name=close]')?.addEventListener('click', close);
   layer.addEventListener('cancel', close);
-  copy.addEventListener('click', async () => {
-    field.select();
-    try {
-      await navigator.clipboard.writeText(address);
-    } catch {
-      // Where pages may not write there, the browser still copies what is selected.
-      document.execCommand('copy');
-    }
-    copy.textContent = 'Copied';
-  });
 }

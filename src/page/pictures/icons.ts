@@ -1,5 +1,5 @@
 /** Every icon of the page as ready SVG markup, named after the control that it stands on. */
-import { look } from '../../foundation/look.ts';
+import { inRem, look } from '../../foundation/look.ts';
 import { FIGURES, type Figure } from './figures.ts';
 import { TOOL_OUTLINES } from './toolOutlines.ts';
 
@@ -9,6 +9,7 @@ export type IconName = ToolName | FigureName;
 
 /** The outlines' box; the pen is widened so that it comes out as wide as the look tells at the icon's size. */
 const BOX = 24;
+const SIZE = inRem(look.iconSize);
 const PEN = ((look.iconStroke * BOX) / look.iconSize).toFixed(2);
 
 const FIGURE_BODY = '#f4f6f8';
@@ -21,7 +22,7 @@ export function icon(name: IconName): string {
 
 function tool(outline: string): string {
   return (
-    `<svg viewBox="0 0 ${BOX} ${BOX}" width="${look.iconSize}" height="${look.iconSize}" aria-hidden="true" fill="none" ` +
+    `<svg viewBox="0 0 ${BOX} ${BOX}" width="${SIZE}" height="${SIZE}" aria-hidden="true" fill="none" ` +
     `stroke="currentColor" stroke-width="${PEN}" stroke-linecap="round" stroke-linejoin="round"><path d="${outline}"/></svg>`
   );
 }
@@ -29,7 +30,7 @@ function tool(outline: string): string {
 function figure({ body, line, solid, dash }: Figure): string {
   const dashes = dash ? ` stroke-dasharray="${dash}"` : '';
   return (
-    '<svg viewBox="0 0 36 32" width="36" height="32" aria-hidden="true" fill="none" stroke="currentColor" ' +
+    `<svg viewBox="0 0 36 32" width="${inRem(36)}" height="${inRem(32)}" aria-hidden="true" fill="none" stroke="currentColor" ` +
     `stroke-width="${FIGURE_PEN}" stroke-linecap="round" stroke-linejoin="round">` +
     (body ? `<path fill="${FIGURE_BODY}" d="${body}"/>` : '') +
     (line ? `<path d="${line}"${dashes}/>` : '') +

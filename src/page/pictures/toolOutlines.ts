@@ -53,6 +53,7 @@ export const TOOL_OUTLINES = {
   undo: 'M9 14l-4-4l4-4M5 10h11a4 4 0 1 1 0 8h-1',
   redo: 'M15 14l4-4l-4-4M19 10H8a4 4 0 1 0 0 8h1',
   close: 'M18 6L6 18M6 6l12 12',
+  new_line: 'M18 6v6a3 3 0 0 1-3 3H5l4-4m0 8l-4-4',
 
   // The presentation bars.
   icon_back_presentation: 'M5 12h14M5 12l6 6m-6-6l6-6',
@@ -101,6 +102,7 @@ export const TOOL_OUTLINES = {
   hamb_save_and_back: save,
   hamb_keys:
     'M4 6h16a2 2 0 0 1 2 2v8a2 2 0 0 1-2 2H4a2 2 0 0 1-2-2V8a2 2 0 0 1 2-2M6 10h.01M10 10h.01M14 10h.01M18 10h.01M6 14h.01M18 14h.01M10 14h4',
+  hamb_tour: 'M3 12a9 9 0 1 0 18 0a9 9 0 0 0-18 0m5 4l2-6l6-2l-2 6z',
   exportHtml:
     'M3 12a9 9 0 1 0 18 0a9 9 0 0 0-18 0m.6-3h16.8M3.6 15h16.8M11.5 3a17 17 0 0 0 0 18m1-18a17 17 0 0 1 0 18',
   exportFree:

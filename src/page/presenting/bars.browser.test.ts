@@ -41,13 +41,17 @@ test('one bar at a time: the way back leads through all of them, with the keyboa
   ]);
 });
 
-test('the panel that reads aloud goes with its button', async () => {
+test('the panel that reads aloud leaves the arrows to the map, and goes with its button or a replay', async () => {
   openPage();
   await click('icon_presentation');
-  await click('icon_speaker');
-  expect(isOpen('speech_panel')).toBe(true);
-  await click('icon_back_presentation');
-  expect(isOpen('speech_panel')).toBe(false);
+  for (const end of ['icon_creation_presentation', 'icon_back_presentation']) {
+    await click('icon_speaker');
+    const arrow = new KeyboardEvent('keydown', { key: 'ArrowDown', cancelable: true });
+    window.dispatchEvent(arrow);
+    expect([isOpen('speech_panel'), arrow.defaultPrevented]).toEqual([true, false]);
+    await click(end);
+    expect(isOpen('speech_panel')).toBe(false);
+  }
 });
 
 test('the buttons show what runs, and one way of presenting ends the other', async () => {

@@ -43,6 +43,22 @@ test('Escape keeps the old text', async () => {
   expect(core.calls).toEqual(['machinaQuit', 'submitText Oops']);
 });
 
+test('undo leaves no half of a word, whatever goes from the page meanwhile', async () => {
+  show('Design', false);
+  await userEvent.keyboard(' by th');
+  for (const letters of ['ur', 'sday']) {
+    // With this, browsers begin another step.
+    document.body.appendChild(document.createElement('p')).remove();
+    await userEvent.keyboard(letters);
+  }
+  const texts = [];
+  for (const key of 'zzyy') {
+    await userEvent.keyboard(`{Control>}${key}{/Control}`);
+    texts.push(area().value);
+  }
+  expect(texts).toEqual(['Design', 'Design', 'Design by thursday', 'Design by thursday']);
+});
+
 test('a text that is being typed is on the map before the page can go', async () => {
   show('Design');
   await userEvent.keyboard('Half');

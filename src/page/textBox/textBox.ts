@@ -66,6 +66,9 @@ export class TextBox {
     this.holder.addEventListener('wheel', (event) => event.ctrlKey && event.preventDefault(), {
       passive: false,
     });
+    const newLine = byId('new_line');
+    newLine.addEventListener('pointerdown', (event) => event.preventDefault());
+    newLine.addEventListener('click', () => this.breakLine());
     // The keyboard of the screen comes and goes.
     visualViewport?.addEventListener('resize', () => this.place());
     this.isMobile = device.isMobile;
@@ -118,6 +121,13 @@ export class TextBox {
     if (isBegun) return;
     if (selectAll) this.area.select();
     else this.area.setSelectionRange(text.length, text.length);
+  }
+
+  private breakLine(): void {
+    // Keyboards of phones keep the last word open, and would write it again behind the break.
+    if (this.beforeComposition) this.area.blur();
+    this.area.focus();
+    typeText('\n');
   }
 
   /** What an input method has written over comes back when its word is cancelled, but not when that is erased letter by letter. */

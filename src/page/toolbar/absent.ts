@@ -25,6 +25,8 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
     // Where there are no keys to cut, copy, paste and delete with.
     [!device.isMobile, 'dots'],
     [device.isMobile, 'hamb_keys'],
+    // It begins in a new map of the service.
+    [settings.standsAlone || !settings.web || isForReading(settings), 'hamb_tour'],
     [isForReading(settings), 'undo', 'redo'],
     // Others find it among the ways of presenting.
     [!isForReading(settings), 'play_creation'],
@@ -38,6 +40,8 @@ export function absentControls({ settings, device, isDemoUser }: Situation): str
       'exportHtml',
       'exportFreeHtml',
     ],
+    // The service makes the file.
+    [settings.standsAlone || !settings.web, 'exportMap'],
     [settings.standsAlone, 'icon_library', 'icon_photos', 'icon_photos_2d'],
     [!settings.standsAlone || isForReading(settings), 'save_copy'],
   ];

@@ -1,7 +1,7 @@
 /** Who edits the map at the same time, and whether the line to them is broken. */
 import { personColors } from '../../foundation/personColor.ts';
 import { byId, find, make, show } from '../dom.ts';
-import { speak } from '../spoken.ts';
+import type { PageEvents } from '../hooks.ts';
 
 const INDICATORS = ['collab_one', 'collab_many'];
 const ALONE = {
@@ -11,9 +11,9 @@ const ALONE = {
   refused:
     'The server does not take your last change, so you are working alone. When you save, you can keep everything in a new map.',
   unkept: 'The server cannot store changes just now. This browser keeps yours until it can.',
+  outdated:
+    'The editor has been updated. This page reloads as soon as you pause, and keeps all your changes.',
 };
-/** How long news can be read, in milliseconds. */
-const READING = 30_000;
 
 let names: readonly string[] = [];
 
@@ -24,9 +24,9 @@ function toggleNames(isShown: boolean): void {
 
 export const hideNames = (): void => toggleNames(false);
 
-function fillNames(): void {
+function fillNames(me: string): void {
   const rows = Array.from(personColors(names), ([name, color]) => {
-    const row = make('li', '', name);
+    const row = make('li', '', name === me ? `${name} (you)` : name);
     row.style.setProperty('--person', color.replace('0x', '#'));
     return row;
   });
@@ -49,44 +49,17 @@ export function bindCompany(): void {
 }
 
 /** None when nobody else is there. */
-export function showCompany(present: readonly string[] | null): void {
+export function showCompany(present: readonly string[] | null, me = ''): void {
   if (present && present.join() !== names.join()) {
     names = present;
-    fillNames();
-    if (names.length > 1) speak(`Here now: ${names.join(', ')}`);
+    fillNames(me);
   }
   show('collab_many', present !== null && present.length > 1);
   show('collab_one', present !== null && present.length <= 1);
   if (!present) hideNames();
 }
 
-/** What can still be read, and until when. */
-const news = new Map<string, ReturnType<typeof setTimeout>>();
-let alone: keyof typeof ALONE = 'false';
-
-function fillNote(): void {
-  byId('working_alone').textContent = [...news.keys()].join('\n') || ALONE[alone];
-}
-
-/** The line is broken, or the service cannot take or store what was written here. */
-export function showAlone(isAlone: boolean | 'slow' | 'refused' | 'unkept'): void {
-  alone = `${isAlone}`;
-  fillNote();
-}
-
-/** Tells what has happened to the map, while the hands go on. Words that gave way may stand nowhere else: nothing covers them. */
-export function showNews(text: string): void {
-  clearTimeout(news.get(text));
-  news.set(
-    text,
-    setTimeout(() => takeBackNews(text), READING),
-  );
-  fillNote();
-}
-
-/** It may not be true any more. */
-export function takeBackNews(text: string): void {
-  clearTimeout(news.get(text));
-  news.delete(text);
-  fillNote();
+/** The line is broken, the service cannot take or store what was written here, or the page is about to reload. */
+export function showAlone(isAlone: PageEvents['onWorkingAlone']): void {
+  byId('working_alone').textContent = ALONE[`${isAlone}`];
 }

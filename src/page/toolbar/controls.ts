@@ -24,6 +24,7 @@ import {
 } from '../presenting/slides.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/space.ts';
 import type { SelectionNotice } from '../states.ts';
+import { openTour } from '../tour/openTour.ts';
 import { closeMap, saveAndClose } from './closing.ts';
 
 /** Entry points that take nothing. */
@@ -50,7 +51,7 @@ export interface Control {
   readonly does?: PlainCommand | ((page: Page) => void);
   /** A click opens a file of this format as a new map, or saves the map as one. The menus of formats make their own elements. */
   readonly imports?: 'txt' | keyof typeof importers;
-  readonly exports?: 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
+  readonly exports?: 'map' | 'txt' | keyof typeof exportTable | 'image' | 'html_minimal' | 'html_free';
   /** A command whose keys do the same here. */
   readonly keysOf?: KeyCommand | PageCommand;
   /** A key that does the same and stands in no table, as only one state of the map answers it. */
@@ -118,13 +119,13 @@ export const CONTROLS = {
 
   // The bars that take their place while presenting
   icon_back_presentation: { name: 'Back', does: edit, closes: 'panel' },
-  icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation },
+  icon_creation_presentation: { name: 'Replay the creation', does: toggleCreation, closes: 'panel' },
   icon_focus_lens_presentation: { name: 'Focus lens', does: toggleLens, steers: true },
-  icon_2d_presentation: { name: 'Slides', does: openSlides },
+  icon_2d_presentation: { name: 'Slides', does: openSlides, closes: 'panel' },
   icon_speaker: { name: 'Text to Speech', opens: 'speech_panel' },
-  icon_3d_VR: { name: 'Virtual reality', does: enterVR, steers: true },
-  icon_3d_AR: { name: 'Augmented reality', does: enterAR, steers: true },
-  icon_3d_presentation: { name: '3D', does: enter3D, steers: true },
+  icon_3d_VR: { name: 'Virtual reality', does: enterVR, steers: true, closes: 'panel' },
+  icon_3d_AR: { name: 'Augmented reality', does: enterAR, steers: true, closes: 'panel' },
+  icon_3d_presentation: { name: '3D', does: enter3D, steers: true, closes: 'panel' },
   icon_back_presentation_2d: {
     name: 'Back',
     icon: 'icon_back_presentation',
@@ -203,6 +204,7 @@ export const CONTROLS = {
   hamb_export: { name: 'Export To', opens: 'hamb_exports_panel', inside: true },
   hamb_save_and_back: { name: 'Save and Close', does: saveAndClose, closes: 'panel' },
   hamb_keys: { name: 'Keys', opens: 'keys_panel', inside: true },
+  hamb_tour: { name: 'Guided tour', does: openTour, closes: 'panel' },
   importTxt: { name: 'Text (.txt)', icon: 'exportTxt', imports: 'txt', closes: 'panel' },
   importOPML: { name: 'Outline (.opml)', icon: 'exportOPML', imports: 'opml', closes: 'panel' },
   importFree: { name: 'FreeMind (.mm)', icon: 'exportFree', imports: 'free', closes: 'panel' },
@@ -212,6 +214,7 @@ export const CONTROLS = {
     imports: 'mind',
     closes: 'panel',
   },
+  exportMap: { name: 'Whole map (.ovmx)', icon: 'icon_save', exports: 'map', closes: 'panel' },
   exportHtml: { name: 'Interactive (.html)', exports: 'html_minimal', closes: 'panel' },
   exportFreeHtml: {
     name: 'Editable page (.html)',

@@ -2,6 +2,7 @@ import { backend } from '../backend.ts';
 import { byId, find, make, onClick, show } from '../dom.ts';
 import { fileChooser } from '../files/localFiles.ts';
 import { chooseImport, importFile, openFile } from '../files/opening.ts';
+import { exportMap } from '../files/saving.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
@@ -31,6 +32,7 @@ function dress(id: string, { name, icon, does, keysOf, key }: Control): void {
 /** Nothing where a panel looks after the control. */
 function actionOf({ does, imports, exports }: Control): ((page: Page) => void) | undefined {
   if (imports) return chooseImport(imports);
+  if (exports === 'map') return (page) => void exportMap(page);
   if (exports === 'image') return () => backend.webExport(exports, '3840', '2160');
   if (exports) return () => backend.webExport(exports);
   return typeof does === 'string' ? () => backend[does]() : does;

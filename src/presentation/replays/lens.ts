@@ -45,7 +45,7 @@ const overshooting = (from: Point, to: Point, t: number) =>
   new Point(backEaseOut(t, from.x, to.x - from.x, HALF_MS), backEaseOut(t, from.y, to.y - from.y, HALF_MS));
 
 /**
- * Whatever cuts the flight short finds it at its end. What others select in its second half stays selected. People who want
+ * Whatever cuts the flight short finds it at its end. People who want
  * less motion see nothing but the end.
  */
 export function flyLens(
@@ -96,7 +96,10 @@ export function flyLens(
         interpolatedS(middle.size, end.size, t, HALF_MS),
         interpolated(middle.matrix, end.matrix, cubicEaseIn(t, 0, 1, HALF_MS)),
       ),
-    end: arrive,
+    end(wasCut) {
+      if (wasCut) select(to);
+      arrive();
+    },
   };
   select(wantsLessMotion ? to : from);
   if (wantsLessMotion) arrive();

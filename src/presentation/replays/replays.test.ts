@@ -1,11 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { MatrixF } from '../../foundation/matrix.ts';
 import { PolarPoint, Size } from '../../foundation/point.ts';
+import { removeItem } from '../../history/removeItem.ts';
 import { createHands } from '../../interaction/machine/testing/hands.ts';
 import { ReaderMenuGate } from '../../interaction/states/readerMenuGate.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { recMatrix } from '../../model/live/items/presentations.ts';
-import { selectionClear, selectOnly } from '../../model/live/selection.ts';
+import { selectOnly } from '../../model/live/selection.ts';
 import { createTopicFromData } from '../../model/live/storage/itemsFromData.ts';
 import { getDB } from '../../model/live/storage/saveMap.ts';
 import { newRecord } from '../../model/records/schema.ts';
@@ -276,7 +277,7 @@ test('a recorded view has the same middle in a window of any size', () => {
   expect(viewIn(new Size(500, 1000), { matrix })).toBe(matrix);
 });
 
-test('the lens flies to what is tapped or lies on the way of an arrow, and makes no other flight meanwhile', () => {
+test('the lens flies to what is tapped or lies on the way of an arrow, and on to what is chosen meanwhile', async () => {
   const { map, modes, frames, gesture, key, viewport, topic, replays } = present('C\n  A\nF');
   const { x, y } = topic('A').box.center;
   const isInMiddle = (name: string) => viewport.transform(topic(name).box.center).equals(viewport.startPoint);
@@ -285,12 +286,10 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and makes
   gesture('tap', x, y);
   frames.run(200, 20);
   key('kb_left_down');
-  expect(map.lastSelected).toBe(topic('C'));
   frames.run(200, 20);
   expect([map.lastSelected, map.overlays.focusLensCenter === null]).toEqual([topic('A'), false]);
-  key('kb_left_down');
-  frames.run(300, 20);
-  expect([isInMiddle('A'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
+  frames.run(900, 20);
+  expect([isInMiddle('C'), viewport.scaleXY, map.overlays.focusLensCenter]).toEqual([true, 3, null]);
   expect(map.lastSelected).toBe(topic('C'));
 
   key('kb_right_down');
@@ -301,9 +300,13 @@ test('the lens flies to what is tapped or lies on the way of an arrow, and makes
   expect(replays.isPlaying).toBe(true);
   map.ports.frames.animation.stop();
   expect([isInMiddle('C'), map.lastSelected, replays.isPlaying]).toEqual([true, topic('C'), false]);
-  selectionClear(map);
+
   key('kb_right_down');
-  expect([map.lastSelected, replays.isPlaying]).toEqual([topic('C'), false]);
+  frames.run(700, 20);
+  removeItem(topic('A'));
+  await expect.poll(() => replays.isPlaying).toBe(true);
+  frames.run(700, 20);
+  expect([isInMiddle('C'), map.lastSelected]).toEqual([true, topic('C')]);
   modes.focusLensLeave();
   frames.run(1100, 20);
   expect([viewport.scaleXY, map.overlays.focusLens]).toEqual([1, false]);
@@ -361,6 +364,6 @@ test('people who want less motion see the same as cuts', () => {
   expect(viewport.matrix.offsetX).toBe(100);
   modes.stopMatrices();
 
-  replays.lens(topic('C'), topic('A'));
+  replays.lens(topic('C'), topic('A'), () => {});
   expect([map.lastSelected, viewport.scaleXY, replays.isPlaying]).toEqual([topic('A'), 3, false]);
 });

@@ -69,9 +69,10 @@ export class Replays {
     );
   }
 
-  lens(from: PTopic, to: PTopic): void {
+  /** `onEnd` is called unless the user stops the flight. */
+  lens(from: PTopic, to: PTopic, onEnd: () => void): void {
     this.#play(from.map, (isCalm) =>
-      flyLens(from, to, this.#parts.view.viewportOf(from.map), isCalm, () => {}),
+      flyLens(from, to, this.#parts.view.viewportOf(from.map), isCalm, telling(onEnd)),
     );
   }
 

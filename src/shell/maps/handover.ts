@@ -3,6 +3,7 @@ import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { selectionAdd, selectionClear } from '../../model/live/selection.ts';
+import { openWhereOneWorks } from '../../model/live/visibility.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import type { MindMapView } from '../../view2d/mapView.ts';
 import type { Hands } from '../hands.ts';
@@ -72,6 +73,7 @@ export function createHandover({ settings, view, frontEnd, hands }: HandoverPart
         view.viewportOf(map).setMatrix(matrix);
         const items = sameItems(map, selected);
         select(map, items);
+        openWhereOneWorks(map);
         for (const opener of openers) opener.click();
         const last = items.at(-1);
         if (!wasTyping || !(isTopic(last) || isRelationship(last))) return;

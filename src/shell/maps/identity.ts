@@ -40,6 +40,8 @@ export class MapIdentity implements ServiceIds {
   templateId = '';
   /** The service keeps the map, which has come from a file, only so that nothing is lost: nobody has saved it yet. */
   isDraft = false;
+  /** This page has made the map, and a file may take its place as long as nobody has changed it. */
+  isFresh = false;
   user: MapUser = { id: GuidD.empty, name: '', color: 'gray' };
 
   get isStored(): boolean {

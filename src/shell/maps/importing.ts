@@ -65,7 +65,8 @@ export class Importing {
     if (!record) return;
     try {
       controller.openDocument(() => openMap(ports, record));
-      page.document.title = name;
+      // The file of a stored map brings its name along.
+      page.document.title = controller.activeMap?.name.getValue() || name;
     } finally {
       frontEnd.onProgressFinishing('loading', true);
     }

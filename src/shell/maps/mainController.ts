@@ -18,8 +18,8 @@ interface ControllerParts {
   show(map: PMapDocument): void;
   /** A small picture of the map as Base64, if one can be drawn. */
   thumbnail(map: PMapDocument): string | undefined;
-  /** Tells the service that this window has closed a stored map, and that nobody wants it if it was a draft. */
-  letGo(map: ServiceIds, isDraft: boolean): void;
+  /** Tells the service that this window has closed a stored map, and that nobody wants it if it was a draft, or untouched. */
+  letGo(map: ServiceIds, isUnwanted: boolean): void;
   /** Lets the service keep a map that has come from a file. */
   storeDraft(map: PMapDocument): void;
 }
@@ -78,12 +78,13 @@ export class MainController {
   openDocument(make: () => PMapDocument, known: Partial<ServiceIds> = {}): void {
     const { settings } = this.parts.ports;
     const { isInWebView, standsAlone, isAnonymousUser, isDemoUser, startFromQuery } = settings;
-    const { mapKey, mapInstanceId, isStored, isDraft } = this.identity;
+    const { mapKey, mapInstanceId, isStored, isDraft, isFresh } = this.identity;
+    const isUnwanted = isDraft || (isFresh && !this.#map?.stack.lastStep);
     const isServed = !isInWebView && !standsAlone && !isAnonymousUser;
     const leavesStored = isStored && isServed;
     this.open(make, leavesStored ? { ...known, mapKey: CREATION_ID } : known);
     this.noteUnsavedWork();
-    if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId }, isDraft);
+    if (leavesStored) this.parts.letGo({ mapKey, mapInstanceId }, isUnwanted);
     // Behind a page that a host fills there may be no service.
     if (isServed && startFromQuery && !isDemoUser && this.#map) this.parts.storeDraft(this.#map);
   }
@@ -103,6 +104,7 @@ export class MainController {
       this.#storedStep = map.stack.lastStep;
       this.#cameUnsaved = false;
       this.identity.isDraft = false;
+      this.identity.isFresh = false;
     } catch (error) {
       Object.assign(this.identity, { mapKey, mapInstanceId });
       throw error;

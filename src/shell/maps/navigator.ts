@@ -1,7 +1,8 @@
 /** Leaves the editor for other pages of the service, and asks before unsaved work is left by any other way. */
+import { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { ServiceIds } from './identity.ts';
-import { addressOfMap } from './route.ts';
+import { addressOfMap, addressOfNewMap, newKeyIn } from './route.ts';
 
 export type Place = 'landing' | 'userSpace' | 'marketingSite';
 
@@ -25,7 +26,7 @@ export class AppNavigator {
   /** Called before the browser asks for another page, or the user whether to go there. */
   whenLeaving: () => void = () => {};
 
-  /** Whether the user would lose something. */
+  /** Whether the user could lose something. */
   hasUnsavedWork = (): boolean => true;
 
   constructor(
@@ -59,6 +60,16 @@ export class AppNavigator {
     this.page.name = map.mapInstanceId;
     this.page.document.title = title;
     this.page.history.replaceState(null, '', addressOfMap(map, title));
+  }
+
+  /** By which the page makes its map, if its address names it: a reload must not make another one. */
+  get newKey(): GuidD | undefined {
+    return GuidD.read(newKeyIn(this.page.location.href));
+  }
+
+  /** The open map is only in this browser: a reload must bring it. */
+  stayAtNew(key: GuidD, title: string): void {
+    if (key !== this.newKey) this.page.history.replaceState(null, '', addressOfNewMap(key, title));
   }
 
   /** The editor itself has led away from the map: whatever was done to it is stored or given up. */

@@ -1,24 +1,32 @@
 /**
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
- * map, or the service refuses what was written here. Whatever it is, the work goes on.
+ * map, the service refuses what was written here, or the page is from before an update. Whatever it is, the work goes on.
  */
 import { TimeStuff } from '../../foundation/timers.ts';
 import { CREATION_ID } from './route.ts';
-import type { Done } from './service/client.ts';
+import type { Done, Reply } from './service/client.ts';
+import type { Life } from './sharing/life.ts';
 import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
 const NOT_THERE = 2;
-/** So often it is asked whether the hand is free, and whether a save can go on; in milliseconds. */
+/** So often it is asked whether the hand is free; in milliseconds. */
 const GLANCE = 60;
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
 /** How long a save waits for a map that comes back, in milliseconds. */
 const PATIENCE = 10_000;
+/** The page is from before an update, and would misread what others change now. */
+const OUTDATED = 4;
+/** A hand that has done nothing for so long rests, in milliseconds: between two topics it is free as well. */
+const REST = 1000;
 
 const REFUSED =
   'The server does not take some of your changes, so this map cannot be saved. Keep all your work in a new map?';
+
+/** The page knows what has become of the map. */
+const isSettled = ({ saving }: Life['asks']) => saving !== 'wait';
 
 export class Returning {
   #isSaveWaiting = false;
@@ -31,14 +39,16 @@ export class Returning {
   /** Asks until it is known what has become of the map. */
   async onGone(session: SharingSession): Promise<void> {
     const { controller, handover } = this.parts;
-    for (let pause = FIRST_PAUSE; session.life.state === 'gone'; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
+    const { life } = session;
+    for (let pause = FIRST_PAUSE; ; pause = Math.min(2 * pause, LONGEST_PAUSE)) {
       const hasWork = controller.hasChanges || session.unsent.size > 0 || handover.isTyping;
       const reply = await this.maps.ask(hasWork, session);
-      if (session.life.state !== 'gone') return;
+      if (isSettled(life.asks)) return;
       const isDeletedAgain = hasWork && reply.kind === 'error' && reply.error === NOT_THERE;
       if (reply.kind === 'done') await this.#goOn(session, reply);
+      else if (reply.kind === 'error' && reply.error === OUTDATED) return this.#reload(session, reply);
       else if (reply.kind !== 'failed' && !isDeletedAgain) return this.maps.turnAway(reply);
-      await TimeStuff.delay(pause);
+      if (await life.until(isSettled, pause)) return;
     }
   }
 
@@ -51,7 +61,7 @@ export class Returning {
       return;
     }
     while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
-    if (session.life.state !== 'gone') return;
+    if (isSettled(session.life.asks)) return;
     // All in one turn: no letter can fall between the two maps.
     const takeUp = handover.putDown();
     await this.maps.share(reply, session);
@@ -59,13 +69,26 @@ export class Returning {
     await this.maps.takeUpWork();
   }
 
+  /** The new page brings along what this one has written. */
+  async #reload(session: SharingSession, reply: Exclude<Reply, Done>): Promise<void> {
+    const { frontEnd, handover } = this.parts;
+    frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
+    for (let last = performance.now(); performance.now() - last < REST; ) {
+      await TimeStuff.delay(GLANCE);
+      if (session.life.asks.saving !== 'wait') return;
+      if (handover.isTyping || !handover.isFree(false)) last = performance.now();
+    }
+    if (session.isKept()) await this.maps.turnAway(reply);
+    // The browser has no room for it, but a new map has.
+    else session.life.meet('refuse');
+  }
+
   /** For a save; false when it takes too long. */
   async hasReturned({ life }: SharingSession): Promise<boolean> {
-    const end = performance.now() + PATIENCE;
     this.#isSaveWaiting = true;
-    while (life.asks.saving === 'wait' && performance.now() < end) await TimeStuff.delay(GLANCE);
+    const hasReturned = await life.until(isSettled, PATIENCE);
     this.#isSaveWaiting = false;
-    return life.asks.saving !== 'wait';
+    return hasReturned;
   }
 
   /** A save is wanted, but the room cannot take what was written here, nor anything after it. */

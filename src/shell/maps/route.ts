@@ -87,6 +87,14 @@ function unescapePart(text: string): string {
 export const addressOfMap = ({ mapKey, mapInstanceId }: ServiceIds, title: string): string =>
   `/Editor/Edit/${[mapKey, mapInstanceId, base64urlsafe.encode(title)].map(encodeURIComponent).join('/')}`;
 
+/** The address under which a new map comes back that only this browser has. */
+export const addressOfNewMap = (key: string, title: string): string =>
+  `/Editor/Create/${base64urlsafe.encode(title)}?map=${key}`;
+
+/** The key under which the page's new map is to be stored, if its address names one. */
+export const newKeyIn = (address: string): string | undefined =>
+  new URL(address).searchParams.get('map') ?? undefined;
+
 function readParts({ flow, parts, user }: RouteForm, texts: readonly string[]): Route {
   const found = Object.fromEntries(parts.map((part, place) => [part, texts[place] ?? '']));
   const { templateId = '', mapKey, instanceId = mapKey, title } = found;

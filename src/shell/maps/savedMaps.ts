@@ -1,22 +1,29 @@
 /** Stores the open map at the hosting service, and gives it back when the window is done with it. */
-import { GuidD } from '../../foundation/guid.ts';
+import type { GuidD } from '../../foundation/guid.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { PageHooks, ProgressKind } from '../../page/hooks.ts';
 import { takeMeta } from './identity.ts';
 import type { MainController } from './mainController.ts';
 import type { AppNavigator } from './navigator.ts';
+import { keptMap, NewMap } from './newMap.ts';
+import { CREATION_ID } from './route.ts';
 import { type Answers, NO_PLACE, NOT_SAVED } from './service/answers.ts';
-import { letGo, type Reply, type ServiceClient } from './service/client.ts';
+import { letGo, mayPass, type Reply, type ServiceClient } from './service/client.ts';
+import type { Browser } from './sharing/browser.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
 /** How often a save is tried that meets others. */
 const ATTEMPTS = 5;
-/** Before a draft that the service could not be given is tried again, in milliseconds. */
+/** Before a new map that the service could not be given is tried again, in milliseconds. */
 const PAUSE = 10_000;
+/** So many letters of the central topic fit into an address. */
+const MIDDLE = 200;
 
 interface SavedMapsParts {
+  readonly browser: Browser;
   readonly controller: MainController;
   readonly service: ServiceClient;
   readonly answers: Answers;
@@ -30,8 +37,8 @@ export class SavedMaps {
   /** Saves run one after the other: two first ones at once would store the map twice. */
   #saving: Promise<unknown> = Promise.resolve();
 
-  /** By new map, until the service has answered that it has it. */
-  readonly #attempts = new WeakMap<PMapDocument, GuidD>();
+  /** The open map, until the service has answered that it has it. */
+  #new: NewMap | undefined;
 
   constructor(private readonly parts: SavedMapsParts) {}
 
@@ -45,26 +52,49 @@ export class SavedMaps {
    * unsaved, and who closes it without saving leaves none behind.
    */
   async storeDraft(map: PMapDocument): Promise<void> {
+    this.#newMap(map).isDraft = true;
+    await this.#storeSilently(map);
+  }
+
+  /** Opens and stores the new map that an earlier page has left here, if there is one. */
+  takeUpNew(key: GuidD): Promise<void> | undefined {
+    const { browser, controller } = this.parts;
+    const record = keptMap(browser, key);
+    if (!record) return undefined;
+    const map = controller.loadMap(record, { mapKey: CREATION_ID, mapInstanceId: CREATION_ID });
+    this.#newMap(map, key);
+    return this.webSaveMap(false);
+  }
+
+  #newMap(map: PMapDocument, key = this.parts.navigator.newKey): NewMap {
+    if (this.#new?.map === map) return this.#new;
+    this.#new?.forget();
+    this.#new = new NewMap(this.parts.browser, map, key);
+    return this.#new;
+  }
+
+  /** Nobody waits for it. */
+  async #storeSilently(map: PMapDocument): Promise<void> {
     const { answers, controller, sharing } = this.parts;
-    const { identity } = controller;
     const reply = await this.#inTurn(async () => {
-      if (map !== controller.activeMap || identity.isStored) return undefined;
-      const stored = await this.#storeNew(map, false);
-      if (stored.kind !== 'done' || map !== controller.activeMap) return stored;
-      identity.isDraft = true;
-      controller.noteUnsavedWork();
-      return stored;
+      if (map === controller.activeMap && !controller.identity.isStored) return this.#storeNew(map, false);
+      return undefined;
     });
-    if (!reply || reply.kind === 'done') return;
-    if (reply.kind === 'failed' && !reply.reason) {
-      sharing.sessionOf(map)?.life.meet('break');
-      await TimeStuff.delay(PAUSE);
-      await this.storeDraft(map);
-    } else {
-      // The service has answered: nobody is told any more that there is no connection.
-      if (sharing.sessionOf(map)) sharing.leave();
-      answers.refuse('firstSave', 'creating', reply);
-    }
+    if (!reply || reply.kind === 'done' || mayPass(reply)) return;
+    // The service has answered: nobody is told any more that there is no connection.
+    if (sharing.sessionOf(map)) sharing.leave();
+    answers.refuse('firstSave', 'creating', reply);
+  }
+
+  /** The service could not be given the map just now. */
+  async #tryAgain(map: PMapDocument, newMap: NewMap): Promise<void> {
+    const { navigator } = this.parts;
+    if (newMap.write()) navigator.stayAtNew(newMap.key, map.name.getValue());
+    if (newMap.isWaiting) return;
+    newMap.isWaiting = true;
+    await TimeStuff.delay(PAUSE);
+    newMap.isWaiting = false;
+    await this.#storeSilently(map);
   }
 
   #inTurn<T>(save: () => Promise<T>): Promise<T> {
@@ -83,41 +113,59 @@ export class SavedMaps {
   }
 
   async #save(close: boolean): Promise<void> {
-    const { answers, controller, frontEnd, navigator, settings } = this.parts;
+    const { controller, frontEnd, navigator, settings } = this.parts;
     const map = controller.activeMap;
     // The page itself saves the maps of people without an account, as files.
     if (settings.isAnonymousUser) frontEnd.onProgressFinishing('saving', false);
     else if (!map) navigator.goTo('userSpace');
     else if (settings.isDemoUser) navigator.goTo('marketingSite');
     else if (controller.identity.isStored) await this.#saveAgain(map, close);
-    else if (answers.isDone('firstSave', 'creating', await this.#storeNew(map, close)))
-      this.#finish('creating', close);
+    else await this.#saveNew(map, close);
+  }
+
+  async #saveNew(map: PMapDocument, close: boolean): Promise<void> {
+    const newMap = this.#newMap(map);
+    newMap.isDraft = false;
+    const reply = await this.#storeNew(map, close);
+    if (reply.kind === 'failed' && !reply.reason && newMap.write())
+      this.parts.answers.warn('creating', { noconnection: true, isKept: true });
+    else if (this.parts.answers.isDone('firstSave', 'creating', reply)) this.#finish('creating', close);
   }
 
   /** Gives the service a map that it doesn't have. From then on the page shows that one. */
   async #storeNew(map: PMapDocument, close: boolean): Promise<Reply> {
     const { controller, frontEnd, navigator, service, sharing } = this.parts;
-    const isUnstored = sharing.sessionOf(map)?.life.state === 'unstored';
+    const newMap = this.#newMap(map);
+    // In a map that was just made here there is nothing to lose yet.
+    if (newMap.isDraft) newMap.change();
     // What changes while the map is on its way is told to whoever opens it then.
-    const session = close ? undefined : await sharing.begin(map);
+    const session = close ? undefined : await sharing.begin(map, () => this.#new?.change());
     // Another try is no connection yet.
-    if (isUnstored) session?.life.meet('break');
+    if (newMap.fault) session?.life.meet(newMap.fault);
     const isStored = controller.beginSave(map);
     const text = controller.textOf(map);
-    const attempt = this.#attempts.get(map) ?? GuidD.create();
-    this.#attempts.set(map, attempt);
-    const reply = await service.call('firstSave', { close, share: true, attempt }, text);
+    const reply = await service.call('firstSave', { close, share: true, attempt: newMap.key }, text);
+    if (mayPass(reply)) {
+      newMap.fault = reply.kind === 'failed' && reply.reason ? 'lack' : 'break';
+      sharing.sessionOf(map)?.life.meet(newMap.fault);
+      void this.#tryAgain(map, newMap);
+    }
     if (reply.kind !== 'done') return reply;
-    this.#attempts.delete(map);
     const { mapKey, mapInstanceId, name, _room_: room } = reply.record;
     if (typeof mapKey !== 'string' || typeof mapInstanceId !== 'string')
-      return { kind: 'failed', reason: NO_PLACE };
+      return { kind: 'failed', isFinal: true, reason: NO_PLACE };
+    newMap.forget();
+    if (this.#new === newMap) this.#new = undefined;
     if (map !== controller.activeMap) {
       // It was given up before it arrived.
       letGo({ mapKey, mapInstanceId }, true);
       return reply;
     }
     isStored();
+    if (newMap.isDraft) {
+      controller.identity.isDraft = true;
+      controller.noteUnsavedWork();
+    }
     Object.assign(controller.identity, { mapKey, mapInstanceId });
     if (typeof name === 'string') map.name.setValue(name);
     navigator.stayAt({ mapKey, mapInstanceId }, map.name.getValue());
@@ -145,7 +193,7 @@ export class SavedMaps {
         return;
       }
       const { room, state } = session?.held ?? { room: '', state: '' };
-      const query = { mapKey, mapInstanceId, overwrite: false, close, room, state };
+      const query = { mapKey, mapInstanceId, overwrite: false, close, room, state, version };
       const isStored = controller.beginSave(map);
       const reply = await service.call('save', query, controller.textOf(map));
       if (reply.kind === 'failed' && !reply.reason) break;
@@ -180,13 +228,14 @@ export class SavedMaps {
     // Who closes a map without having changed it drops nothing.
     const room = (controller.hasChanges && session?.held.room) || '';
     session?.life.meet('leave');
-    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft });
+    const reply = await service.call('discard', { mapKey, mapInstanceId, room, draft, middle: '' });
     if (reply.kind === 'failed') {
       session?.life.meet('stay');
       answers.refuse('discard', 'closing', reply);
       return;
     }
     sharing.leave();
+    this.#new?.forget();
     if (room) session?.giveUp();
     navigator.goTo(reply.kind === 'error' && reply.error === 1 ? 'landing' : 'userSpace');
   }
@@ -198,7 +247,11 @@ export class SavedMaps {
 
   /** Others can open the map. */
   letGo(): void {
-    const { controller, settings } = this.parts;
-    if (settings.web && !settings.isAnonymousUser && controller.identity.isStored) letGo(controller.identity);
+    const { controller, navigator, settings } = this.parts;
+    if (!settings.web || settings.isAnonymousUser || !controller.identity.isStored) return;
+    const text = controller.activeMap?.central?.text;
+    // What stands there before anybody has written is no name, nor is what has just been given up.
+    const isNoName = !text || text.isAutomatic() || navigator.hasLeft;
+    letGo(controller.identity, false, isNoName ? '' : text.getValue().slice(0, MIDDLE));
   }
 }

@@ -1,9 +1,13 @@
 import { expect, test, vi } from 'vitest';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { mapSchema } from '../../model/records/mapDocument.ts';
 import { toJson } from '../../model/records/schema.ts';
-import { openShell } from '../testing/openShell.ts';
+import { Memory } from '../testing/browserOfPages.ts';
+import { NO_BROWSER, openShell } from '../testing/openShell.ts';
 import { parseRoute } from './route.ts';
+import type { Browser } from './sharing/browser.ts';
 
 /** Other programs may keep the machine busy. In milliseconds. */
 const PATIENCE = 20_000;
@@ -21,7 +25,7 @@ test('a stored map opens under the key of the page, with the user who opened it'
   const shell = openShell(EDIT, { Load: { ...stored('Plan'), _metadata_ } });
   await shell.web.beginFromQuery();
   expect(nameOf(shell)).toBe('Plan');
-  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true' };
+  const query = { mapKey: 'k1', mapInstanceId: 'i1', share: 'true', version: expect.any(String) };
   expect(shell.requests).toEqual([{ call: 'Load', query }]);
   expect(shell.identity).toMatchObject({ mapKey: 'k1', mapInstanceId: 'i1', user: { name: 'ada' } });
   expect(shell.page).toMatchObject({ name: 'i1', document: { title: 'Plan' } });
@@ -118,6 +122,38 @@ test.each([
   const shell = openShell(path, { FirstSave });
   await shell.web.beginFromQuery();
   expect(shell.toursBegun()).toBe(times);
+});
+
+test('a new map that cannot be stored outlives its page, and is stored as soon as that is possible', async () => {
+  vi.useFakeTimers();
+  const storage = new Memory();
+  const browser = { ...NO_BROWSER, events: new EventTarget(), storage } as unknown as Browser;
+  const key = '11111111-1111-4111-8111-111111111111';
+  const open = (replies: Parameters<typeof openShell>[1]) =>
+    openShell(`${CREATE}?map=${key}`, replies, undefined, { person: 'ada', browser });
+  const write = ({ controller }: ReturnType<typeof open>, text: string) => {
+    if (controller.activeMap?.central) changeText(createSubtopic(controller.activeMap.central), text);
+  };
+  const replies: Record<string, 'lost' | number | object> = { FirstSave: 'lost' };
+  const first = open(replies);
+  await first.web.beginFromQuery();
+  expect(first.warnings).toEqual([{ noconnection: true, isKept: true }]);
+  write(first, 'early');
+  await vi.advanceTimersByTimeAsync(1000);
+
+  // The page has crashed.
+  replies.FirstSave = 507;
+  const next = open(replies);
+  await next.web.beginFromQuery();
+  write(next, 'late');
+  replies.FirstSave = { mapKey: key, mapInstanceId: 'i2' };
+  await vi.advanceTimersByTimeAsync(11_000);
+  vi.useRealTimers();
+  const { query, body } = next.requests.findLast(({ call }) => call === 'FirstSave') ?? {};
+  expect(query?.attempt).toBe(key);
+  expect(body).toMatchObject({ topics: [{ text: 'Plan' }, { text: 'early' }, { text: 'late' }] });
+  expect(next.identity.mapKey).toBe(key);
+  expect(Object.keys(storage)).toEqual([]);
 });
 
 test('two first saves at once store one map', async () => {

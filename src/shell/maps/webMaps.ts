@@ -1,6 +1,8 @@
 /** Opens on a page of the hosting service what the page's address names. */
+import { GuidD } from '../../foundation/guid.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
+import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
 import type { MapPorts } from '../../model/live/ports.ts';
 import type { PageHooks } from '../../page/hooks.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
@@ -17,7 +19,7 @@ import type { Done, Reply, ReplyRecord, ServiceClient } from './service/client.t
 import type { SharingSession } from './sharing/session.ts';
 import type { Sharing } from './sharing/sharing.ts';
 
-/** Another window has the map. */
+/** Another window has the map, or this page is from before an update. */
 const HELD_ELSEWHERE: ReadonlySet<number> = new Set([3, 4]);
 /** Before a foreign map is stored again, in milliseconds: the map appears first. */
 const PAUSE = 50;
@@ -73,20 +75,27 @@ export class WebMaps {
     }
   }
 
-  async #run({ flow, title }: Route): Promise<void> {
-    const { controller, frontEnd, settings } = this.parts;
+  async #run({ flow, title, mapKey }: Route): Promise<void> {
+    const { controller, frontEnd, navigator, saved, settings } = this.parts;
+    // It may even be stored, when only the service's answer was lost.
+    const newKey = flow === 'edit' ? GuidD.read(mapKey) : navigator.newKey;
+    // Without waiting: the page arranges itself around a map that is there at once.
+    const takenUp = newKey && saved.takeUpNew(newKey);
+    if (takenUp) return takenUp;
     switch (flow) {
       case 'create':
         controller.defaultMap();
+        controller.identity.isFresh = true;
         this.#giveName(title);
         frontEnd.onProgressStarting('creating', false);
-        await this.parts.saved.webSaveMap(false);
+        await saved.webSaveMap(false);
         if (controller.identity.isStored) this.parts.maybeBeginQuickTour();
         return;
       case 'createFromTemplate':
         if (!(await this.#loadTemplate())) return;
+        controller.identity.isFresh = true;
         this.#giveName(title);
-        return this.parts.saved.webSaveMap(false);
+        return saved.webSaveMap(false);
       case 'demoFromTemplate':
       case 'anonymousCreateFromTemplate':
         if (await this.#loadTemplate()) frontEnd.onProgressFinishing('creating', false);
@@ -146,7 +155,7 @@ export class WebMaps {
     const { controller, frontEnd, service, settings, sharing } = this.parts;
     const { mapKey, mapInstanceId } = controller.identity;
     const load = async () =>
-      (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true });
+      (await before?.beginAgain()) ?? service.call('load', { mapKey, mapInstanceId, share: true, version });
     const [reply] = await Promise.all([load(), sharing.ready()]);
     const isDeleted = reply.kind === 'error' && reply.record.isDeleted === true;
     if (!isDeleted || isForReading(settings) || !(hasWork || sharing.isWorkLeft(mapKey))) return reply;

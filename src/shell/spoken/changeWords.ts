@@ -1,5 +1,6 @@
-import { isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
+import { isAlive, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { Changes } from '../../model/live/journal.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
 import { isAboutViews, lastUserAction } from '../../model/properties/edits.ts';
 
 const KINDS = [
@@ -25,18 +26,36 @@ const WAYS: Readonly<Record<Changes['cause'], string>> = {
   others: '',
 };
 
-/**
- * What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many, nor for a view that is recorded: its
- * button tells of that.
- */
-export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
-  if (cause === 'others' || (cause === 'edit' && isAboutViews(kind))) return '';
-  const word = lastUserAction(kind)
+/** "Owl has added 2 topics". Only who is there has a name. */
+export function additionWords(added: ReadonlySet<MapItem>, me: string): string {
+  const items = [...added].filter((item) => isAlive(item) && item.lastUser && item.lastUser !== me);
+  const names = new Set(items.map(({ lastUser }) => lastUser));
+  const countBy = (name?: string) => countOf(new Set(items.filter(({ lastUser }) => lastUser === name)));
+  return Array.from(names, (name) => `${name} has added ${countBy(name)}`).join('. ');
+}
+
+const wordOf = (kind: number): string | undefined =>
+  lastUserAction(kind)
     ?.replace(/\++$/, ' added')
     .replace(/-+$/, ' removed')
     .replace(/ pos$/, ' position')
     .replace(/^ref \d$/, 'line end')
     .replace(/^point \d$/, 'bend');
+
+/**
+ * The map looks the same without a view that was recorded: everybody is told which step was taken back, and how many views are
+ * left. Its button tells of one that is recorded.
+ */
+export function viewWords({ kind, cause }: Changes, { viewPresentations: [views] }: PMapDocument): string {
+  if (!isAboutViews(kind) || !views || cause === 'edit' || cause === 'others') return '';
+  const count = views.matrices.length + views.obj3DFrames.length;
+  return `${WAYS[cause]}, ${wordOf(kind)}. Recorded views: ${count}`;
+}
+
+/** What a command did: "Deleted, 4 topics". Nothing for what others do, who may be many. */
+export function changeWords({ kind, cause, created, deleted, hidden, revealed }: Changes): string {
+  if (cause === 'others' || isAboutViews(kind)) return '';
+  const word = wordOf(kind);
   const come = created.size > 0 ? created : deleted;
   if (come.size > 0 && word) return `${word.charAt(0).toUpperCase()}${word.slice(1)}, ${countOf(come)}`;
   if (hidden.size > 0) return `Folded, ${countOf(hidden)}`;

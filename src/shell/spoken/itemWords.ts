@@ -49,13 +49,15 @@ function iconsOf({ icons, map }: PTopic): string[] {
 
 /** What the pictures and marks on a topic tell those who see them. */
 function marksOf(topic: PTopic): string[] {
-  const { collapsed, children, box, lastUser, lastUserAction, showsNotice } = topic;
+  const { map, isFolded, children, box, lastUser, lastUserAction, showsNotice } = topic;
+  // Whoever has done it knows.
+  const isByOthers = showsNotice && isShared() && lastUser !== map.ports.user().name;
   return [
     ...iconsOf(topic),
     ...(box.getImageRectInMap() ? ['with a picture'] : []),
-    ...(collapsed.getValue() && children.length > 0 ? ['folded'] : []),
+    ...(isFolded && children.length > 0 ? ['folded'] : []),
     ...box.measures.indicatorKinds.map((kind) => INDICATORS[kind] ?? ''),
-    ...(showsNotice && isShared() ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),
+    ...(isByOthers ? [`last changed by ${lastUser}: ${lastUserAction}`] : []),
   ];
 }
 

@@ -1,18 +1,21 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
-import { openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { openShared, openWithHistory } from '../../history/testing/openWithHistory.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { addIcon } from '../../model/live/commands/icons.ts';
+import { clearMatrices, recMatrix } from '../../model/live/items/presentations.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { viewWords } from './changeWords.ts';
 import { Speaker } from './speaker.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function listen(outline: string) {
-  const opened = openWithHistory(outline);
+function listen(outline: string, opened = openWithHistory(outline)) {
   const said: string[] = [];
   const speaker = new Speaker((text) => said.push(text));
   speaker.follow(opened.map);
@@ -71,4 +74,38 @@ it('tells what a command did, and what undo has brought back', () => {
   ]);
   expect(after(() => deleteSelected(map))).toEqual(['Deleted, 3 topics. Nothing selected']);
   expect(after(() => stack.undo())[0]).toMatch(/^Restored, 3 topics/);
+});
+
+it('tells what others add, all at once, and nobody of their own steps', () => {
+  vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
+  const { mine, theirs } = openShared('Garden\n  Soil\n  Seeds');
+  const { map, topic, after } = listen('', mine);
+  after(() => selectOnly(map, topic('Soil')));
+  const toldAfter = (work: () => void) =>
+    after(() => {
+      work();
+      vi.advanceTimersByTime(5000);
+    }).join('|');
+  expect(
+    toldAfter(() => {
+      for (const name of ['Garden', 'Seeds']) createSubtopic(theirs.topic(name));
+    }),
+  ).toBe('theirs has added 2 topics');
+  expect(toldAfter(() => changeText(theirs.topic('Soil'), 'Earth'))).toMatch(/last changed by theirs: text$/);
+  expect(toldAfter(() => changeText(topic('Soil'), 'Loam'))).toMatch(/Loam, under Garden, 1 of 3$/);
+  vi.unstubAllGlobals();
+});
+
+it('tells everybody of recorded views that come and go by undo, as the map shows nothing of it', () => {
+  const { map, stack } = openWithHistory('Garden');
+  const told: string[] = [];
+  map.journal.onChange((changes) => told.push(viewWords(changes, map)));
+  for (const record of [recMatrix, recMatrix, clearMatrices]) record(map);
+  for (const step of ['undo', 'undo', 'redo'] as const) stack[step]();
+  expect(told).toEqual([
+    ...['', '', ''],
+    'Undone, views added. Recorded views: 2',
+    'Undone, view removed. Recorded views: 1',
+    'Redone, view added. Recorded views: 2',
+  ]);
 });

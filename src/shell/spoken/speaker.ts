@@ -1,11 +1,15 @@
 import { TimeStuff } from '../../foundation/timers.ts';
-import type { IMapItem } from '../../model/live/item.ts';
+import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { changeWords } from './changeWords.ts';
+import { additionWords, changeWords } from './changeWords.ts';
 import { selectionWords } from './itemWords.ts';
 
 /** Commands change the map and then the selection, which clears it first: all of it is one message. In milliseconds. */
 const PAUSE = 100;
+/** Others may be many, and busy: what they add is told together. In milliseconds. */
+const PAUSE_OF_OTHERS = 5000;
+/** Of a topic among its siblings. */
+const NUMBER = /, \d+ of \d+/;
 
 /** Tells people who don't see the map what a command did, and what is selected now. */
 export class Speaker {
@@ -21,8 +25,18 @@ export class Speaker {
   follow(map: PMapDocument): void {
     this.#stop();
     const tellSelection = () => this.#tellSoon(map);
+    const added = new Set<MapItem>();
+    const tellAdded = () => {
+      const words = additionWords(added, map.ports.user().name);
+      added.clear();
+      if (words) this.say(words);
+    };
     map.eventSelectionChanged.add(tellSelection);
     const stopListening = map.journal.onChange((changes) => {
+      if (changes.cause === 'others' && changes.created.size > 0) {
+        if (added.size === 0) TimeStuff.later(PAUSE_OF_OTHERS, tellAdded);
+        for (const item of changes.created) added.add(item);
+      }
       const words = changeWords(changes);
       if (words && !this.#changes.includes(words)) this.#changes.push(words);
       this.#tellSoon(map);
@@ -30,6 +44,7 @@ export class Speaker {
     this.#stop = () => {
       map.eventSelectionChanged.delete(tellSelection);
       stopListening();
+      added.clear();
     };
     this.#told = { item: null, words: '' };
     this.#tellSoon(map);
@@ -44,7 +59,9 @@ export class Speaker {
   #tell(map: PMapDocument): void {
     this.#isWaiting = false;
     const [item, words] = [map.lastSelected, selectionWords(map)];
-    const isNew = item !== this.#told.item || words !== this.#told.words;
+    // While others add topics, only the number changes, and whoever is writing would hear it each time.
+    const essence = (text: string) => (this.#changes.length > 0 ? text : text.replace(NUMBER, ''));
+    const isNew = item !== this.#told.item || essence(words) !== essence(this.#told.words);
     const news = isNew ? [...this.#changes, words] : this.#changes;
     this.#changes = [];
     this.#told = { item, words };

@@ -3,7 +3,7 @@ import { WebSocket } from 'ws';
 import type { Browser } from '../maps/sharing/browser.ts';
 import { openShell } from './openShell.ts';
 
-class Memory {
+export class Memory {
   getItem(name: string): string | null {
     return (this as unknown as Record<string, string>)[name] ?? null;
   }

@@ -22,7 +22,7 @@ type FakeReply = object | number | 'lost' | 'loggedOut';
 const ORIGIN = 'https://maps.test';
 
 /** No line is ever laid there. */
-const NO_BROWSER = {
+export const NO_BROWSER = {
   address: ORIGIN,
   events: new EventTarget(),
   WebSocket: class {
@@ -33,7 +33,7 @@ const NO_BROWSER = {
 /** A real service in place of the replies, and the real history. */
 interface Surroundings {
   readonly person: string;
-  readonly fetch: typeof globalThis.fetch;
+  readonly fetch?: typeof globalThis.fetch;
   readonly browser: Browser;
 }
 
@@ -112,8 +112,9 @@ export function openShell(
   const service = new ServiceClient(real?.fetch ?? fetch);
   const hand = { isBusy: () => false, holds: () => false };
   const handover = { isTyping: false, isFree: () => true, putDown: () => () => {} };
+  const browser = real?.browser ?? NO_BROWSER;
   const sharing: Sharing = new Sharing({
-    browser: real?.browser ?? NO_BROWSER,
+    browser,
     identity,
     service,
     frontEnd,
@@ -123,7 +124,18 @@ export function openShell(
     isReading: () => false,
     onAllSaved: (map) => controller.beginSave(map)(),
   });
-  const parts = { controller, navigator, answers, service, frontEnd, settings, page, ports, sharing };
+  const parts = {
+    browser,
+    controller,
+    navigator,
+    answers,
+    service,
+    frontEnd,
+    settings,
+    page,
+    ports,
+    sharing,
+  };
   const importing = new Importing({
     ...parts,
     formats: {

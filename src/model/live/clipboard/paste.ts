@@ -66,7 +66,7 @@ export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boole
       ...paste.relationships.flatMap((items) => take(items, { hasTarget, isBranch: false })),
     ];
     // Who pastes onto a collapsed topic wants to see it.
-    const isFolded = isTopic(target) && target.collapsed.getValue() && pasted.some(isSubtopicOf(target));
-    if (isFolded) expandAlong(step, target);
+    const isHidden = isTopic(target) && target.isFolded && pasted.some(isSubtopicOf(target));
+    if (isHidden) expandAlong(step, target);
   });
 }

@@ -4,10 +4,15 @@ import type { Property } from '../../properties/property.ts';
 import { edit } from '../edit.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
-import { setIsCollapsed } from '../visibility.ts';
+import { foldHere, setIsCollapsed } from '../visibility.ts';
 
 /** Hides the subtopics, or shows them again. */
 export function changeCollapseTopic(topic: PTopic): void {
+  if (topic.map.openHere.has(topic)) foldHere(topic);
+  else toggle(topic);
+}
+
+function toggle(topic: PTopic): void {
   edit(topic.map, TRMainNameEnum.property_Change_Topic_IsCollapsed, (step) =>
     fold(step, topic, !topic.collapsed.getValue()),
   );

@@ -129,5 +129,5 @@ function recordCreation(step: OpenStep, topic: PTopic, kind: PUserWantedTopicTyp
 /** Who asks for a subtopic wants to see it. */
 function maybeExpandParent(step: OpenStep, topic: PTopic, kind: PUserWantedTopicType): void {
   const parent = kind === child && !topic.isCallout ? topic.pTarent : null;
-  if (parent?.collapsed.getValue()) expandAlong(step, parent);
+  if (parent?.isFolded) expandAlong(step, parent);
 }

@@ -69,7 +69,7 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     for (const [below, delta] of deltas) recordShift(step, below, topic.box.center.plus(delta));
     bringCallouts(step, topic.map, centersBefore(values));
     // Who drops a topic wants to see it.
-    if (parent.collapsed.getValue()) expandAlong(step, parent);
+    if (parent.isFolded) expandAlong(step, parent);
     mayBeChangeLineColorByRainbow(topic, startedBefore);
   });
 }

@@ -150,6 +150,11 @@ export class PTopic extends TopicNode implements IBalloonable {
     this.map.notices.cameTo(this);
   }
 
+  /** Its subtopics are hidden on this page. */
+  get isFolded(): boolean {
+    return this.collapsed.getValue() && !this.map.openHere.has(this);
+  }
+
   /** Whether people sharing the map see who changed the topic last. It stays on a selected topic. */
   get showsNotice(): boolean {
     if (!this.lastUser || !this.lastUserAction) return false;

@@ -96,9 +96,9 @@ export class TopicBox extends TopicArea {
 
   /** The sign that folds the subtopics away or brings them back. */
   get collapseSign(): PCollapseSignEnum {
-    const { children, collapsed } = this.topic;
+    const { children, isFolded } = this.topic;
     if (children.length === 0) return PCollapseSignEnum.none;
-    return collapsed.getValue() ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
+    return isFolded ? PCollapseSignEnum.plus : PCollapseSignEnum.minus;
   }
 
   /** Where the collapse sign is drawn; that of an open topic shows only while somebody who edits is near. */

@@ -143,7 +143,7 @@ class Arrangement {
 
   /** The branches of the subtopics with the lines to them. What a collapsed topic hides is kept in order, but takes no room. */
   private partsOf(topic: PTopic, branch: Space): Space[] {
-    if (topic.isVisible && topic.collapsed.getValue()) return [];
+    if (topic.isVisible && topic.isFolded) return [];
     const parts = topic.children.map((child) => this.branchOf(child));
     for (const part of parts) part.add(lineBetween(topic, branch.first, part.first));
     return parts;

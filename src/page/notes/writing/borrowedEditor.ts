@@ -92,10 +92,13 @@ interface Surroundings {
 
 export function borrowEditor({ area, popups, find }: Surroundings): Editor {
   const make = Jodit.make as (area: HTMLTextAreaElement, options: object) => Editor;
+  const isForFingers = matchMedia('(pointer: coarse)').matches;
   const editor: Editor = make.call(Jodit, area, {
     buttons: BUTTONS,
     controls: {
       paragraph: { list: Jodit.atom(HEADINGS) },
+      // Squares for fingers are larger, and fewer of them find room. Tables can grow later.
+      table: { data: isForFingers ? { cols: 6, rows: 5 } : {} },
       indent: { isDisabled: isFirstItem },
       eraser: { command: 'removeFormat', tooltip: 'Clear Formatting' },
       find: { tooltip: 'Find and replace', exec: find },
@@ -104,7 +107,7 @@ export function borrowEditor({ area, popups, find }: Surroundings): Editor {
     popupRoot: popups,
     statusbar: false,
     tabIndex: 0,
-    toolbarButtonSize: matchMedia('(pointer: coarse)').matches ? 'large' : 'middle',
+    toolbarButtonSize: isForFingers ? 'large' : 'middle',
     colorPickerDefaultTab: 'color',
     history: { enable: false },
     // As far as lists set their texts in.

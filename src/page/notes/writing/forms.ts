@@ -2,6 +2,8 @@
 
 import { completeAddress } from '../noteText.ts';
 import type { Editor } from './borrowedEditor.ts';
+import { keepInSight, type Popup } from './formPlace.ts';
+import { enterByKeys } from './keysInForms.ts';
 
 const DIALOG = '.jodit-dialog_active_true';
 const LIST = '.jodit-popup';
@@ -24,14 +26,26 @@ function showToolsByPointer({ e, o, editor: text }: Editor): void {
 }
 
 export function bindForms(editor: Editor, popups: HTMLElement, signal: AbortSignal): void {
-  const { e, s } = editor;
+  const { e, s, editor: text } = editor;
   showToolsByPointer(editor);
+  /** A key has just pressed a tool. Who opens a list with the mouse or a finger can go on writing. */
+  let isByKeys = false;
+  for (const type of ['keydown', 'pointerdown']) {
+    const note = ({ target }: Event) => {
+      isByKeys = type === 'keydown' && !text.contains(target as Node);
+    };
+    popups.addEventListener(type, note, { capture: true, signal });
+  }
   /** Where the cursor was in the text. */
   let place: Range | undefined;
-  e.on('afterOpenPopup', ({ container }: { container: HTMLElement }) => {
+  visualViewport?.addEventListener('resize', () => e.fire('resize'), { signal });
+  e.on('afterOpenPopup', (popup: Popup) => {
+    const { container } = popup;
+    keepInSight(popup);
     place = s.range.cloneRange();
     const write = () => container.querySelector<HTMLElement>('.jodit-ui-form input')?.focus();
-    write();
+    if (isByKeys) enterByKeys(container);
+    else write();
     // The tap that chooses a size or a colour closes the list, and would go on to the text below it.
     container.addEventListener('touchend', (event) => container.isConnected || event.preventDefault(), {
       passive: false,

@@ -13,8 +13,8 @@ interface Moment {
 /** A moment holds the whole note: this is enough for half an hour, and not too much for the memory. */
 const MOST_MOMENTS = 1000;
 
-/** What is typed within this time is one step. In milliseconds. */
-const LONGEST_STEP = 1000;
+/** After this time, in milliseconds, the next word that is typed begins a new step, and so do keys that delete after a rest. */
+const LONG = 1000;
 
 /** The borrowed editor's parts look through the text a moment after each change, and see to these themselves. */
 const EMPTY_LOOK = new RegExp(`<(${LOOKS.replaceAll(', ', '|')})\\b[^>]*></\\1>`, 'g');
@@ -35,7 +35,9 @@ export class NoteHistory {
   private at = 0;
   /** Something has changed since. */
   private isOpen = false;
-  private timer = 0;
+  /** When that began, and when it went on for the last time. */
+  private first = 0;
+  private last = 0;
 
   constructor(private readonly editor: Editor) {
     const { e, editor: text, history } = editor;
@@ -86,8 +88,17 @@ export class NoteHistory {
     this.settle();
   }
 
-  destroy(): void {
-    clearTimeout(this.timer);
+  endWord(): void {
+    if (performance.now() - this.first > LONG) this.leave();
+  }
+
+  endAfterRest(): void {
+    if (performance.now() - this.last > LONG) this.leave();
+  }
+
+  /** What follows is another thing, be it of the same kind. */
+  leave(): void {
+    if (this.isOpen) this.end();
   }
 
   private get now(): Moment {
@@ -103,14 +114,14 @@ export class NoteHistory {
   }
 
   private open(): void {
+    this.last = performance.now();
     if (this.isOpen) return;
     this.isOpen = true;
-    this.timer = window.setTimeout(() => this.end(), LONGEST_STEP);
+    this.first = this.last;
     this.editor.e.fire('changeStack');
   }
 
   private close(): void {
-    clearTimeout(this.timer);
     this.isOpen = false;
     this.editor.e.fire('changeStack');
   }

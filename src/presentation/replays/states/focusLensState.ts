@@ -1,14 +1,26 @@
 import type { GestureArgs, WheelArgs } from '../../../interaction/machine/events.ts';
+import { isAlive } from '../../../model/live/item.ts';
 import type { PTopic } from '../../../model/live/items/topic.ts';
 import { keyboardMove, MoveDirection } from '../../../model/live/keyboardMove.ts';
-import { letSomeTopicBeSelected, selectOnly } from '../../../model/live/selection.ts';
+import { lastTopic } from '../../../model/live/lastPlace.ts';
+import { selectOnly } from '../../../model/live/selection.ts';
 import { PresentingState } from './presentingState.ts';
 
-/** A magnifying glass flies from topic to topic. What is chosen during a flight is only selected: the next one starts there. */
+/** A magnifying glass flies from topic to topic. What is chosen during a flight is where the next one leads. */
 export class FocusLensState extends PresentingState {
   protected readonly flag = 'isFocusLensShown';
+  /** The last topic that was chosen: the glass may still be on its way to one before it. */
+  #chosen: PTopic | null = null;
+
+  override onEntry(): void {
+    super.onEntry();
+    this.#chosen = this.map.lastSelectedTopic;
+    this.map.eventSelectionChanged.add(this.#leaveDeleted);
+  }
 
   override onExit(): void {
+    this.#chosen = null;
+    this.map.eventSelectionChanged.delete(this.#leaveDeleted);
     super.onExit();
     if (!this.isPanning) this.mapVC.resetMatrix();
   }
@@ -48,17 +60,34 @@ export class FocusLensState extends PresentingState {
   }
 
   #move(direction: MoveDirection): void {
-    const from = this.map.lastSelectedTopic;
-    if (!from) {
-      // Somebody else has deleted what was under the glass: the next key leads on from here.
-      letSomeTopicBeSelected(this.map);
-      return;
-    }
-    keyboardMove(this.map, direction);
-    this.#fly(from, this.map.lastSelectedTopic);
+    const { map } = this;
+    const from = (!this.replays.isPlaying && map.lastSelectedTopic) || this.#goal;
+    if (!from) return;
+    if (from !== map.lastSelected) selectOnly(map, from);
+    keyboardMove(map, direction);
+    this.#fly(from, map.lastSelectedTopic ?? from);
   }
 
-  #fly(from: PTopic, to: PTopic | null): void {
-    if (to && !this.replays.isPlaying) this.replays.lens(from, to);
+  /** Somebody else may have deleted what was chosen. */
+  get #goal(): PTopic | null {
+    return this.#chosen && isAlive(this.#chosen) ? this.#chosen : lastTopic(this.map);
   }
+
+  #fly(from: PTopic, to: PTopic): void {
+    this.#chosen = to;
+    if (!this.replays.isPlaying) this.replays.lens(from, to, () => this.#flyOn(to));
+  }
+
+  #flyOn(from: PTopic): void {
+    const to = this.#chosen && this.#goal;
+    if (to && to !== from) this.#fly(from, to);
+  }
+
+  /** Only once it is gone does another topic stand for it. */
+  readonly #leaveDeleted = () => {
+    queueMicrotask(() => {
+      const gone = this.#chosen;
+      if (gone && !isAlive(gone) && !this.replays.isPlaying) this.#flyOn(gone);
+    });
+  };
 }

@@ -6,20 +6,20 @@ type Method = 'GET' | 'POST';
 
 /** Method, path, and the names of the values in the query. */
 const CALLS = {
-  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId', 'share'],
+  load: ['GET', '/Editor/Load', 'mapKey', 'mapInstanceId', 'share', 'version'],
   forceOpen: ['POST', '/UserSpace/ForceOpen', 'mapKey', 'readOnly'],
   /** Brings a deleted map back. */
   restore: ['POST', '/Editor/Restore', 'mapKey'],
   /** Lets the room of an open map begin again that the service has lost. */
-  beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey'],
-  /** A draft goes altogether. */
-  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft'],
+  beginAgain: ['POST', '/Editor/BeginAgain', 'mapKey', 'version'],
+  /** A draft goes altogether. A map that nobody has named goes by the text in its middle, also when that is not saved. */
+  discard: ['POST', '/Editor/Discard', 'mapKey', 'mapInstanceId', 'room', 'draft', 'middle'],
   template: ['GET', '/Editor/GetTemplate', 'templateId'],
   /** All tries to store the same new map name the same attempt: perhaps only the answer was lost. */
   firstSave: ['POST', '/Editor/FirstSave', 'close', 'share', 'attempt'],
   mapCreated: ['GET', '/Editor/MapCreated'],
-  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state'],
-  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page'],
+  save: ['POST', '/Editor/Save', 'mapKey', 'mapInstanceId', 'overwrite', 'close', 'room', 'state', 'version'],
+  exchange: ['POST', '/Editor/Exchange', 'mapKey', 'room', 'page', 'version'],
   openFile: ['POST', '/Editor/OpenAsAnonymous', 'mapKey'],
   uploadImageWithUrl: ['POST', '/Editor/UploadImageWithUrl', 'mapKey', 'anonymous', 'path', 'imageUrl'],
   constructWeb: ['POST', '/Spider/ConstructWeb'],
@@ -49,8 +49,11 @@ export type Reply =
   | { readonly kind: 'error'; readonly error: number; readonly record: ReplyRecord }
   /** The user has logged out elsewhere, which ends this map's opening. */
   | { readonly kind: 'loggedOut' }
-  /** No proper answer: no connection, no answer in time, or a refusal, which may say why. */
-  | { readonly kind: 'failed'; readonly reason?: string };
+  /** No proper answer: no connection, no answer in time, or a refusal, which may say why. A final one stays the same. */
+  | { readonly kind: 'failed'; readonly reason?: string; readonly isFinal?: boolean };
+
+/** The same call may go well a while later: when there is a connection again, or room on the service's disk. */
+export const mayPass = (reply: Reply): boolean => reply.kind === 'failed' && !reply.isFinal;
 
 export type Done = Extract<Reply, { kind: 'done' }>;
 
@@ -66,8 +69,8 @@ export function addressOf<N extends CallName>(name: N, query: QueryOf<N>): strin
 }
 
 /** Tells the service that this window has closed a map. It arrives also when the page is going. */
-export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false): void {
-  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft }));
+export function letGo({ mapKey, mapInstanceId }: ServiceIds, draft = false, middle = ''): void {
+  navigator.sendBeacon(addressOf('discard', { mapKey, mapInstanceId, room: '', draft, middle }));
 }
 
 export class ServiceClient {
@@ -98,11 +101,12 @@ export class ServiceClient {
   }
 }
 
-function readReply({ ok, headers }: Response, text: string): Reply {
+function readReply({ ok, status, headers }: Response, text: string): Reply {
   const record = parseWrapped(text);
   if (!ok) {
     const reason = record?.message;
-    return { kind: 'failed', ...(typeof reason === 'string' && { reason }) };
+    const isFinal = status < 500;
+    return { kind: 'failed', isFinal, ...(typeof reason === 'string' && { reason }) };
   }
   if (parseRecord(headers.get('X-Responded-JSON') ?? '')?.status === 401) return { kind: 'loggedOut' };
   if (!record) return { kind: 'failed' };

@@ -14,6 +14,9 @@ export interface Browser {
 /** So begin the names under which pages keep what they have written of a map. Several may have the same one open. */
 export const startOfUnsent = (mapKey: string) => `unsent ${mapKey} `;
 
+/** The name under which a page keeps a new map that the service has not got yet. The page of maps looks for it, too. */
+export const nameOfNew = (key: string) => `new ${key}`;
+
 export function thisBrowser(): Browser {
   const parts = { address: location.href, WebSocket, events: window };
   try {

@@ -9,6 +9,7 @@ import {
   update,
 } from '../../../history/sharing/messages.ts';
 import type { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
+import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
 import type { LeftBehind } from './leftBehind.ts';
@@ -48,8 +49,6 @@ type Say = (message: Uint8Array) => void;
 
 export class Exchange {
   readonly #line: Line;
-  /** The room's disk has all that the room has. */
-  #isKept = true;
   /** How often the room was told what it lacked. */
   #answers = 0;
   /** Answers come in the order of the questions. */
@@ -58,7 +57,7 @@ export class Exchange {
 
   constructor(private readonly parts: ExchangeParts) {
     const { browser, document, leftBehind, life, room } = parts;
-    const query = new URLSearchParams({ page: room.page, ...(!leftBehind && { read: 'true' }) });
+    const query = new URLSearchParams({ page: room.page, version, ...(!leftBehind && { read: 'true' }) });
     const address = new URL(`/Editor/Share/${room.mapKey}/${room.room}?${query}`, browser.address);
     address.protocol = address.protocol.replace('http', 'ws');
     const say: Say = (message) => this.#line.send(message);
@@ -86,8 +85,8 @@ export class Exchange {
       clearTimeout(this.#next);
       return;
     }
-    // One that has just broken waits a little.
-    if (life.state !== 'alone') this.#line.open();
+    // One that has just broken is laid again by itself.
+    if (life.asks.laying === 'now') this.#line.open();
     // Where no line opens, a call tells whether anything comes through, and takes along what was written meanwhile.
     this.#askIn(PAUSE);
   }
@@ -104,10 +103,8 @@ export class Exchange {
     if (message?.kind === 'people' && life.asks.typing === 'byLine') onPeople(message.update);
     else if (message?.kind === 'clock') onClock(message.now);
     else if (message?.kind === 'answer' || message?.kind === 'update') document.take(message.update);
-    else if (message?.kind === 'keeping') {
-      this.#isKept = message.isKept;
-      life.meet(message.isKept ? 'keep' : 'lack');
-    } else if (message?.kind === 'question' && leftBehind) {
+    else if (message?.kind === 'keeping') life.meet(message.isKept ? 'keep' : 'lack');
+    else if (message?.kind === 'question' && leftBehind) {
       this.#answers += 1;
       say(answer(document.doc, message.state));
     }
@@ -129,7 +126,7 @@ export class Exchange {
     const onAnswer = onAsk();
     if (!(await this.#ask()) && !(await this.#askByCalls())) return false;
     onAnswer();
-    if (this.#isKept) leftBehind?.confirm(written);
+    if (life.isKept) leftBehind?.confirm(written);
     return true;
   }
 
@@ -161,7 +158,7 @@ export class Exchange {
   /** Answers what the room says then; nothing when it cannot be reached, or is not wanted any more. */
   async #call(messages: readonly Uint8Array[]): Promise<Uint8Array[] | undefined> {
     const { life, room, service } = this.parts;
-    const reply = await service.call('exchange', room, messages.map(toBase64).join(' '));
+    const reply = await service.call('exchange', { ...room, version }, messages.map(toBase64).join(' '));
     if (reply.kind === 'error') life.meet(reply.error === REFUSED ? 'refuse' : 'gone');
     else if (reply.kind !== 'done') life.meet('miss');
     if (reply.kind !== 'done' || life.asks.typing === 'later') return undefined;

@@ -25,6 +25,9 @@ it('gives the next page what one has left, and still knows what stood there befo
       return taken.length;
     })
     .toBe(written.length);
+  // The room may have it in its memory alone, so it stays until that confirms it.
+  expect([...next.unsent.values()]).toEqual(taken);
+  next.forget();
   next.close();
   expect(taken.map(({ replaced }) => replaced)).toEqual(['old', null, undefined]);
 });

@@ -5,6 +5,7 @@
 import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { type Browser, startOfUnsent } from './browser.ts';
+import { Soon } from './soon.ts';
 
 export type Unsent = ReadonlyMap<string, Written>;
 
@@ -15,9 +16,6 @@ const VALUES_PER_MILLISECOND = 10;
 const LONGEST_PAUSE = 3000;
 /** When the store is full, texts longer than this have to stay out: they are mostly pictures. */
 const LONG = 10_000;
-
-/** What may be the last that a page hears. */
-const GOING = ['pagehide', 'visibilitychange'];
 
 type Entries = readonly (readonly [string, Written])[];
 
@@ -32,7 +30,7 @@ export class LeftBehind {
   readonly #unsent = new Map<string, Written>();
   readonly #start: string;
   readonly #name: string;
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  readonly #soon: Soon;
   #giveUp = () => {};
 
   constructor(
@@ -47,7 +45,7 @@ export class LeftBehind {
       this.#giveUp = resolve;
     });
     browser.locks?.request(this.#name, () => held).catch(() => {});
-    for (const event of GOING) browser.events.addEventListener(event, this.#writeNow);
+    this.#soon = new Soon(browser.events, () => this.write());
   }
 
   /** Written here, and perhaps unknown in the room. */
@@ -73,17 +71,12 @@ export class LeftBehind {
   /** The browser is told a few times a second at most, and never in the frame that shows what was written. */
   #change(): void {
     const pause = Math.min(PAUSE + this.#unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
-    this.#timer ??= setTimeout(() => this.write(), pause);
+    this.#soon.in(pause);
   }
-
-  readonly #writeNow = () => {
-    if (this.#timer !== undefined) this.write();
-  };
 
   /** Answers whether all of it would outlive the page. */
   write(): boolean {
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
+    this.#soon.rest();
     const entries = [...this.#unsent];
     if (this.#store(entries)) return true;
     const short = entries.filter(([, { text }]) => text.length < LONG);
@@ -110,8 +103,8 @@ export class LeftBehind {
 
   /** The page leaves the map. */
   close(): void {
-    for (const event of GOING) this.browser.events.removeEventListener(event, this.#writeNow);
     this.write();
+    this.#soon.close();
     this.#giveUp();
   }
 
@@ -132,7 +125,8 @@ export class LeftBehind {
         .flatMap((name) => read(storage.getItem(name)))
         .sort(([, a], [, b]) => timeOf(a.text) - timeOf(b.text));
       if (entries.length > 0) work(new Map(entries));
-      // Now it is this page's own. Both at once may not find room.
+      // Now it is this page's own, also what the room has already: its disk may be full. Both at once may not find room.
+      for (const [key, value] of entries) if (!this.#unsent.has(key)) this.#unsent.set(key, value);
       for (const name of names) storage.removeItem(name);
       this.write();
     } catch (error) {

@@ -1,83 +1,127 @@
 /**
- * Where an open map stands between this page and everybody else who has it open. This table is all that there is to it:
- * the line, the exchange and the page tell what has happened, and do what the state asks for.
+ * Where an open map stands between this page and everybody else who has it open. Two tables are all that there is to it: how
+ * the line is, and whether the room's disk takes anything. The line, the exchange and the page tell what has happened, and
+ * do what is asked for then, or wait for it.
  */
 
-interface Meaning {
+interface Asks {
   /** How what is written reaches the others. Whatever the room has not confirmed is kept in this browser as well. */
   readonly typing: 'byLine' | 'byCalls' | 'later';
-  /** What a save does first: it gets what others have done, waits for another state, or offers to keep a new map. */
+  /** When a line is laid that is not there. */
+  readonly laying: 'now' | 'soon' | 'never';
+  /** What a save does first: it gets what others have done, waits until the map is back, or offers to keep a new one. */
   readonly saving: 'catchUp' | 'wait' | 'offer';
   /** What people are told beside the map. */
   readonly told: boolean | 'slow' | 'refused' | 'unkept';
 }
 
-const STATES = {
+const LINE = {
   /** Nobody else knows the map yet. */
-  new: { typing: 'later', saving: 'catchUp', told: false },
+  new: { typing: 'later', laying: 'never', saving: 'catchUp', told: false },
   /** The service could not be given the map yet. */
-  unstored: { typing: 'later', saving: 'catchUp', told: true },
+  unstored: { typing: 'later', laying: 'never', saving: 'catchUp', told: true },
   /** The line is being laid. */
-  opening: { typing: 'byCalls', saving: 'catchUp', told: false },
-  together: { typing: 'byLine', saving: 'catchUp', told: false },
-  /** Everybody is there, but the room's disk takes nothing at the moment, so its answers confirm nothing. */
-  unkept: { typing: 'byLine', saving: 'catchUp', told: 'unkept' },
+  opening: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: false },
+  together: { typing: 'byLine', laying: 'now', saving: 'catchUp', told: false },
   /** The line is broken, and calls have not come through either. */
-  alone: { typing: 'byCalls', saving: 'catchUp', told: true },
+  alone: { typing: 'byCalls', laying: 'soon', saving: 'catchUp', told: true },
   /** Calls come through again. A moment tells whether the line does, too. */
-  reached: { typing: 'byCalls', saving: 'catchUp', told: true },
+  reached: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: true },
   /** Some network on the way lets no line through, only calls. */
-  slow: { typing: 'byCalls', saving: 'catchUp', told: 'slow' },
+  slow: { typing: 'byCalls', laying: 'now', saving: 'catchUp', told: 'slow' },
   /** The room is no more: the page finds out what has become of the map. */
-  gone: { typing: 'later', saving: 'wait', told: true },
+  gone: { typing: 'later', laying: 'never', saving: 'wait', told: true },
   /** The room cannot take what was written here, nor anything after it. */
-  refused: { typing: 'later', saving: 'offer', told: 'refused' },
+  refused: { typing: 'later', laying: 'never', saving: 'offer', told: 'refused' },
   /** Another map has taken the place of this one, or the user closes it. Whoever opens it next brings along what is kept. */
-  left: { typing: 'later', saving: 'catchUp', told: false },
-} as const satisfies Record<string, Meaning>;
+  left: { typing: 'later', laying: 'never', saving: 'catchUp', told: false },
+} as const satisfies Record<string, Asks>;
 
-type State = keyof typeof STATES;
+type Line = keyof typeof LINE;
 
 /** While the page tries to reach the room. */
 const TRYING = { open: 'together', gone: 'gone', refuse: 'refused', leave: 'left' } as const;
 
 /** What leads from one state to another. Everything else that may happen there changes nothing. */
-const NEXT = {
+const NEXT_LINE = {
   new: { enter: 'opening', break: 'unstored', leave: 'left' },
   unstored: { enter: 'opening', leave: 'left' },
   opening: { ...TRYING, break: 'alone' },
-  together: { ...TRYING, break: 'alone', lack: 'unkept' },
-  unkept: { ...TRYING, break: 'alone', keep: 'together' },
+  together: { ...TRYING, break: 'alone' },
   alone: { ...TRYING, reach: 'reached' },
   reached: { ...TRYING, reach: 'slow', miss: 'alone' },
   slow: { ...TRYING, miss: 'alone' },
-  gone: { enter: 'opening', leave: 'left' },
+  gone: { enter: 'opening', refuse: 'refused', leave: 'left' },
   refused: { leave: 'left' },
   left: { stay: 'opening' },
-} as const satisfies Record<State, Partial<Record<string, State>>>;
+} as const satisfies Record<Line, Partial<Record<string, Line>>>;
 
-export type Happening = { [S in State]: keyof (typeof NEXT)[S] }[State];
+/** While it takes nothing, the answers of the room confirm nothing. */
+const NEXT_DISK = {
+  takes: { lack: 'full' },
+  full: { keep: 'takes', leave: 'takes' },
+} as const;
+
+type Disk = keyof typeof NEXT_DISK;
+type HappeningIn<T> = { [S in keyof T]: keyof T[S] }[keyof T];
+export type Happening = HappeningIn<typeof NEXT_LINE> | HappeningIn<typeof NEXT_DISK>;
+
+/** The state that follows in the table. */
+const after = <S extends string>(
+  table: Readonly<Record<S, Partial<Record<Happening, S>>>>,
+  state: S,
+  happening: Happening,
+): S => table[state][happening] ?? state;
 
 export class Life {
-  #state: State = 'new';
+  #line: Line = 'new';
+  #disk: Disk = 'takes';
+  readonly #waiting = new Set<() => void>();
 
-  /** `onTurn` does what the new state asks for. */
-  constructor(private readonly onTurn: (now: Meaning, before: Meaning) => void) {}
+  /** `onTurn` does what is asked for from now on. */
+  constructor(private readonly onTurn: (now: Asks, before: Asks) => void = () => {}) {}
 
-  get state(): State {
-    return this.#state;
+  get asks(): Asks {
+    const asks = LINE[this.#line];
+    // Who hears nothing of the room, or is refused by it, has to know that first.
+    const isHeard = asks.told === false || asks.told === 'slow';
+    return isHeard && !this.isKept ? { ...asks, told: 'unkept' } : asks;
   }
 
-  get asks(): Meaning {
-    return STATES[this.#state];
+  /** The room's disk has all that the room has. */
+  get isKept(): boolean {
+    return this.#disk === 'takes';
+  }
+
+  get hasLeft(): boolean {
+    return this.#line === 'left';
   }
 
   meet(happening: Happening): void {
     const before = this.asks;
-    const next: Partial<Record<Happening, State>> = NEXT[this.#state];
-    const state = next[happening];
-    if (!state || state === this.#state) return;
-    this.#state = state;
+    const line = after(NEXT_LINE, this.#line, happening);
+    const disk = after(NEXT_DISK, this.#disk, happening);
+    if (line === this.#line && disk === this.#disk) return;
+    this.#line = line;
+    this.#disk = disk;
     this.onTurn(this.asks, before);
+    for (const look of this.#waiting) look();
+  }
+
+  /** Waits until this is asked for; false when it takes longer, in milliseconds. */
+  until(isSo: (asks: Asks) => boolean, patience: number): Promise<boolean> {
+    return new Promise((resolve) => {
+      const end = (isInTime: boolean) => {
+        clearTimeout(timer);
+        this.#waiting.delete(look);
+        resolve(isInTime);
+      };
+      const look = () => {
+        if (isSo(this.asks)) end(true);
+      };
+      const timer = setTimeout(() => end(false), patience);
+      this.#waiting.add(look);
+      look();
+    });
   }
 }

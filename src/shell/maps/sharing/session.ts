@@ -11,6 +11,7 @@ import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing
 import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
+import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
@@ -25,6 +26,8 @@ import type { SharingParts } from './sharing.ts';
 interface SessionParts extends SharingParts {
   /** The room is no more. */
   onGone(): void;
+  /** Something was written, and there is no room yet that could take it. */
+  onUnknown(): void;
 }
 
 /** What the service tells of a room when it opens a map. */
@@ -37,11 +40,14 @@ interface RoomNews {
   readonly now: number;
   /** Whose work the stored map holds. Only the service reads that. */
   readonly rooms: unknown;
+  /** What people should know of it: some of their work may be missing. */
+  readonly told?: string;
 }
 
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
+const ALL_LEFT = 'Everybody else has left.';
 
 /** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
 const GLANCE = 60;
@@ -63,6 +69,8 @@ export class SharingSession implements Others {
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
   #glance: ReturnType<typeof setTimeout> | undefined;
+  /** What was said last of who is there. */
+  #spoken = ALL_LEFT;
   /** Others have changed the map since it was saved. */
   #isChanged = false;
   /** How much of the values the stored map holds. */
@@ -86,6 +94,7 @@ export class SharingSession implements Others {
           // What somebody would have brought back is left to this page when they have left.
           this.#showWaiting();
           this.#tell();
+          this.#speakOfOthers();
         },
       },
     );
@@ -118,13 +127,21 @@ export class SharingSession implements Others {
   /** Tells the page who is there, and whether others are in the map or have changed it since it was saved. */
   #tell(): void {
     // Another map may be open by now.
-    if (this.life.state === 'left') return;
+    if (this.life.hasLeft) return;
     const { flags, frontEnd, identity } = this.parts;
     const { names } = this;
     const { user } = identity;
     flags.global_CollaborationOngoing = this.#isChanged || this.isOngoing;
     identity.user = { ...user, color: personColors(names ?? [user.name]).get(user.name) ?? user.color };
-    frontEnd.onCollaborators(names);
+    frontEnd.onCollaborators(names, user.name);
+  }
+
+  /** People who don't see the page hear who comes and goes. While the line is broken, nobody has left. */
+  #speakOfOthers(): void {
+    const { names } = this;
+    const words = names && names.length > 1 ? `Here now: ${names.join(', ')}` : ALL_LEFT;
+    if (words !== this.#spoken) this.parts.frontEnd.onBackendEvent('onSpoken', words);
+    this.#spoken = words;
   }
 
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined {
@@ -152,7 +169,8 @@ export class SharingSession implements Others {
    */
   enter(news: unknown, record: string): void {
     if (!news) return;
-    const { id, values, saved, now, rooms: opened } = news as RoomNews;
+    const { id, values, saved, now, rooms: opened, told } = news as RoomNews;
+    if (told) this.parts.frontEnd.onBackendEvent('onMapNews', told);
     const { mapKey } = this.parts.identity;
     this.#room = id;
     this.#beginning = { record: new Blob([record]), opened };
@@ -192,7 +210,7 @@ export class SharingSession implements Others {
     }
     if (now.told !== before.told) frontEnd.onBackendEvent('onWorkingAlone', now.told);
     this.#tell();
-    if (this.life.state === 'gone') onGone();
+    if (now.saving === 'wait' && before.saving !== 'wait') onGone();
   }
 
   /**
@@ -205,7 +223,7 @@ export class SharingSession implements Others {
     const { identity, service } = this.parts;
     const { record, opened } = this.#beginning;
     const said = `${JSON.stringify({ ...this.held, opened })}\n${await record.text()}`;
-    const reply = await service.call('beginAgain', { mapKey: identity.mapKey }, said);
+    const reply = await service.call('beginAgain', { mapKey: identity.mapKey, version }, said);
     if (reply.kind !== 'done') return reply;
     const { again, saved, kept, isOlder } = reply.record;
     this.#remains = { kept: readState(String(kept)), isOlder: isOlder === true };
@@ -253,7 +271,8 @@ export class SharingSession implements Others {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    this.#leftBehind?.note(values, replaced);
+    if (this.#leftBehind) this.#leftBehind.note(values, replaced);
+    else this.parts.onUnknown();
   }
 
   /** Changes of others wait for the end of a drag, and deletions for that of typing. */
@@ -313,6 +332,11 @@ export class SharingSession implements Others {
   /** Nothing that was written here is lost when the page ends: the room has it, or the browser keeps it. */
   isKept(): boolean {
     return this.#leftBehind?.write() ?? false;
+  }
+
+  /** The room has all that was written here, and keeps it when everybody leaves. */
+  get isInRoom(): boolean {
+    return this.life.asks.typing !== 'later' && this.#leftBehind?.unsent.size === 0;
   }
 
   /** What was written here, and may not have arrived in the room. */

@@ -58,12 +58,16 @@ export class Sharing {
     return map === this.#session?.map ? this.#session : undefined;
   }
 
-  /** From now on everything that is done to the map is noted for others, who may come later. */
-  async begin(map: PMapDocument): Promise<SharingSession> {
+  /**
+   * From now on everything that is done to the map is noted for others, who may come later; `onUnknown` hears of it as long
+   * as no room is known that could take it.
+   */
+  async begin(map: PMapDocument, onUnknown = () => {}): Promise<SharingSession> {
     const { SharingSession } = await this.ready();
     this.leave();
     const session: SharingSession = new SharingSession(map, {
       ...this.parts,
+      onUnknown,
       onGone: () => void this.returning?.onGone(session),
     });
     this.#session = session;

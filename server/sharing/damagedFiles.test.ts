@@ -1,0 +1,239 @@
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { update } from '../../src/history/sharing/messages.ts';
+import { SharedDocument } from '../../src/history/sharing/sharedDocument.ts';
+import { MAP_ID, textOfValue } from '../../src/history/sharing/values.ts';
+import { SHARING_VERSION as version } from '../../src/history/sharing/version.ts';
+import { type RunningService, runService, someMap } from '../testing/service.ts';
+
+const [SAVED, UNSAVED] = [`${MAP_ID} 1001`, `${MAP_ID} 1002`];
+
+/** Somebody who has a map open. */
+class Page {
+  readonly document = new SharedDocument();
+  told: unknown;
+  topics: { text: string }[] = [];
+  #room = '';
+
+  constructor(
+    readonly service: RunningService,
+    readonly key: string,
+  ) {}
+
+  async open(): Promise<this> {
+    // The page is sent to the list when the map is damaged.
+    const { headers } = await this.service.get(`/UserSpace/Open/${this.key}`);
+    const { status } = await this.service.get(headers.get('location') ?? '');
+    expect([headers.get('location'), status]).toEqual([expect.stringContaining(this.key), 200]);
+    const reply = await this.service.get(
+      `/Editor/Load?mapKey=${this.key}&mapInstanceId=x&share=true&version=${version}`,
+    );
+    const { _room_, topics } = await reply.json();
+    this.#room = _room_.id;
+    this.told = _room_.told;
+    this.topics = topics;
+    this.document.take(Buffer.from(_room_.values, 'base64'));
+    return this;
+  }
+
+  async write(key: string): Promise<void> {
+    this.document.write(new Map([[key, textOfValue({ time: 1, page: 'a 1', kind: 1001, text: 'new' })]]));
+    const query = new URLSearchParams({ mapKey: this.key, room: this.#room, page: 'a 1', version });
+    const said = Buffer.from(update(this.document.since())).toString('base64');
+    expect(await this.service.call(`/Editor/Exchange?${query}`, said)).toMatchObject({ error: 0 });
+  }
+
+  async save(text: string): Promise<void> {
+    const state = Buffer.from(this.document.state).toString('base64');
+    const query = new URLSearchParams({ mapKey: this.key, room: this.#room, state, version });
+    expect(await this.service.call(`/Editor/Save?${query}`, someMap(text))).toEqual({ error: 0 });
+  }
+
+  /** Whether the map shows what was written before it was saved last, and since. */
+  get shows(): { saved: boolean; unsaved: boolean } {
+    const values = new Map(this.document.values);
+    return { saved: this.topics[0]?.text === 'third' || values.has(SAVED), unsaved: values.has(UNSAVED) };
+  }
+}
+
+const FILES = { map: 'map.jsonl', beginning: 'room.jsonl', values: 'room.values' } as const;
+type Name = keyof typeof FILES;
+const NAMES: readonly Name[] = ['map', 'beginning', 'values'];
+type Contents = Partial<Record<Name, Buffer>>;
+
+const folderOf = (data: string, key: string) => join(data, 'maps', key);
+
+async function readAll(folder: string): Promise<Contents> {
+  const read = async (name: Name) => [name, await readFile(join(folder, FILES[name]))] as const;
+  return Object.fromEntries(await Promise.all(NAMES.map(read)));
+}
+
+/** What lay in the files of the map when each of them held something that the others had not. */
+let whole: Contents;
+let older: Contents;
+let foreign: Contents;
+let key: string;
+let origin: string;
+
+beforeAll(async () => {
+  origin = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  const create = async () => {
+    const service = await runService(origin);
+    const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));
+    const folder = folderOf(origin, String(mapKey));
+    const before = await readFile(join(folder, FILES.map));
+    const page = await new Page(service, String(mapKey)).open();
+    await page.write(`${MAP_ID} 1003`);
+    await page.save('second');
+    const files = await readAll(folder);
+    await service.stop();
+    return { key: String(mapKey), folder, files: { ...files, map: before } };
+  };
+  foreign = (await create()).files;
+  const made = await create();
+  ({ key, files: older } = made);
+  // Everybody has closed the map, and opens it again.
+  for (const name of ['beginning', 'values'] as const) await rm(join(made.folder, FILES[name]));
+  const service = await runService(origin);
+  const page = await new Page(service, key).open();
+  await page.write(SAVED);
+  await page.save('third');
+  await page.write(UNSAVED);
+  await service.stop();
+  whole = await readAll(made.folder);
+});
+afterAll(() => rm(origin, { recursive: true }));
+
+const half = (content: Buffer | undefined) => content?.subarray(0, content.length / 2);
+
+const DAMAGES: Readonly<Record<string, (name: Name) => Buffer | undefined>> = {
+  missing: () => undefined,
+  empty: () => Buffer.alloc(0),
+  cut: (name) => half(whole[name]),
+  older: (name) => older[name],
+  "another map's": (name) => foreign[name],
+};
+
+async function damage(folder: string, names: readonly Name[], how: string): Promise<Contents> {
+  const contents = Object.fromEntries(names.map((name) => [name, DAMAGES[how]?.(name)]));
+  for (const name of names) {
+    const [path, content] = [join(folder, FILES[name]), contents[name]];
+    if (content) await writeFile(path, content);
+    else await rm(path);
+  }
+  return contents;
+}
+
+/** Whoever wants to look at a damaged file finds it. */
+async function expectBeside(folder: string, contents: Contents): Promise<void> {
+  const files = await Promise.all((await readdir(folder)).map((name) => readFile(join(folder, name))));
+  for (const content of Object.values(contents)) {
+    if (content?.length) expect(files.some((file) => file.includes(content))).toBe(true);
+  }
+}
+
+const ALL = { saved: true, unsaved: true };
+
+test.each<[Name[], Page['shows']]>([
+  [['map'], ALL],
+  [['beginning'], ALL],
+  [['map', 'beginning'], ALL],
+  [['values'], { saved: true, unsaved: false }],
+  [['beginning', 'values'], { saved: true, unsaved: false }],
+  [['map', 'values'], { saved: false, unsaved: false }],
+])(
+  'whatever has become of the files with the %j, the map opens with what the others hold',
+  async (names, left) => {
+    const tryAll = async (how: string) => {
+      const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+      await cp(origin, data, { recursive: true });
+      const folder = folderOf(data, key);
+      const isRight = async (service: RunningService, left: Page['shows'], contents: Contents) => {
+        const page = await new Page(service, key).open();
+        expect({ how, ...page.shows }).toEqual({ how, ...left });
+        await page.write(`${MAP_ID} 1004`);
+        await page.save('fourth');
+        await expectBeside(folder, contents);
+        return page;
+      };
+
+      // Nobody is there.
+      const contents = await damage(folder, names, how);
+      let service = await runService(data);
+      // The first half of the values is still there.
+      const page = await isRight(service, how === 'cut' ? { ...left, saved: true } : left, contents);
+      // Files that are not there tell nothing.
+      if (!left.unsaved && how !== 'missing') expect([how, page.told]).toEqual([how, expect.any(String)]);
+      // People have the map open.
+      await isRight(service, page.shows, await damage(folder, names, how));
+      // The service stops.
+      const last = await damage(folder, names, how);
+      await service.stop();
+      service = await runService(data);
+      await isRight(service, page.shows, last);
+      await service.stop();
+      await rm(data, { recursive: true });
+    };
+    await Promise.all(Object.keys(DAMAGES).map(tryAll));
+  },
+);
+
+test('a good file that is put back while the service runs is opened, or kept beside that of those who are there', async () => {
+  const service = await runService();
+  const topics = ['one', 'two', 'three'].map((text) => ({ text, topicType: 2 }));
+  const openCut = async () => {
+    const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('', { topics }));
+    const file = join(folderOf(service.dataFolder, String(mapKey)), FILES.map);
+    const good = await readFile(file);
+    await writeFile(file, good.subarray(0, good.indexOf('three')));
+    const page = await new Page(service, String(mapKey)).open();
+    expect(page).toMatchObject({ topics: topics.slice(0, 2), told: expect.stringContaining('damaged') });
+    return { file, good, page };
+  };
+  const closed = await openCut();
+  await writeFile(closed.file, closed.good);
+  expect(await closed.page.open()).toMatchObject({ topics, told: undefined });
+
+  const { file, good, page } = await openCut();
+  await page.write(SAVED);
+  await writeFile(file, good);
+  await page.save('by those who were there');
+  await expectBeside(join(file, '..'), { map: good });
+  await service.stop();
+});
+
+test('whoever puts the good files back while the service runs finds everything again', async () => {
+  const tryOut = async (names: readonly Name[]) => {
+    const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+    await cp(origin, data, { recursive: true });
+    const folder = folderOf(data, key);
+    await damage(folder, names, 'cut');
+    const service = await runService(data);
+    const page = await new Page(service, key).open().catch(() => new Page(service, key));
+    for (const name of names) await writeFile(join(folder, FILES[name]), whole[name] ?? '');
+    await page.open();
+    expect([names, page.shows, page.told]).toEqual([names, ALL, undefined]);
+    await service.stop();
+    await rm(data, { recursive: true });
+  };
+  await Promise.all([...NAMES.map((name) => [name]), NAMES.slice(0, 2), NAMES.slice(1), NAMES].map(tryOut));
+});
+
+test('a backup that is put back while the room is still there replaces no later work, and people are told', async () => {
+  const service = await runService();
+  const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));
+  const file = join(folderOf(service.dataFolder, String(mapKey)), FILES.map);
+  const page = await new Page(service, String(mapKey)).open();
+  await page.write(`${MAP_ID} 1003`);
+  await page.save('second');
+  const backup = await readFile(file);
+  await page.write(SAVED);
+  await page.save('third');
+  await writeFile(file, backup);
+  const next = await new Page(service, String(mapKey)).open();
+  expect(next).toMatchObject({ shows: { saved: true }, told: expect.stringContaining('an earlier copy') });
+  await expectBeside(join(file, '..'), { map: backup });
+  await service.stop();
+});

@@ -1,0 +1,64 @@
+// Three files of a map hold work: its own, the map with which its room began, and what people have written there. Each may be
+// missing, damaged, older than the others, or another map's. This tells what is left, and belongs together.
+import { readCutMap } from '../store/cutMap.ts';
+import { readOrNothing, statOf } from '../store/files.ts';
+import { readMapFile } from '../store/mapLines.ts';
+import type { MapStore } from '../store/maps.ts';
+import type { MapText } from '../store/mapText.ts';
+import { EMPTY, type FoundRoom, readRoom } from './updates.ts';
+import { mapForWords } from './wordsAlone.ts';
+
+/** Bytes of the room's files, as far as these are all right. */
+export interface Sizes {
+  values?: number | undefined;
+  beginning?: number | undefined;
+}
+
+export interface Remains {
+  /** The stored map, and the one with which the room began. */
+  readonly map: MapText | undefined;
+  readonly beginning: MapText | undefined;
+  readonly room: FoundRoom | undefined;
+  readonly sizes: Sizes;
+  /** Something that people have written is not there any more. */
+  readonly isTorn: boolean;
+}
+
+interface OfMap {
+  readonly key?: string | undefined;
+}
+
+/** Files of this map; when there are none, those of another are better than nothing. Earlier versions have not written whose they are. */
+function keyOfMost(key: string, files: readonly (OfMap | undefined)[]): string | undefined {
+  const keys = files.flatMap((file) => file?.key ?? []);
+  return keys.includes(key) ? key : keys[0];
+}
+
+export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
+  const paths = [maps.fileOf(key), maps.beginningOf(key)] as const;
+  const [stored, begun] = await Promise.all([readMapFile(paths[0]), readMapFile(paths[1])]);
+  const bytes = await readOrNothing(maps.valuesOf(key));
+  const written = bytes && readRoom(bytes);
+
+  const wanted = keyOfMost(key, [stored, begun, bytes && bytes.length > EMPTY ? written : undefined]);
+  const fitting = <T extends OfMap>(file: T | undefined) =>
+    file?.key === undefined || file.key === wanted ? file : undefined;
+  const room = fitting(written);
+  const found = [fitting(stored), fitting(begun)];
+  const hasWhole = found.some((map) => map && !map.isCut);
+  const [map, beginning] = found.map((map) => (hasWhole && map?.isCut ? undefined : map));
+
+  const size = (await statOf(paths[1]))?.size;
+  const isOwn = (file: OfMap) => file.key === undefined || file.key === key;
+  const sizes: Sizes = {
+    beginning: beginning && isOwn(beginning) ? size : undefined,
+    values: room?.isWhole && room.id && isOwn(room) ? bytes?.length : undefined,
+  };
+  // The map with which a room began is there as soon as anybody has written something.
+  const isTorn = room ? !room.isWhole : (bytes ?? size) !== undefined;
+  if (map || beginning) return { map, beginning, room, sizes, isTorn };
+  // Of damaged files, too, something may be left.
+  const rest =
+    (await readCutMap(paths[0])) ?? (await readCutMap(paths[1])) ?? mapForWords(room?.updates ?? []);
+  return { map, beginning: rest, room, sizes, isTorn: true };
+}

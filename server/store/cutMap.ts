@@ -1,0 +1,41 @@
+// What can still be had from the file of a map that was cut, or has zeros in it.
+import { Refusal } from '../refusal.ts';
+import { readOrNothing } from './files.ts';
+import { type MapText, readMapText } from './mapText.ts';
+
+/** Lists of the record, such as that of the topics. What stands deeper is a part of one thing. */
+const LISTS = 2;
+
+/** JSON up to where it is whole; a thing that was cut is left out. */
+export function closeCut(text: string): string {
+  const open: string[] = [];
+  let whole = { end: 0, open: '' };
+  let isText = false;
+  for (let at = 0; at < text.length; at++) {
+    const sign = text.charAt(at);
+    if (sign < ' ') break;
+    if (isText) {
+      if (sign === '\\') at++;
+      else isText = sign !== '"';
+      continue;
+    }
+    if (sign === '"') isText = true;
+    else if (sign === '{') open.push('}');
+    else if (sign === '[') open.push(']');
+    else if (sign === '}' || sign === ']') open.pop();
+    else if (sign !== ',') continue;
+    if (isText || open.length > LISTS) continue;
+    whole = { end: sign === ',' ? at : at + 1, open: open.toReversed().join('') };
+  }
+  return text.slice(0, whole.end) + whole.open;
+}
+
+export async function readCutMap(path: string): Promise<MapText | undefined> {
+  const text = (await readOrNothing(path))?.toString() ?? '';
+  try {
+    return { ...readMapText(closeCut(text.slice(text.indexOf('\n') + 1))), isCut: true };
+  } catch (error) {
+    if (error instanceof Refusal) return undefined;
+    throw error;
+  }
+}

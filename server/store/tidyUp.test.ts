@@ -1,0 +1,50 @@
+import { mkdir, mkdtemp, readdir, rm, utimes, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { someMap } from '../testing/service.ts';
+import { Turns } from './files.ts';
+import { MapStore } from './maps.ts';
+import { readMapText } from './mapText.ts';
+import { PictureStore } from './pictures.ts';
+import { tidyUp } from './tidyUp.ts';
+
+const DAY = 86_400_000;
+
+test('maps that were deleted long ago go, and so do pictures that no map has needed since', async () => {
+  const folder = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  const [mapFolder, pictureFolder] = [join(folder, 'maps'), join(folder, 'pictures')];
+  await Promise.all([mapFolder, pictureFolder].map((path) => mkdir(path)));
+  const maps = new MapStore(mapFolder);
+  const pictures = new PictureStore(pictureFolder);
+  const age = (path: string, days: number) => {
+    const time = new Date(Date.now() - days * DAY);
+    return utimes(path, time, time);
+  };
+
+  const id = (last: number) => `aaaaaaaa-bbbb-4ccc-8ddd-00000000000${last}`;
+  const [inNote, inRoom, ofDeleted, ofLongDeleted, ofNoneLately] = [1, 2, 3, 4, 6].map(id);
+  for (let last = 1; last <= 6; last++) await writeFile(join(pictureFolder, id(last)), '');
+  for (let last = 1; last <= 5; last++) await age(join(pictureFolder, id(last)), 40);
+  const create = (html = '') => maps.create(readMapText(JSON.stringify(someMap('', { html }))));
+  const open = await create(`<img src="/Editor/DownloadImage?imageid=${inNote}">`);
+  // Large files are read in parts, and this one stands in two.
+  const before = '\xff'.repeat(2 ** 16 - 10);
+  await writeFile(maps.valuesOf(open), `${before}${inRoom?.toUpperCase()}\0`, 'latin1');
+  const [deleted, longDeleted] = [await create(ofDeleted), await create(ofLongDeleted)];
+  await Promise.all([deleted, longDeleted].map((key) => maps.remove(key)));
+  await age(maps.folderOf(deleted), 20);
+  await age(maps.folderOf(longDeleted), 31);
+
+  await tidyUp(maps, pictures, new Turns());
+  expect((await readdir(mapFolder)).sort()).toEqual([open, deleted].sort());
+  const left = [inNote, inRoom, ofDeleted, ofNoneLately];
+  expect((await readdir(pictureFolder)).sort()).toEqual(left);
+
+  // A picture that was taken out of its map may come back there for as long.
+  await rm(maps.folderOf(open), { recursive: true });
+  await age(join(pictureFolder, ofNoneLately ?? ''), 31);
+  await tidyUp(maps, pictures, new Turns());
+  expect((await readdir(pictureFolder)).sort()).toEqual([inNote, inRoom, ofDeleted]);
+  await rm(folder, { recursive: true });
+});

@@ -1,0 +1,35 @@
+import { expect, it, vi } from 'vitest';
+import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
+import { createTopicByUser } from '../model/live/commands/createTopics.ts';
+import { selectOnly } from '../model/live/selection.ts';
+import { PUserWantedTopicType } from '../model/properties/viewEnums.ts';
+import { openShared } from './testing/openWithHistory.ts';
+
+it('a branch that somebody folds stays open where one works in it, and new topics are seen there', () => {
+  vi.useFakeTimers();
+  const { mine, theirs } = openShared('C\n  A\n    A1\n      A2\n  B');
+  selectOnly(mine.map, mine.topic('A1'));
+  changeCollapseTopic(theirs.topic('A'));
+  const seen = ({ map }: typeof mine) => map.topics.filter(({ isVisible }) => isVisible).length;
+  expect([seen(mine), seen(theirs)]).toEqual([5, 3]);
+
+  const sibling = createTopicByUser(mine.map, PUserWantedTopicType.sibling);
+  expect(sibling?.pTarent).toBe(mine.topic('A'));
+  expect([seen(mine), seen(theirs)]).toEqual([6, 3]);
+  expect([mine, theirs].map(({ topic }) => topic('A').collapsed.getValue())).toEqual([true, true]);
+
+  // Between two topics nothing may be selected.
+  for (const [name, count] of [
+    [null, 6],
+    ['A2', 6],
+    ['A', 6],
+    ['B', 3],
+  ] as const) {
+    selectOnly(mine.map, name && mine.topic(name));
+    vi.advanceTimersByTime(1);
+    expect(seen(mine)).toBe(count);
+  }
+  changeCollapseTopic(mine.topic('A'));
+  expect([seen(mine), seen(theirs)]).toEqual([6, 6]);
+  vi.useRealTimers();
+});

@@ -1,0 +1,33 @@
+import { clamp } from '../../../foundation/numbers.ts';
+
+/** What the borrowed editor opens over the page. */
+export interface Popup {
+  readonly container: HTMLElement;
+  updatePosition(): unknown;
+}
+
+/** Between a list and the edges of what is seen, in page pixels. */
+const GAP = 8;
+
+/** The borrowed editor opens some of them again and again. */
+const kept = new WeakSet<Popup>();
+
+/** The borrowed editor knows nothing of the keyboard on the screen, which would cover its lists. */
+export function keepInSight(popup: Popup): void {
+  const { container, updatePosition } = popup;
+  if (kept.has(popup)) return;
+  kept.add(popup);
+  const place = () => {
+    updatePosition();
+    const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
+    container.style.setProperty('--room', `${height - 2 * GAP}px`);
+    const box = container.getBoundingClientRect();
+    const left = clamp(box.left, offsetLeft + GAP, offsetLeft + width - box.width - GAP);
+    const top = clamp(box.top, offsetTop + GAP, offsetTop + height - box.height - GAP);
+    container.style.left = `${container.offsetLeft + left - box.left}px`;
+    container.style.top = `${container.offsetTop + top - box.top}px`;
+    return popup;
+  };
+  popup.updatePosition = place;
+  place();
+}

@@ -1,0 +1,34 @@
+/** Keyboards of phones delete without a key that the borrowed editor would know. */
+import { type Editor, elementAt, MARK } from './borrowedEditor.ts';
+import { isEmpty, LINES } from './insert.ts';
+
+/** Deleting one of them would seem to do nothing. */
+function dropMarks({ editor: text, s }: Editor): void {
+  text.normalize();
+  const { startContainer: place, startOffset } = s.range;
+  const node = place instanceof Text ? place : place.childNodes[startOffset - 1];
+  if (!(node instanceof Text)) return;
+  const cursor = node === place ? startOffset : node.length;
+  for (let at = cursor; node.data[at - 1] === MARK; at--) node.deleteData(at - 1, 1);
+}
+
+function isAtStart(editor: Editor): boolean {
+  const line = elementAt(editor, `${LINES}, pre, td, th`);
+  if (!line) return false;
+  const before = editor.s.range.cloneRange();
+  before.setStart(line, 0);
+  const content = before.cloneContents();
+  return isEmpty(content) && !content.querySelector('br');
+}
+
+export function deleteSoftly(editor: Editor): void {
+  editor.editor.addEventListener('beforeinput', (event) => {
+    const { inputType, isComposing } = event;
+    if (inputType !== 'deleteContentBackward' || isComposing || !editor.s.range.collapsed) return;
+    dropMarks(editor);
+    if (!isAtStart(editor)) return;
+    // Browsers would join two lines, and leave the letters of the second one as small as they were.
+    event.preventDefault();
+    editor.execCommand('backspaceButton');
+  });
+}

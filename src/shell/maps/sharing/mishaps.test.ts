@@ -1,0 +1,406 @@
+/** Two people write while everything goes wrong that can go wrong at a real service. What follows for a page alone stands in `life.test`. */
+import { existsSync } from 'node:fs';
+import { cp, mkdir, mkdtemp, rename, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { Gate } from '../../../../server/sharing/gate.ts';
+import { type RunningService, runService } from '../../../../server/testing/service.ts';
+import { changeText } from '../../../model/live/commands/changeText.ts';
+import { createSubtopic } from '../../../model/live/commands/createTopics.ts';
+import { mapOf } from '../../../model/live/testing/outline.ts';
+import { mapSchema } from '../../../model/records/mapDocument.ts';
+import { toJson } from '../../../model/records/schema.ts';
+import { BrowserOfPages } from '../../testing/browserOfPages.ts';
+import type { SharingSession } from './session.ts';
+
+/** Other programs may keep the machine busy. In milliseconds. */
+const PATIENCE = 20_000;
+
+const PLAN = toJson(mapSchema, mapOf('C', { name: 'Plan' }));
+
+type Page = ReturnType<BrowserOfPages['open']>;
+
+const textsOn = ({ controller: { activeMap: map } }: Page) =>
+  map?.topics
+    .filter((topic) => topic !== map.central)
+    .map(({ text }) => text.getValue())
+    .sort();
+
+const sessionOn = ({ controller, sharing }: Page) =>
+  sharing.sessionOf(controller.activeMap) as SharingSession;
+
+const asksOf = (page: Page) => sessionOn(page)?.life.asks;
+
+/** A service that can be stopped and started again, and the pages of people who have its map open. */
+class Scene {
+  address = '';
+  key = '';
+  #service: RunningService | undefined;
+  readonly #browsers = new Map<string, BrowserOfPages>();
+  readonly pages = new Map<string, Page>();
+  readonly written: string[] = [];
+
+  private constructor(
+    readonly folder: string,
+    /** From before anybody came, and from when they had written a little. */
+    readonly copies: readonly [string, string],
+  ) {}
+
+  static async begin(): Promise<Scene> {
+    const [folder = '', ...copies] = await Promise.all(
+      [0, 1, 2].map(() => mkdtemp(join(tmpdir(), 'tessaly-'))),
+    );
+    const scene = new Scene(folder, copies as [string, string]);
+    await scene.run();
+    scene.key = String((await scene.call('/Editor/FirstSave?close=true', PLAN)).mapKey);
+    await cp(folder, scene.copies[0], { recursive: true });
+    await scene.open('early');
+    scene.write();
+    await scene.save('early');
+    await scene.leave('early');
+    await Promise.all([scene.open('ada'), scene.open('ben')]);
+    scene.write();
+    await scene.settle();
+    await cp(folder, scene.copies[1], { recursive: true });
+    scene.write();
+    await scene.save('ada');
+    scene.write();
+    return scene;
+  }
+
+  get mapFolder(): string {
+    return join(this.folder, 'maps', this.key);
+  }
+
+  async run(): Promise<void> {
+    this.#service = await runService(this.folder);
+    this.address = this.#service.address;
+  }
+
+  async stop(): Promise<void> {
+    await this.#service?.stop();
+  }
+
+  async call(path: string, body?: unknown): Promise<Record<string, unknown>> {
+    return (await this.#service?.call(path, body)) ?? {};
+  }
+
+  async open(name: string, key = this.key): Promise<Page> {
+    const browser = new BrowserOfPages(this);
+    const page = browser.open(name, key);
+    this.#browsers.set(name, browser);
+    this.pages.set(name, page);
+    await page.web.beginFromQuery();
+    await vi.waitFor(() => expect(asksOf(page)?.typing).toBe('byLine'), PATIENCE);
+    return page;
+  }
+
+  close(name: string): void {
+    this.#browsers.get(name)?.close(name);
+    this.pages.delete(name);
+  }
+
+  /** The map is saved, so its room ends. */
+  async leave(name: string): Promise<void> {
+    this.pages.get(name)?.sharing.leave();
+    await vi.waitFor(() => expect(existsSync(join(this.mapFolder, 'room.values'))).toBe(false), PATIENCE);
+    this.close(name);
+  }
+
+  setLines(state: 'open' | 'calls' | 'broken'): void {
+    for (const [name, browser] of this.#browsers) if (this.pages.has(name)) browser.setLine(name, state);
+  }
+
+  /** Everybody writes a topic. */
+  write(): void {
+    for (const name of this.pages.keys()) this.writeBy(name);
+  }
+
+  writeBy(name: string): void {
+    const central = this.pages.get(name)?.controller.activeMap?.central;
+    const text = `${name} ${this.written.length}`;
+    if (central) changeText(createSubtopic(central), text);
+    this.written.push(text);
+  }
+
+  /** Gives the map another name in its middle. */
+  rename(name: string): void {
+    const central = this.pages.get(name)?.controller.activeMap?.central;
+    if (central) changeText(central, `by ${name}`);
+  }
+
+  get names(): (string | undefined)[] {
+    return Array.from(this.pages.values(), ({ controller }) =>
+      controller.activeMap?.central?.text.getValue(),
+    );
+  }
+
+  /** Everybody sees everything. */
+  async settle(): Promise<void> {
+    const all = [...this.written].sort();
+    for (const page of this.pages.values())
+      await vi.waitFor(() => expect(textsOn(page)).toEqual(all), PATIENCE);
+  }
+
+  async save(name: string): Promise<void> {
+    const page = this.pages.get(name);
+    await page?.saved.webSaveMap(false);
+    expect(page?.warnings).toEqual([]);
+  }
+
+  async end(): Promise<void> {
+    for (const name of this.pages.keys()) this.close(name);
+    await this.stop();
+    for (const folder of [this.folder, ...this.copies]) await rm(folder, { recursive: true, force: true });
+  }
+}
+
+const loseRoom = ({ mapFolder }: Scene) => rm(join(mapFolder, 'room.values'));
+
+/** All at once: a service that runs may be writing there. */
+const loseMap = ({ folder, mapFolder }: Scene) => rename(mapFolder, join(folder, 'lost'));
+
+const putBack = async ({ folder }: Scene, copy: string) => {
+  await rm(folder, { recursive: true });
+  await cp(copy, folder, { recursive: true });
+};
+
+const putOldestBack = (scene: Scene) => putBack(scene, scene.copies[0]);
+
+/** What happens to the service while it does not run. */
+const MISHAPS: Readonly<Record<string, (scene: Scene) => Promise<unknown>>> = {
+  nothing: async () => {},
+  'the room is lost': loseRoom,
+  'the map is lost': loseMap,
+  'an old copy comes back': (scene) => putBack(scene, scene.copies[1]),
+  'a copy from before they came comes back': putOldestBack,
+  'the map was deleted': ({ mapFolder }) =>
+    rename(join(mapFolder, 'map.jsonl'), join(mapFolder, 'deleted.jsonl')),
+};
+
+/** How things stand with the pages by then. */
+const MOMENTS: Readonly<Record<string, (scene: Scene) => unknown>> = {
+  together: () => {},
+  alone: (scene) => scene.setLines('broken'),
+  'without WebSockets': (scene) => {
+    scene.setLines('calls');
+    scene.write();
+  },
+  'while they save': (scene) => {
+    for (const { saved } of scene.pages.values()) void saved.webSaveMap(false);
+  },
+  'while they close the map': async (scene) => {
+    await scene.stop();
+    for (const { saved } of scene.pages.values()) await saved.webCleanMap();
+  },
+};
+
+/** Each mishap and each moment once. To look for rare faults, take all pairs: GAMES=all */
+const CASES = Object.keys(MOMENTS).flatMap((moment) =>
+  Object.keys(MISHAPS)
+    .filter((mishap) => moment === 'together' || mishap === 'the room is lost' || process.env.GAMES === 'all')
+    .map((mishap) => [moment, mishap] as const),
+);
+
+test.concurrent.each(CASES)('%s: %s', async (moment, mishap) => {
+  const scene = await Scene.begin();
+  const maps = new Set(Array.from(scene.pages.values(), ({ controller }) => controller.activeMap));
+  await MOMENTS[moment]?.(scene);
+  scene.write();
+  await scene.stop();
+  scene.write();
+  await MISHAPS[mishap]?.(scene);
+  await scene.run();
+  scene.write();
+  scene.setLines('open');
+  await scene.settle();
+  // Nothing was opened anew: undo goes on.
+  for (const { controller } of scene.pages.values()) expect(maps.has(controller.activeMap)).toBe(true);
+  for (const { warnings } of scene.pages.values()) warnings.length = 0;
+  await scene.save('ada');
+  scene.write();
+  await scene.settle();
+  await scene.save('ben');
+  await scene.stop();
+  await scene.run();
+  await scene.open('reader');
+  await scene.settle();
+  await scene.end();
+});
+
+test.concurrent('a map that is lost while people work on it is there again, and nobody notices', async () => {
+  const scene = await Scene.begin();
+  await scene.stop();
+  await loseRoom(scene);
+  await scene.run();
+  scene.write();
+  await scene.settle();
+  await loseMap(scene);
+  scene.write();
+  await scene.save('ada');
+  await scene.open('cara');
+  await scene.settle();
+  await scene.end();
+});
+
+/** Somebody else opens the map meanwhile, saves it and leaves. */
+async function goOnWithoutThem(scene: Scene, mishap: (scene: Scene) => Promise<unknown>): Promise<void> {
+  scene.rename('ada');
+  await scene.settle();
+  scene.setLines('broken');
+  scene.write();
+  await scene.stop();
+  await mishap(scene);
+  await scene.run();
+  await scene.open('cara');
+  scene.writeBy('cara');
+  scene.rename('cara');
+  await scene.save('cara');
+  await scene.leave('cara');
+  scene.setLines('open');
+}
+
+test.concurrent('who has written what somebody else then saves has nothing left to save', async () => {
+  const scene = await Scene.begin();
+  const { controller } = scene.pages.get('ben') as Page;
+  await scene.settle();
+  expect(controller.hasChanges).toBe(true);
+  await scene.save('ada');
+  await vi.waitFor(() => expect(controller.hasChanges).toBe(false), PATIENCE);
+  scene.writeBy('ben');
+  expect(controller.hasChanges).toBe(true);
+  await scene.end();
+});
+
+test.concurrent('what one has saved stays so when somebody comes, although others have saved before', async () => {
+  const scene = await Scene.begin();
+  const ben = sessionOn(scene.pages.get('ben') as Page);
+  await scene.settle();
+  await scene.save('ben');
+  const cara = sessionOn(await scene.open('cara'));
+  await vi.waitFor(() => expect(ben.whoIs(cara.page)).toBeDefined(), PATIENCE);
+  expect(ben.hasOwnWork).toBe(false);
+  await scene.end();
+});
+
+test.concurrent('without WebSockets, a page that could not be closed hears of the others again', async () => {
+  const scene = await Scene.begin();
+  scene.setLines('calls');
+  await scene.stop();
+  await scene.pages.get('ada')?.saved.webCleanMap();
+  await scene.run();
+  scene.writeBy('ben');
+  await scene.settle();
+  await scene.end();
+});
+
+test.concurrent('without WebSockets, what was written while a room was gone arrives as soon as it is back', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  scene.close('ben');
+  scene.setLines('calls');
+  await scene.stop();
+  await loseRoom(scene);
+  await scene.run();
+  scene.write();
+  const { controller, sharing } = scene.pages.get('ada') as Page;
+  const session = sharing.sessionOf(controller.activeMap);
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), 8000);
+  await scene.end();
+});
+
+test.concurrent.each([
+  ['saved more since the room was lost', loseRoom],
+  ['gone on with an older copy', putOldestBack],
+])('others have %s: everybody gets both', async (_what, mishap) => {
+  const scene = await Scene.begin();
+  await goOnWithoutThem(scene, mishap);
+  await scene.settle();
+  await scene.save('ada');
+  scene.write();
+  await scene.settle();
+  await scene.save('ben');
+  await scene.stop();
+  await scene.run();
+  await scene.open('reader');
+  await scene.settle();
+  expect(scene.names).toEqual(['by cara', 'by cara', 'by cara']);
+  await scene.end();
+});
+
+test('the service has no use for what was written: the work goes on in a new map', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  scene.close('ben');
+  const judge = vi.spyOn(Gate.prototype, 'judge').mockReturnValue('refused');
+  scene.write();
+  const ada = scene.pages.get('ada') as Page;
+  await vi.waitFor(() => expect(asksOf(ada)?.saving).toBe('offer'), PATIENCE);
+  judge.mockRestore();
+  await scene.save('ada');
+  const { identity } = ada;
+  await vi.waitFor(() => expect([scene.key, '00000000']).not.toContain(identity.mapKey), PATIENCE);
+  await scene.settle();
+  await scene.stop();
+  await scene.run();
+  await scene.open('reader', identity.mapKey);
+  await scene.settle();
+  await scene.end();
+});
+
+test.concurrent('what a room cannot keep stays in the browser until it can, and people know that', async () => {
+  const scene = await Scene.begin();
+  const file = join(scene.mapFolder, 'room.values');
+  const ada = scene.pages.get('ada') as Page;
+  const session = ada.sharing.sessionOf(ada.controller.activeMap);
+  await scene.settle();
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), PATIENCE);
+  await rm(file);
+  await mkdir(file);
+  scene.write();
+  await vi.waitFor(() => expect(session?.life.asks.told).toBe('unkept'), PATIENCE);
+  await scene.settle();
+  expect(session?.unsent.size).toBeGreaterThan(0);
+  await rm(file, { recursive: true });
+  await vi.waitFor(() => expect(session?.unsent.size).toBe(0), PATIENCE);
+  expect(asksOf(ada)).toMatchObject({ typing: 'byLine', told: false });
+  await scene.end();
+});
+
+test('clocks that are set while people write keep nobody from writing and saving', async () => {
+  const scene = await Scene.begin();
+  vi.useFakeTimers({ toFake: ['Date'] });
+  for (const days of [2, -4, 2]) {
+    vi.setSystemTime(Date.now() + days * 86_400_000);
+    scene.write();
+    await scene.settle();
+    await scene.save('ada');
+  }
+  vi.useRealTimers();
+  await scene.end();
+});
+
+test('what somebody who came after a save brings back into an older copy still counts as unsaved', async () => {
+  const scene = await Scene.begin();
+  await scene.settle();
+  await scene.save('ben');
+  const cara = await scene.open('cara');
+  for (const name of ['ada', 'ben']) scene.close(name);
+  await scene.stop();
+  await putOldestBack(scene);
+  await scene.run();
+  // The page may not have noticed yet that its room was gone.
+  const isBack = () => cara.sharing.sessionOf(cara.controller.activeMap)?.prepareSave();
+  await vi.waitFor(async () => expect(await isBack()).toBe(true), PATIENCE);
+  scene.close('cara');
+  await scene.stop();
+  await scene.run();
+  // Long after a restart nobody is expected back, and rooms end whose work is saved.
+  const now = performance.now.bind(performance);
+  const clock = vi.spyOn(performance, 'now').mockImplementation(() => now() + 3_600_000);
+  await scene.open('reader');
+  await scene.settle();
+  clock.mockRestore();
+  await scene.end();
+});
