@@ -1,4 +1,4 @@
-import { Point } from '../../../foundation/point.ts';
+import { wholePart } from '../../../foundation/coordinates.ts';
 import { area } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
@@ -69,7 +69,8 @@ class BoxesOfLines {
 /** Places are stored in whole units. Where the map is opened again, lines have to run as they do here. */
 function storedBox(topic: PTopic): RectF {
   const box = boxOf(topic);
-  box.setPosition(Point.parseN(String(box.getPosition())) ?? box.getPosition());
+  box.x = wholePart(box.x);
+  box.y = wholePart(box.y);
   return box;
 }
 
