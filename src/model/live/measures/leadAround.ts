@@ -52,6 +52,9 @@ const LONG = 1.5;
 /** Nobody sees both ends at once that are further apart. */
 const FAR = 1500;
 
+/** Of two ways that are as long the first one counts, whatever calculating leaves behind the point. */
+const NOISE = 0.01;
+
 /** How much longer a way may be that avoids this, in map units. */
 const UNTIDY = {
   throughText: 1000,
@@ -138,7 +141,7 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
       if (!line.every((point) => near.contains(point)) || turnsBack(line, shape)) continue;
       if (textsOn(line, own, INSIDE).length > 0) continue;
       const effort = length + untidy + covering(line, CLEAR, least - length - untidy);
-      if (effort > least - 0.01) continue;
+      if (effort > least - NOISE) continue;
       best = { way, line };
       least = effort;
     }
