@@ -80,6 +80,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
         if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      moveTextBox: (middle) => void frontEnd.onBackendEvent('onTextMoved', middle),
       tellNextStep: (step) => void frontEnd.onBackendEvent('onNextStep', step),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },
