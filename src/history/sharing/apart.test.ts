@@ -151,6 +151,13 @@ test('what a hand has put somewhere stays there, and what the others have made g
   expect(dragged.box.position.equals(position)).toBe(true);
 });
 
+test('of two topics that hands have put on the same free place while apart, both are seen', () => {
+  const { party, ada, ben } = partTwo();
+  for (const guest of [ada, ben]) drag(add(guest, 'dragged'), new Point(400, 300));
+  party.settle();
+  expectTidy(party, 3);
+});
+
 /** Moves a topic with its branch, as a drag does. */
 function take({ opened: { map } }: Guest, topic: PTopic, way: Point): void {
   select(map, topic);
