@@ -110,8 +110,8 @@ export class SharedMap implements SharingChannel {
     const { kind, changes, hung, moved } = step;
     const fresh = step.fresh.map((draft) => this.#overUnseen(draft));
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
-    // Others may have closed the gap that these have left.
-    this.#parting.notePlaced(new Set(step.returning));
+    // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
+    this.#parting.notePlaced(new Set([...idsOf(moved), ...step.returning]));
     // It asks what was known of the items before they were deleted.
     this.#deleted.note(fresh, step.records);
 
