@@ -108,29 +108,23 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);
-  const { veil } = view;
-  let isVeilWatched = false;
-  const prepareQuickTour = () => {
-    if (veil && !isVeilWatched) input.watch(veil.canvas);
-    isVeilWatched = true;
-    view.prepareQuickTour();
-  };
-  const tourParts = {
-    machina,
-    mapVC,
-    page: tourPage(frontEnd, settings),
-    memory: tourMemory,
-    prepareQuickTour,
-  };
   let tour: QuickTour | undefined;
   const maybeBeginTour = async () => {
-    if (!veil || !tourMemory.asksForTour()) return;
+    const { tourCanvas } = view;
+    if (!tourCanvas || !tourMemory.asksForTour()) return;
     try {
-      const [{ QuickTour }] = await Promise.all([
+      const [{ QuickTour }, { TourVeil }] = await Promise.all([
         import('../interaction/tour/quickTour.ts'),
+        import('../view2d/tour/tourVeil.ts'),
         frontEnd.loadTour(),
       ]);
-      tour ??= new QuickTour({ ...tourParts, veil });
+      const makeTour = () => {
+        const veil = new TourVeil(tourCanvas);
+        input.watch(tourCanvas);
+        const [page, prepareQuickTour] = [tourPage(frontEnd, settings), () => view.prepareQuickTour(veil)];
+        return new QuickTour({ machina, mapVC, veil, page, memory: tourMemory, prepareQuickTour });
+      };
+      tour ??= makeTour();
       tour.maybeBeginQuickTour();
     } catch (error) {
       console.error(error);
