@@ -137,6 +137,17 @@ it('a double tap names a topic, also where the menu has come up under the finger
   expect(topic('A').isSelected).toBe(true);
 });
 
+it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {
+  const { click, press, log, map, topic } = open();
+  selectOnly(map, topic('A'));
+  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  selectionClear(map);
+  click(sign, FINGER);
+  press(['touch', 'doubletap', 'release'], sign, { ...FINGER, isSecondTap: true });
+  expect(log).toContain('text box: A');
+  expect(topic('A').isFolded).toBe(false);
+});
+
 describe('a drag', () => {
   it('moves the map from the place that was pressed, whatever lies under the pointer by then', () => {
     const { press, gesture, viewport, machina, placeOf } = open();

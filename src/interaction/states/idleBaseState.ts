@@ -26,9 +26,11 @@ export abstract class IdleBaseState extends AState {
   #wasTapped = false;
 
   /** Moves on when something is pressed that has a state of its own. */
-  protected pressOn({ center }: GestureArgs): void {
-    const folded = this.mapVC.getCollapseTopic(center);
-    if (folded) this.go('CollapseTopicInteractionState', folded);
+  protected pressOn(args: GestureArgs): void {
+    const folded = this.mapVC.getCollapseTopic(args.center);
+    // The sign for folding comes up beside a topic with the first of two taps, which mean the topic.
+    const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
+    if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
   }
 
   protected abstract dragTopic(topic: PTopic, press: Press, here: SurfacePoint): void;
