@@ -298,17 +298,16 @@ class Arrangement {
     return former.roomTo(its) < room || !former.isNear(its, room);
   }
 
-  /** The room of a boundary that has grown over its own callout. Where somebody has put the callout into it, that stays. */
-  private edgeThatCameOver(callout: PTopic | undefined): Space | undefined {
+  /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
+  private edgeBeside(callout: PTopic | undefined, mustMove: boolean): Space | undefined {
     const boundary = callout?.parent;
     if (!callout || !isBoundary(boundary)) return undefined;
-    if (![callout, ...boundary.parents].some((topic) => this.concerned.has(topic))) return undefined;
-    const now = (topic: PTopic) => this.branches.get(topic)?.first ?? boxOf(topic);
-    const edge = edgeOf(boundary, now);
-    if (!edge.isIntersecting(now(callout))) return undefined;
+    const hasChanged = [callout, ...boundary.parents].some((topic) => this.concerned.has(topic));
+    if (!hasChanged && !mustMove) return undefined;
     const before = this.past.boxOf(callout);
     const wasInside = !this.past.isNew(callout) && edgeOf(boundary, this.past.boxOf).isIntersecting(before);
-    return wasInside ? undefined : new Space(edge, Change.changed);
+    const now = (topic: PTopic) => this.branches.get(topic)?.first ?? boxOf(topic);
+    return wasInside ? undefined : new Space(edgeOf(boundary, now), Change.changed);
   }
 
   /** How firmly a tree stands: the central one before all others, new ones last, and what has changed as if it were larger. */
@@ -339,8 +338,10 @@ class Arrangement {
     let seekers = 0;
     const heap: Space[] = [];
     for (const [index, tree] of trees.entries()) {
-      const edge = this.edgeThatCameOver(roots[index]);
-      const mustMove = edge !== undefined || isCovered(tree, roots[index]);
+      const root = roots[index];
+      const isOnOther = isCovered(tree, root);
+      const edge = this.edgeBeside(root, isOnOther);
+      const mustMove = isOnOther || edge?.first.isIntersecting(tree.first);
       if (mustMove && ++seekers > MOST_SEEKERS) {
         heap.push(tree);
         continue;
@@ -348,9 +349,7 @@ class Arrangement {
       if (mustMove) {
         const others = trees.filter((other) => other !== tree);
         if (edge) others.push(edge);
-        const ways = (roots[index]?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) =>
-          tree.wayOut(others, to),
-        );
+        const ways = (root?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) => tree.wayOut(others, to));
         tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
       }
       standing.add(tree);
