@@ -224,7 +224,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     isStill: () => viewport().isStill(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
-    panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
+    panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panMapAtText(text, middle),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
     panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),
