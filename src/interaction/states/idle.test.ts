@@ -159,6 +159,21 @@ describe('a drag', () => {
     gesture('release', x, y);
     expect(machina.isIt('IdleState')).toBe(true);
   });
+
+  it('by a finger that misses a topic by a little moves the map, or the topic if that was chosen before', () => {
+    const { gesture, click, map, placeOf, topic } = open();
+    const dragBelow = () => {
+      const [before, { x, y }] = [topic('B').box.center, placeOf('B')];
+      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scaleXY;
+      gesture('touch', x, below, FINGER);
+      for (const event of ['drag', 'drag', 'dragend', 'release'] as const)
+        gesture(event, x, below + 90, FINGER);
+      return topic('B').box.center.distanceTo(before) > 50;
+    };
+    expect(dragBelow()).toBe(false);
+    click('B', FINGER);
+    expect(dragBelow()).toBe(true);
+  });
 });
 
 it('a gliding map waits while it is pressed, so that a slow tap hits what it has begun on', () => {

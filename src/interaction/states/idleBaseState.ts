@@ -85,7 +85,9 @@ export abstract class IdleBaseState extends AState {
   drag(args: GestureArgs): void {
     const { press, mapVC } = this;
     if (!press) return;
-    const topic = mapVC.getTopic(press.start);
+    // A finger that has chosen a topic takes it along also when it misses it by a little. Beside others it moves the map.
+    const meant = mapVC.getMeantTopic(press.start);
+    const topic = meant?.isSelected ? meant : mapVC.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);
     else this.go('PanMapState', press.start, args.center);
