@@ -123,9 +123,12 @@ export class SharedMap implements SharingChannel {
 
     // Others will have the map as the values say: so does this page, where its step has left it otherwise.
     const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-    const items = [...made].flatMap((id) => this.#values.aspectsOf(id));
-    const rounded = fresh.filter(({ aspect }) => !isFinalOnce(aspect));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...items], { moved: hung, lists, shifted: moved });
+    // What others have never changed is new here as they will have it, or back as they have known it.
+    const isSettled = (id: GuidD) =>
+      made.has(id) && !this.#parting.isTouched(id) && isTopic(this.#bringer.find(id));
+    const rounded = fresh.filter(({ id, aspect }) => !isFinalOnce(aspect) && !isSettled(id));
+    const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
+    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { moved: hung, lists, shifted: moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellOnMap(rehung.map(({ id }) => id)), GONE_ASIDE);
