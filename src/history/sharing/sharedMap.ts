@@ -128,10 +128,14 @@ export class SharedMap implements SharingChannel {
       made.has(id) && !this.#parting.isTouched(id) && isTopic(this.#bringer.find(id));
     const rounded = fresh.filter(({ id, aspect }) => !isFinalOnce(aspect) && !isSettled(id));
     const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { moved: hung, lists, shifted: moved });
+    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], {
+      moved: hung,
+      lists,
+      shifted: moved,
+    });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
-    this.#outgoing.write(this.#bringer.places.tellOnMap(rehung.map(({ id }) => id)), GONE_ASIDE);
+    this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), GONE_ASIDE);
 
     if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
   }
@@ -156,7 +160,7 @@ export class SharedMap implements SharingChannel {
   #whereDeletedStood(changes: readonly NotedChanges[]): Draft[] {
     const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
     const topmost = [...deleted].filter((id) => !deleted.has(this.#bringer.hostOf(id)));
-    return this.#bringer.places.tellOnMap(topmost);
+    return this.#bringer.places.tellWhereStood(topmost);
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */

@@ -117,11 +117,12 @@ export class ShownPlaces {
     });
   }
 
-  /** Where topics stand on the map itself: for when they lose what they hang on. */
-  tellOnMap(ids: Iterable<GuidD>): Draft[] {
+  /** Where these stand on the map, or have stood last: for when they float, or what others were just hanging on them. */
+  tellWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.#spotOnMap(id);
-      return spot ? [placeDraft(id, MAP_ID, wayBetween(ORIGIN, spot))] : [];
+      const text = spot && textOfWay(wayBetween(ORIGIN, spot));
+      return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
     });
   }
 
@@ -185,7 +186,7 @@ export class ShownPlaces {
       const goneAt = this.#goneAt(each === id ? host : each);
       // Others have brought it back, without what was to hang on it.
       if (goneAt === undefined && each !== id) return from(this.#spotOnMap(each));
-      const told = this.#told(each, MAP_ID);
+      const told = this.#toldOnMap(each);
       const way = (told?.time ?? 0) < (goneAt ?? 0) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
@@ -195,6 +196,14 @@ export class ShownPlaces {
       above.add(host);
     }
     return undefined;
+  }
+
+  /** Also where it stood when it was hung elsewhere or deleted, unless it belongs nowhere. */
+  #toldOnMap(id: GuidD): SharedValue | undefined {
+    const floating = this.#told(id, MAP_ID);
+    const stood = this.values.get({ id, aspect: ASPECT.stood });
+    if (this.hangings.wishOf(id).host === MAP_ID && this.#goneAt(id) === undefined) return floating;
+    return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
   }
 
   #goneAt(id: GuidD): number | undefined {

@@ -69,6 +69,8 @@ export const ASPECT = {
   parent: 'parent',
   /** A topic's place on the map: only pages of an earlier version write this. */
   at: 'at',
+  /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
+  stood: 'stood',
   /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
@@ -92,7 +94,8 @@ const BESIDE = 'beside ';
  */
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
-export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean => aspect.startsWith(BESIDE);
+export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
+  aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
 /** How the values tell a whole list. */
 export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
