@@ -15,8 +15,9 @@ import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
-import { StepPlaces, type WayBack } from './stepPlaces.ts';
-import { ASPECT, GONE_ASIDE, type SharedValues } from './values.ts';
+import type { ToldPlace } from './shownPlaces.ts';
+import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
+import { ASPECT, GONE_ASIDE, MAP_ID, placeBeside, type SharedValues } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -87,7 +88,13 @@ export class OwnSteps {
       for (const place of places)
         if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: GONE_ASIDE });
         else stale.push(place.to);
-    } else fresh.push(...this.#readPlaces(moved, kind, wayBack ? undefined : records));
+    } else {
+      const told = this.bringer.places.read(moved);
+      if (!wayBack) this.#stepPlaces.note(records, this.#exchanges(told, hung));
+      fresh.push(
+        ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: GONE_ASIDE })),
+      );
+    }
     return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
   }
 
@@ -106,11 +113,19 @@ export class OwnSteps {
     return value ? value.page !== this.page || value.kind === GONE_ASIDE : false;
   }
 
-  #readPlaces(moved: ReadonlySet<PTopic>, kind: number, records?: readonly TRMain[]): Draft[] {
+  /** What undo has to bring back. */
+  #exchanges(told: readonly ToldPlace[], hung: readonly PTopic[]): Exchange[] {
     const { places } = this.bringer;
-    const drafts = places.read(moved);
-    if (records) this.#stepPlaces.note(records, drafts, (draft) => places.shownText(draft));
-    return drafts.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: GONE_ASIDE }));
+    const exchange = (id: GuidD, host: GuidD, after?: string) => ({
+      place: { id, aspect: placeBeside(host) },
+      before: places.textBeside(id, host),
+      after,
+    });
+    return [
+      ...told.map(({ id, host, content }) => exchange(id, host, content.text)),
+      // Where one hangs, others are also told its place on the map, in the stead of the one where it may have floated.
+      ...hung.filter(({ pTarent }) => pTarent).map(({ guID }) => exchange(guID, MAP_ID)),
+    ];
   }
 
   /** A hand has put the topic there. Others may only have made room for it, or have gone along. */
@@ -123,9 +138,9 @@ export class OwnSteps {
 
   #mayGoBack({ to, from }: WayBack, kind: number): boolean {
     const value = this.values.get(to);
-    // Where the topic did not hang before, nobody else has put it.
-    if (from === undefined || (value?.page === this.page && value.text === from)) return true;
+    if (!value) return true;
+    if (value.page === this.page && (from === undefined || value.text === from)) return true;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
-    return takesBranches(kind) && !takesBranches(value?.kind ?? GONE_ASIDE);
+    return takesBranches(kind) && !takesBranches(value.kind);
   }
 }

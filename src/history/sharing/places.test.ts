@@ -102,6 +102,42 @@ test.each([
   },
 );
 
+test('each undo brings a topic back to where it hung or floated', () => {
+  const party = new Party(mapOf(`${OUTLINE}\nF`));
+  const [ada, ben] = [party.join(), party.join()];
+  const { stack, topic } = ada.opened;
+  const hang = (name: string) => full_Switch_Topic_Parent(topic('F'), topic(name));
+  const places = ['A', 'B', 'A'].map((name, step) => {
+    const before = topic('F').box.position;
+    hang(name);
+    move(ada, 'F', new Point(0, 100 * step));
+    return before;
+  });
+  for (const place of places.reverse()) {
+    stack.undo();
+    stack.undo();
+    party.settle();
+    for (const { opened } of [ada, ben])
+      expect(opened.topic('F').box.position.distanceTo(place)).toBeLessThan(1);
+  }
+});
+
+test('a redo leaves a topic where somebody else has hung it since', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const hang = ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1'));
+  hang(ada);
+  ada.opened.stack.undo();
+  party.settle();
+  hang(ben);
+  move(ben, 'B', new Point(50, 200));
+  party.settle();
+  const place = ben.opened.topic('B').box.position;
+  ada.opened.stack.redo();
+  party.settle();
+  expect([ada, ben].map(({ opened }) => opened.topic('B').box.position)).toEqual([place, place]);
+});
+
 test('a branch tells one place when it is taken elsewhere', () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
