@@ -42,6 +42,7 @@ test('what cannot be read is no place', () => {
   expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT))).toEqual(LEFT);
 });
 
+const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
 const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 
 /** The way from the parent, or the place on the map where there is none. */
@@ -153,14 +154,27 @@ test('a topic on the left stands at the same place also where its picture has no
   const [ada, ben] = [party.join(), party.join()];
   move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
   select(ada.opened.map, 'A');
-  const picture = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
-  changeTopicImage(ada.opened.map, picture);
+  changeTopicImage(ada.opened.map, PICTURE);
   await ada.opened.pictures.arrive();
   party.settle();
   const [mine, theirs] = [ada, ben].map(({ opened }) => opened.topic('A').box);
   expect(theirs?.position).toEqual(mine?.position);
   await ben.opened.pictures.arrive();
   expect(theirs?.rect).toEqual(mine?.rect);
+});
+
+test('a topic with a picture stands where others have turned it, also where the picture comes later', async () => {
+  const party = new Party(mapOf(OUTLINE));
+  const ada = party.join();
+  select(ada.opened.map, 'A1');
+  changeTopicImage(ada.opened.map, PICTURE);
+  await ada.opened.pictures.arrive();
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  party.settle();
+  const late = party.join();
+  await late.opened.pictures.arrive();
+  const [here, there] = [ada, late].map(({ opened }) => opened.topic('A1').box.position);
+  expect(there?.distanceTo(here ?? Point.empty)).toBeLessThan(1);
 });
 
 test('a room that an earlier version has written opens with the same places', () => {

@@ -5,6 +5,7 @@
 
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -66,6 +67,7 @@ export class SharedMap implements SharingChannel {
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #ignore: () => void;
+  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
 
   constructor(
     private readonly map: PMapDocument,
@@ -79,6 +81,7 @@ export class SharedMap implements SharingChannel {
     this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, others, isInHand);
     this.#deleted = new DeletedHere(values, others);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
+    map.eventTopicGrew.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
@@ -243,6 +246,12 @@ export class SharedMap implements SharingChannel {
     };
   }
 
+  /** Topics grow to the right, but others may have turned this one so that its right edge stays. */
+  #placeGrown(topic: PTopic): void {
+    const { places } = this.#bringer;
+    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], [topic]));
+  }
+
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
     this.showArrived();
@@ -254,6 +263,7 @@ export class SharedMap implements SharingChannel {
   /** The map is not shared any more. */
   close(): void {
     this.#ignore();
+    this.map.eventTopicGrew.delete(this.#onGrown);
   }
 
   /** Others start from this record, which the map has just been stored as. */
