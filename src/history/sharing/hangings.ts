@@ -18,11 +18,15 @@ import { ASPECT, type SharedValues } from './values.ts';
 
 const FLOATING: Hanging = { host: GuidD.empty, type: ETopicType.floatingElement, time: 0 };
 
+const isCentral = ({ host, type }: Hanging) => GuidD.isEmpty(host) && type === ETopicType.centralElement;
+
 export class Hangings {
   /** Topics that float although they belong somewhere. */
   readonly #adrift = new Set<PTopic>();
   /** Those of them that would close a circle. */
   #refused: ReadonlySet<GuidD> = new Set();
+  /** Several people may have made a central topic: the first one is it, and the others float. */
+  #central: PTopic | undefined;
 
   constructor(
     private readonly map: PMapDocument,
@@ -70,6 +74,7 @@ export class Hangings {
         if (topic && !unsettled.includes(topic)) unsettled.push(topic);
       }
     }
+    this.#settleCentral(unsettled);
     const moving = unsettled.filter((topic) => !this.#isSettled(topic));
     moving.forEach((topic, place) => {
       const { host, type } = this.#placeOf(topic);
@@ -81,9 +86,25 @@ export class Hangings {
     return moving;
   }
 
+  /** Adds the topics that are central now, when another one of these is to be it. */
+  #settleCentral(unsettled: PTopic[]): void {
+    const isWished = ({ guID }: PTopic) => isCentral(this.wishOf(guID));
+    if (!unsettled.some(isWished)) return;
+    const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
+    unsettled.push(...present);
+    const timeOf = ({ guID }: PTopic) => this.wishOf(guID).time;
+    const wished = unsettled.filter(isWished);
+    [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.guID < b.guID ? -1 : 1));
+  }
+
   /** Where the topic can hang now. Who belongs elsewhere is remembered. */
   #placeOf(topic: PTopic): { host: MapItem | null; type: number } {
-    const { host: id, type } = this.wishOf(topic.guID);
+    const wish = this.wishOf(topic.guID);
+    const { host: id, type } = wish;
+    if (isCentral(wish) && topic !== this.#central) {
+      this.#adrift.add(topic);
+      return { host: null, type: ETopicType.floatingElement };
+    }
     if (GuidD.isEmpty(id)) return { host: null, type };
     const host = this.#refused.has(topic.guID) ? null : this.map.getMapItemByUID(id);
     if (!host) {
@@ -96,7 +117,8 @@ export class Hangings {
 
   #isSettled(topic: PTopic): boolean {
     const { host, type } = this.#placeOf(topic);
-    return topic.parent === host && topic.topicType.getValue() === type;
+    const isKnown = !topic.isCentral || this.map.central === topic;
+    return topic.parent === host && topic.topicType.getValue() === type && isKnown;
   }
 
   /** What an item hangs on by its own wish. */
