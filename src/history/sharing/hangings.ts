@@ -77,7 +77,7 @@ export class Hangings {
     this.#settleCentral(unsettled);
     const moving = unsettled.filter((topic) => !this.#isSettled(topic));
     moving.forEach((topic, place) => {
-      const { host, type } = this.#placeOf(topic);
+      const { host, type } = this.#hangingOf(topic);
       // Several change places at once: those that still hang as before may lead back to this one.
       if (host && !canHangOn(topic, host)) for (const other of moving.slice(place)) setParent(other, null);
       setParent(topic, host, type);
@@ -98,7 +98,7 @@ export class Hangings {
   }
 
   /** Where the topic can hang now. Who belongs elsewhere is remembered. */
-  #placeOf(topic: PTopic): { host: MapItem | null; type: number } {
+  #hangingOf(topic: PTopic): { host: MapItem | null; type: number } {
     const wish = this.wishOf(topic.guID);
     const { host: id, type } = wish;
     if (isCentral(wish) && topic !== this.#central) {
@@ -116,7 +116,7 @@ export class Hangings {
   }
 
   #isSettled(topic: PTopic): boolean {
-    const { host, type } = this.#placeOf(topic);
+    const { host, type } = this.#hangingOf(topic);
     const isKnown = !topic.isCentral || this.map.central === topic;
     return topic.parent === host && topic.topicType.getValue() === type && isKnown;
   }

@@ -128,7 +128,7 @@ export class SharedMap implements SharingChannel {
     const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
     const items = [...made].flatMap((id) => this.#values.aspectsOf(id));
     const rounded = fresh.filter(({ aspect }) => !isFinalOnce(aspect));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...items], { moved: hung, lists, shifted: moved });
+    this.#bringer.bring(kind, [...step.stale, ...rounded, ...items], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellOnMap(rehung.map(({ id }) => id)), GONE_ASIDE);
@@ -147,9 +147,9 @@ export class SharedMap implements SharingChannel {
 
   /** The order goes with the places: where those of somebody else stay, theirs does, too. */
   #ordersOf(lists: ReadonlySet<unknown>, stale: readonly Draft[]): Draft[] {
-    const staying = stale.filter(isPlace);
+    const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
     const orders = this.#bringer.untoldOrders(lists);
-    return orders.filter(({ content }) => !staying.some(({ id }) => content.text?.includes(id)));
+    return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
   }
 
   /** What others are just hanging on them will float there. */
