@@ -1,6 +1,6 @@
 /**
  * Hangs topics where their values say. Without that parent a topic floats until the parent is back; of several topics
- * that hang on each other in a circle, the one that was hung last floats.
+ * that hang on each other in a circle, the one that was hung last floats, and so does every central topic but the first.
  */
 import { readWhole } from '../../foundation/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
