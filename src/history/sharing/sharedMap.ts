@@ -5,6 +5,7 @@
 
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
@@ -66,6 +67,7 @@ export class SharedMap implements SharingChannel {
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #ignore: () => void;
+  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
 
   constructor(
     private readonly map: PMapDocument,
@@ -79,6 +81,7 @@ export class SharedMap implements SharingChannel {
     this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, others, isInHand);
     this.#deleted = new DeletedHere(values, others);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
+    map.eventTopicGrew.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
@@ -124,15 +127,14 @@ export class SharedMap implements SharingChannel {
     // Others will have the map as the values say: so does this page, where its step has left it otherwise.
     const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
     // What others have never changed is new here as they will have it, or back as they have known it.
-    const isSettled = (id: GuidD) =>
-      made.has(id) && !this.#parting.isTouched(id) && isTopic(this.#bringer.find(id));
+    const isSettled = (id: GuidD) => {
+      const item = made.has(id) && !this.#parting.isTouched(id) && this.#bringer.find(id);
+      // There may be a central topic of somebody else by now.
+      return item && isTopic(item) && !item.isCentral;
+    };
     const rounded = fresh.filter(({ id, aspect }) => !isFinalOnce(aspect) && !isSettled(id));
     const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], {
-      moved: hung,
-      lists,
-      shifted: moved,
-    });
+    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), GONE_ASIDE);
@@ -151,9 +153,9 @@ export class SharedMap implements SharingChannel {
 
   /** The order goes with the places: where those of somebody else stay, theirs does, too. */
   #ordersOf(lists: ReadonlySet<unknown>, stale: readonly Draft[]): Draft[] {
-    const staying = stale.filter(isPlace);
+    const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
     const orders = this.#bringer.untoldOrders(lists);
-    return orders.filter(({ content }) => !staying.some(({ id }) => content.text?.includes(id)));
+    return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
   }
 
   /** What others are just hanging on them will float there. */
@@ -250,6 +252,12 @@ export class SharedMap implements SharingChannel {
     };
   }
 
+  /** Topics grow to the right, but others may have turned this one so that its right edge stays. */
+  #placeGrown(topic: PTopic): void {
+    const { places } = this.#bringer;
+    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], [topic]));
+  }
+
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
     this.showArrived();
@@ -261,6 +269,7 @@ export class SharedMap implements SharingChannel {
   /** The map is not shared any more. */
   close(): void {
     this.#ignore();
+    this.map.eventTopicGrew.delete(this.#onGrown);
   }
 
   /** Others start from this record, which the map has just been stored as. */

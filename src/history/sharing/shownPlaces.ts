@@ -25,6 +25,11 @@ interface Standing {
   readonly way: Way;
 }
 
+/** What others are told of it. */
+export interface ToldPlace extends Draft {
+  readonly host: GuidD;
+}
+
 /** Places that are nearer to each other are the same: they only come from calculating in another order. */
 const SAME = 1;
 
@@ -51,11 +56,6 @@ export class ShownPlaces {
       const spot = spots.get(topic.guID);
       if (spot) this.#shown.set(topic.guID, { host, way: wayBetween(spots.get(host) ?? ORIGIN, spot) });
     }
-  }
-
-  /** Whether somebody has told where it stands. */
-  isTold(topic: PTopic): boolean {
-    return this.#told(topic.guID, hostOf(topic)) !== undefined;
   }
 
   /**
@@ -93,8 +93,8 @@ export class ShownPlaces {
   }
 
   /** The places of which others don't know yet, after these topics have moved, grown or come. */
-  read(moved: Iterable<PTopic>): Draft[] {
-    const drafts: Draft[] = [];
+  read(moved: Iterable<PTopic>): ToldPlace[] {
+    const drafts: ToldPlace[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots: Spots = new Map();
@@ -140,10 +140,11 @@ export class ShownPlaces {
     return above.reduceRight((spot, { way }) => follow(spot, way), ORIGIN);
   }
 
-  /** The text of the way as the map shows it, under the same key as the draft. */
-  shownText({ id, aspect }: Draft): string | undefined {
+  /** A topic's place beside this host, as the map shows it, or would if the topic hung there. */
+  textBeside(id: GuidD, host: GuidD): string | undefined {
     const shown = this.#shown.get(id);
-    return shown && placeBeside(shown.host) === aspect ? textOfWay(shown.way) : undefined;
+    const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
+    return way && textOfWay(way);
   }
 
   #told(id: GuidD, host: GuidD): SharedValue | undefined {
@@ -236,8 +237,9 @@ function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
 
 const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
 
-const placeDraft = (id: GuidD, host: GuidD, way: Way): Draft => ({
+const placeDraft = (id: GuidD, host: GuidD, way: Way): ToldPlace => ({
   id,
+  host,
   aspect: placeBeside(host),
   content: { text: textOfWay(way) },
 });
