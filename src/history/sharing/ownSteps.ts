@@ -13,6 +13,7 @@ import type { TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
+import { isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import type { ToldPlace } from './shownPlaces.ts';
@@ -107,9 +108,9 @@ export class OwnSteps {
     return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.values.isDeleted(id));
   }
 
-  /** What somebody else has changed stays theirs. Recorded views come and go beside those of others. */
+  /** What somebody else has changed stays theirs. Recorded views and entries of lists come and go beside those of others. */
   #isKept(draft: Draft): boolean {
-    const value = draft.aspect !== ASPECT.view && this.values.get(draft);
+    const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
     return value ? value.page !== this.page || value.kind === GONE_ASIDE : false;
   }
 

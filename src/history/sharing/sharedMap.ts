@@ -20,17 +20,18 @@ import { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
 import { sortLeftWork } from './leftWork.ts';
+import { afterStep, isList } from './lists.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { linesCutOff } from './needed.ts';
 import { Outgoing, type Writer } from './outgoing.ts';
 import { type OwnStep, OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
-import type { Written } from './replaced.ts';
+import { listOfReplaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
-import { ASPECT, GONE_ASIDE, isPlace, readValue, SharedValues, type Thing } from './values.ts';
-import { isMissed, isWords, TEXTS, unseenText, whenTwoWrote } from './words.ts';
+import { ASPECT, GONE_ASIDE, isPlace, keyOf, readValue, SharedValues, type Thing } from './values.ts';
+import { isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others extends Writer {
@@ -111,7 +112,7 @@ export class SharedMap implements SharingChannel {
 
   #tell(step: OwnStep): void {
     const { kind, changes, hung, moved } = step;
-    const fresh = step.fresh.map((draft) => this.#overUnseen(draft));
+    const fresh = this.#onLists(step).map((draft) => this.#overUnseen(draft));
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     // Others may have closed the gap that these have left.
     this.#parting.notePlaced(new Set(step.returning));
@@ -132,7 +133,7 @@ export class SharedMap implements SharingChannel {
       // There may be a central topic of somebody else by now.
       return item && isTopic(item) && !item.isCentral;
     };
-    const rounded = fresh.filter(({ id, aspect }) => !isFinalOnce(aspect) && !isSettled(id));
+    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && !isSettled(draft.id));
     const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
     this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
@@ -140,6 +141,16 @@ export class SharedMap implements SharingChannel {
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), GONE_ASIDE);
 
     if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
+  }
+
+  /** A step changes lists as they are for everybody. */
+  #onLists({ fresh, changes }: OwnStep): readonly Draft[] {
+    const lists = fresh.filter(isList);
+    if (lists.length === 0) return fresh;
+    const before = readReplaced(this.map, changes, lists);
+    const time = this.#values.nextTime(this.others.now());
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
+    return fresh.map((draft) => afterStep(draft, this.#values.get(draft), stoodThere(draft), time));
   }
 
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
@@ -168,7 +179,7 @@ export class SharedMap implements SharingChannel {
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
     const { page, readOnly } = this.others;
-    const notes: Draft[] = [];
+    const joined: Draft[] = [];
     const givenWay: string[] = [];
     const byHand: Draft[] = [];
     for (const [key, text] of values) {
@@ -177,11 +188,11 @@ export class SharedMap implements SharingChannel {
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
-      const rivals = isWords(thing) || isPlace(thing) ? outdone(key).map(readValue) : [];
+      const rivals = isWritten(thing) || isPlace(thing) ? outdone(key).map(readValue) : [];
       if (isPlace(thing)) byHand.push(...placesByHand(this.#values, page, thing, rivals));
       else if (rivals.length > 0) {
         const words = whenTwoWrote(this.#values, page, thing, rivals);
-        notes.push(...words.notes);
+        joined.push(...words.joined);
         givenWay.push(...words.givenWay);
       }
     }
@@ -190,7 +201,7 @@ export class SharedMap implements SharingChannel {
       const back = byHand.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
       this.#parting.notePlaced(idsOf(back.flatMap(branchWithCallouts)));
       // They are words of this page now, which bring a topic back that others have deleted without knowing them.
-      this.#outgoing.write(notes, GONE_ASIDE);
+      this.#outgoing.write(joined, GONE_ASIDE);
     }
     this.showArrived();
     if (givenWay.length > 0) this.others.onGivenWay(givenWay);
@@ -294,9 +305,9 @@ export class SharedMap implements SharingChannel {
     const pages = new Set([...work.arrived.values()].map(({ page }) => page));
     const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
-    if (work.notes.length > 0 && !others.readOnly) {
-      this.#outgoing.write(work.notes, GONE_ASIDE);
-      this.#bringer.bring(GONE_ASIDE, work.notes);
+    if (work.joined.length > 0 && !others.readOnly) {
+      this.#outgoing.write(work.joined, GONE_ASIDE);
+      this.#bringer.bring(GONE_ASIDE, work.joined);
     }
     if (work.givenWay.length > 0) others.onGivenWay(work.givenWay);
   }
@@ -325,5 +336,9 @@ export class SharedMap implements SharingChannel {
   }
 }
 
-/** Most properties are as everybody will have them; of handles others only know the rounded place. */
-const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
+/**
+ * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others
+ * have added.
+ */
+const isFinalOnce = (thing: Thing) =>
+  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);
