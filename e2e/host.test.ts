@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
@@ -210,4 +211,39 @@ test('without a service, a map keeps the pictures that are dropped on it, also w
   const { topics } = JSON.parse(await saved());
   expect(topics[1]).toMatchObject({ imageId: expect.any(String) });
   expect(topics[1].text).toBeFalsy();
+});
+
+test('the host of the documentation opens a map, takes texts beside their topics, and keeps it', async () => {
+  const { page } = product;
+  const body = await readFile('docs/host.html', 'utf8');
+  await page.route('**/myHost.html', (route) => route.fulfill({ contentType: 'text/html', body }));
+  const texts = async () => {
+    await page.goto('/myHost.html');
+    const editor = page.frameLocator('#editor');
+    await editor.locator('body[data-ready=true]').waitFor();
+    const frame = page.frames()[1];
+    const saved = () => frame?.evaluate(() => Reflect.get(globalThis, 'orvella_backend_coreSaveMapJSON')());
+    await expect.poll(saved).toBeTruthy();
+    return (await saved()).topics.map(({ text }: { text?: string }) => text);
+  };
+  expect(await texts()).toEqual([undefined]);
+  const field = page.locator('#text');
+  const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+  await page.mouse.dblclick(width / 2, height / 2);
+  await field.waitFor();
+  // When the view has glided there, the field lies on the topic.
+  await page.waitForTimeout(400);
+  const box = await field.boundingBox();
+  const [x, y] = box ? [box.x + box.width / 2, box.y + box.height / 2] : [0, 0];
+  const hit = await page
+    .frames()[1]
+    ?.evaluate(
+      (place) => Reflect.get(globalThis, 'orvella_backend_function')('hitTest', place),
+      `${Math.round(x)},${Math.round(y)}`,
+    );
+  expect(hit).toMatchObject({ itemType: 1 });
+  await page.keyboard.type('Größe');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Save' }).click();
+  expect(await texts()).toEqual(['Größe']);
 });

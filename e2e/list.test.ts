@@ -45,7 +45,8 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   await page.keyboard.press('Tab');
   await page.keyboard.type('Plan B');
   await page.keyboard.press('Enter');
-  await page.getByRole('link', { name: 'Plan B' }).waitFor();
+  const focused = () => page.evaluate(() => document.activeElement?.textContent);
+  await expect.poll(focused).toBe('Plan B');
 
   await openMenu('Plan B', 'Space');
   for (const key of ['Tab', 'Tab', 'Tab', 'Enter']) await page.keyboard.press(key);
@@ -55,7 +56,7 @@ test('a map is renamed, deleted and brought back by keys alone', async () => {
   expect(await hindrances(page)).toEqual([]);
   // "Undo" has the focus.
   await page.keyboard.press('Enter');
-  await page.getByRole('link', { name: 'Plan B' }).waitFor();
+  await expect.poll(focused).toBe('Plan B');
 });
 
 test('the page stays where it was when a map in sight is renamed', async () => {

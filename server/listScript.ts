@@ -125,6 +125,9 @@ function enliven(listed: number): void {
   // The browser may show the page as it was when one left it.
   window.addEventListener('pageshow', ({ persisted }) => {
     if (persisted) location.reload();
+    // Whoever has just renamed a map or brought it back goes on there. Before, the browser takes the focus away again.
+    const map = document.getElementById(location.hash.slice(1));
+    setTimeout(() => map?.querySelector('a')?.focus({ preventScroll: true }));
   });
   const tour = document.getElementById('tour');
   try {

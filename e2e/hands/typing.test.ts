@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { dropPicture } from '../testing/drop.ts';
 import { call, openNewMap, ready, topicTexts } from '../testing/editor.ts';
 import { useProduct } from '../testing/service.ts';
 import { MapOnPage } from './mapOnPage.ts';
@@ -237,7 +238,7 @@ test('what a held key goes on writing after a text has ended joins no other text
   expect(await topicTexts(page)).toEqual(['C', 'Food!', 'G']);
 });
 
-test('a text that is being typed stays when a file is dragged over the map', async () => {
+test('a text is written on while a file passes over the map, and one that is dropped there goes to its topic', async () => {
   const { page } = product;
   await openNewMap(page);
   const { session } = await writerOn(page);
@@ -246,5 +247,37 @@ test('a text that is being typed stays when a file is dragged over the map', asy
   const data = { items: [], files: ['menu.txt'], dragOperationsMask: 1 };
   await session.send('Input.dispatchDragEvent', { type: 'dragEnter', x: 300, y: 650, data });
   await session.send('Input.dispatchDragEvent', { type: 'dragCancel', x: 300, y: 650, data });
-  expect(await topicTexts(page)).toEqual(['Plan for dinner']);
+  await page.keyboard.type(' tonight');
+  const box = await page.locator('#userInput').boundingBox();
+  const { x, y, width, height } = box ?? { x: 0, y: 0, width: 0, height: 0 };
+  await dropPicture(session, { x: 300, y: 650 }, { x: x + width / 2, y: y + height / 2 });
+  const topics = async () => (await call<{ topics: { imageId?: string }[] }>(page, 'coreSaveMapJSON')).topics;
+  await expect.poll(async () => (await topics())[0]?.imageId).toBeTruthy();
+  expect(await topicTexts(page)).toEqual(['Plan for dinner tonight']);
 });
+
+test.each([
+  ['right', 1],
+  ['left', 4],
+])(
+  'on the %s, the text box is as large as its text, and grows away from what one continues',
+  async (side, count) => {
+    const { page } = product;
+    await openNewMap(page);
+    for (let i = 0; i < count; i++) {
+      await call(page, 'function', 'selectCentralTopic', '');
+      await call(page, 'addTopic');
+    }
+    await page.keyboard.type('Call the plumber');
+    const boxNow = async () =>
+      (await page.locator('#userInput').boundingBox()) ?? { x: Number.NaN, width: 0, height: 0 };
+    const distance = async () => {
+      const topic = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');
+      const { x, width } = await boxNow();
+      return Math.abs(side === 'left' ? x + width - topic.x - topic.w : x - topic.x);
+    };
+    await expect.poll(distance).toBeLessThan(8);
+    const { width, height } = await boxNow();
+    expect([width < 190, height < 40]).toEqual([true, true]);
+  },
+);

@@ -20,6 +20,7 @@ export interface ForeignTopic {
   readonly note?: string | undefined;
   /** An address, or another topic of the map. */
   link?: string | ForeignTopic | undefined;
+  readonly secondLink?: string | undefined;
   /** By the names that the other program gives them. */
   readonly icons?: readonly string[];
   /** The identifier of an uploaded PNG. */
@@ -85,13 +86,17 @@ function makeTopics(map: PMapDocument, { topics, iconSet }: ForeignMap): Map<For
   const made = new Map<ForeignTopic, PTopic>();
   edit(map, TRMainNameEnum.method_Create_MultiTopics, () => {
     for (const source of topics) {
-      const { text = '', note, link, icons = [], formats, font, position } = source;
+      const { text = '', note, link, secondLink, icons = [], formats, font, position } = source;
       const parent = (source.parent && made.get(source.parent)) ?? null;
       const rootType = made.size === 0 ? ETopicType.centralElement : ETopicType.floatingElement;
       const topicType = parent ? ETopicType.topicElement : rootType;
-      const address = typeof link === 'string' ? onlyLink(link) : undefined;
+      const addresses = [link, secondLink].filter((each) => typeof each === 'string');
       const iconIds = iconSet ? icons.flatMap((name) => idOfIcon(map, iconSet, name) ?? []) : [];
-      const topic = new PTopic(map, { ...formats, topicType, text, font, link: address, iconIds }, parent);
+      const topic = new PTopic(
+        map,
+        { ...formats, topicType, text, font, link: addresses.map(onlyLink).join(';') || undefined, iconIds },
+        parent,
+      );
       if (note) topic.note.html.setValue(asNote(note));
       if (!parent && position) topic.box.setPosition(position);
       mayBeChangeLineColorByRainbow(topic);

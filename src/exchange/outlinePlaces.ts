@@ -4,14 +4,14 @@ import { RectF } from '../foundation/rect.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
-import { FROM_PARENT, heightBelow, isRoot, middleBelow } from '../model/live/room/column.ts';
+import { FROM_PARENT, heightBelow, isRoot, middleBelow, STEP } from '../model/live/room/column.ts';
 import { growsLeft, isLeftOf } from '../model/live/room/growsLeft.ts';
 import { lineBetween } from '../model/live/room/lineBetween.ts';
 import { branchOf } from '../model/live/walks.ts';
 
 /** The least distance between topics that stand over each other. */
 export const MARGIN = 10;
-/** The left top corner of a tree, from the middle of its room, and what a topic takes of that room. */
+/** The left top corner of a topic, from where it is wanted; from the middle of a tree to the next one; between branches. */
 const TREE = { corner: new Point(-50, -20), step: 50, margin: 24 };
 
 /** The left top corners of the outline's first topics, which hang on `host` or float, and of all below them. */
@@ -84,27 +84,53 @@ function placeBelow(places: Map<PTopic, MapPoint>, topics: readonly PTopic[], to
   }
 }
 
+/** How far a topic with all below it reaches up and down from its own middle, once the map has made room there. */
+interface Reach {
+  readonly up: number;
+  readonly down: number;
+}
+
+function reachOf({ box, children }: PTopic, below: readonly Reach[], step: number): Reach {
+  const half = box.rect.height / 2;
+  if (children.length === 0) return { up: half, down: half };
+  const heights = heightsOf(below, step);
+  const middle = (heights.at(-1) ?? 0) / 2;
+  const up = Math.max(half, middle + (below[0]?.up ?? 0));
+  return { up, down: Math.max(half, middle + (below.at(-1)?.down ?? 0)) };
+}
+
+/** Of the middles of topics that stand one below the other, from that of the first. */
+function heightsOf(reaches: readonly Reach[], step: number): number[] {
+  let height = 0;
+  return reaches.map(({ up }, i) => {
+    const above = reaches[i - 1];
+    if (above) height += Math.max(step, above.down + TREE.margin + up);
+    return height;
+  });
+}
+
 /** Trees of their own stand one below the other where the map was touched last, or below all that is there. */
 function placeTrees(map: PMapDocument, roots: readonly PTopic[]): Map<PTopic, MapPoint> {
-  const rooms = new Map<PTopic, number>();
-  const roomOf = (topics: readonly PTopic[]) =>
-    topics.reduce((room, topic) => room + (rooms.get(topic) ?? 0), 0);
+  const reaches = new Map<PTopic, Reach>();
+  const reachesOf = (topics: readonly PTopic[]) => topics.flatMap((topic) => reaches.get(topic) ?? []);
   for (const topic of roots.flatMap(branchOf).reverse()) {
-    const own = Math.max(TREE.step, topic.box.rect.height + TREE.margin);
-    const { children } = topic;
-    rooms.set(topic, children.length > 0 ? Math.max(own, roomOf(children)) + TREE.margin : own);
+    const step = isRoot(topic) ? STEP.main : STEP.sub;
+    reaches.set(topic, reachOf(topic, reachesOf(topic.children), step));
   }
+  const all = reachesOf(roots);
+  const heights = heightsOf(all, TREE.step);
+  const height = (all[0]?.up ?? 0) + (heights.at(-1) ?? 0) + (all.at(-1)?.down ?? 0);
   const places = new Map<PTopic, MapPoint>();
-  const { x, y } = getLastPlace(map);
-  let top = y - roomOf(roots) / 2;
-  for (const root of roots) {
-    const room = rooms.get(root) ?? 0;
-    places.set(root, new Point(x, top + room / 2).plus(TREE.corner));
-    top += room;
+  const { x, y } = getLastPlace(map).plus(TREE.corner);
+  const top = y + ((roots[0]?.box.rect.height ?? 0) - height) / 2;
+  for (const [i, root] of roots.entries()) {
+    const middle = top + (all[0]?.up ?? 0) + (heights[i] ?? 0);
+    places.set(root, new Point(x, middle - root.box.rect.height / 2));
   }
   placeBelow(places, roots, false);
   const others = map.topics.filter((topic) => topic.isVisible && !places.has(topic));
-  const way = wayToFreeRoom(areaAround(places), others.flatMap(boxAndLine));
+  const { left, width } = areaAround(places);
+  const way = wayToFreeRoom(new RectF(left, top, width, height), others.flatMap(boxAndLine));
   for (const place of places.values()) place.y += way;
   return places;
 }

@@ -139,6 +139,25 @@ test('without a selected topic the outline stands where the map was touched last
   expect(String(named('one').box.position)).toBe('1000,1000');
 });
 
+test('lists without a common heading stand one below the other, in their order and without large holes', () => {
+  const list = (name: string, count: number, below = '') =>
+    [name, ...Array.from({ length: count }, (_, i) => `\t${name} ${i}${below}`)].join('\n');
+  for (const lists of [
+    [list('Groceries', 6), list('Hardware', 6), list('Post', 2)],
+    [list('A', 12), 'B', list('C', 9, '\n\t\tx\n\t\ty\n\t\tz'), list('D', 1), list('E', 10)],
+  ]) {
+    ({ map, topic } = openWithHistory('C\n  A\n  B'));
+    pasteText(map, lists.join('\n'));
+    const areas = map.floats.map(({ box }) => box.branchArea(({ box: { rect } }) => rect));
+    const gaps = areas.slice(1).map(({ top }, i) => top - (areas[i]?.bottom ?? top));
+    expect([areas.length, Math.min(...gaps) > 0, Math.max(...gaps) < 150]).toEqual([
+      lists.length,
+      true,
+      true,
+    ]);
+  }
+});
+
 test('what was pasted beside a tree stays there when a text of the tree changes', () => {
   ({ map, topic } = openWithHistory('C'));
   select(map, 'C');

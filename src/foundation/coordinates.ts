@@ -10,11 +10,13 @@ export function fuzzyCompare(a: number, b: number): boolean {
 /** Calculating leaves a whole number at most this far away from itself. */
 const NOISE = 1e-6;
 
-/** Stored coordinates keep their whole part only; what is not a number writes 0. */
-export function wholeText(value: number): string {
+/** Stored coordinates keep their whole part only; what is not a number becomes 0. */
+export function wholePart(value: number): number {
   const nearest = Math.round(value);
-  return String((Math.abs(value - nearest) < NOISE ? nearest : value) | 0);
+  return (Math.abs(value - nearest) < NOISE ? nearest : value) | 0;
 }
+
+export const wholeText = (value: number): string => String(wholePart(value));
 
 /** The whole number at the start of a text, also in hexadecimal after "0x"; NaN when there is none. */
 export function readWhole(text: string): number {

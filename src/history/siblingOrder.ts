@@ -1,7 +1,7 @@
 /**
  * Change records don't tell where among its siblings an item stood, and an item that comes back goes last. So the
  * history remembers, beside the records, the places that its own edits took items from. Of moved subtopics it also
- * remembers where they went: their order follows their heights, which a record doesn't tell either.
+ * remembers where they went: their order follows their heights, which a record doesn't tell either. So it does of new ones.
  */
 import { GuidD } from '../foundation/guid.ts';
 import { isTopic, type MapItem } from '../model/live/item.ts';
@@ -69,6 +69,7 @@ export class SiblingOrder {
   watch(record: TRMain): () => void {
     const kind = record.mainName ?? 0;
     if (MOVING.has(kind)) return this.#watchMove(record);
+    if (kind === TRMainNameEnum.method_Create_Topic) return () => this.#keepCreated(record);
     if (!REORDERING.has(kind)) return () => {};
     const { map } = this;
     const watched: Watched[] = [];
@@ -99,6 +100,15 @@ export class SiblingOrder {
       const redo = watched.map((each) => placesIn(each, placesLeft(each.items, each.before)));
       this.#kept.set(record, { undo: undo.filter(isOfUse), redo: redo.filter(isOfUse) });
     };
+  }
+
+  /** A new topic may stand between others, where redo would make it as the last one. */
+  #keepCreated(record: TRMain): void {
+    const topic = this.map.getTopicByUID(record.actions[0]?.itemGuid ?? GuidD.empty);
+    const { guID: owner, children = [] } = topic?.pTarent ?? {};
+    if (!topic || !owner || !topic.isNormalTopic || children.at(-1) === topic) return;
+    const places = new Map([[topic.guID, children.indexOf(topic)]]);
+    this.#kept.set(record, { undo: [], redo: [{ owner, list: 'children', places }] });
   }
 
   /** Puts what has come back to its former place; may be called again when more has come back. */

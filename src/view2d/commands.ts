@@ -17,6 +17,8 @@ import {
   getIntersectedPTopic,
   getIntersectedPTopicBeneath,
   getIntersectedRelationshipCP,
+  getMeantPTopic,
+  isOnLabel,
 } from '../model/live/hitTests.ts';
 import type { IBalloonable, IConnectable } from '../model/live/item.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
@@ -40,10 +42,12 @@ import { createModes, type ModeParts } from './modes.ts';
 /** Given the map and the point on it. */
 const AT_POINT = {
   getTopic: getIntersectedPTopic,
+  getMeantTopic: getMeantPTopic,
   getRelationship: getIntersectedPRelationship,
   getBoundary: getIntersectedPBoundary,
   getCollapseTopic: getIntersectedCollapsedElement,
   getIntersectedRelationshipCP,
+  isOnLabel,
   hitTestAlternateMenu,
   hitTestTieMenu,
   hitTestReParentMenu,
@@ -220,7 +224,7 @@ export function createCommands(view: ShownView, modes: ModeParts) {
     isStill: () => viewport().isStill(),
     panMap: (offset: MapPoint) => viewport().panMap(offset),
     tryAutoPanMap: (point: SurfacePoint) => viewport().tryAutoPanMap(point),
-    panMapAtText: (place: MapPoint) => viewport().panMapAtText(place),
+    panMapAtText: (text: MapPoint, middle: MapPoint): PagePoint => viewport().panMapAtText(text, middle),
     makeRoomForText: (text: MapPoint, hasScreenKeyboard: boolean): PagePoint =>
       viewport().makeRoomForText(text, hasScreenKeyboard),
     panMapBack: (seen: MapPoint) => viewport().panMapBack(seen),

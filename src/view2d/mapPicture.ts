@@ -5,6 +5,7 @@ import type { PRelationship } from '../model/live/items/relationship.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { stableOrderAllBoundariesByLevel } from '../model/live/measures/boundaryOrder.ts';
+import { inOwnOrder } from '../model/live/measures/relationshipOrder.ts';
 import { topicsFromBottom } from '../model/live/walks.ts';
 import type { CanvasPen } from './canvasPen.ts';
 import { type Drawn, whatFollows } from './following.ts';
@@ -76,7 +77,7 @@ export class MapPicture implements Excerpt {
     const map = this.#map;
     const { inHand } = map.overlays;
     const topics = topicsFromBottom(map);
-    const relationships = map.relationships.filter(({ isVisible }) => isVisible);
+    const relationships = inOwnOrder(map.relationships.filter(({ isVisible }) => isVisible));
     const { boundaries, ties, lines, topics: lying, selectedLines, topicsInHand } = this.#layers;
     this.#parts = undefined;
     return [

@@ -8,6 +8,7 @@ import { MapDisplay } from './mapDisplay.ts';
 import { PageTwins } from './pageTwins.ts';
 import { drawFrame, drawMap, drawOverlays } from './painter.ts';
 import { withoutMarks } from './png.ts';
+import { matrixToFit } from './sight.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
 import { TourVeil } from './tour/tourVeil.ts';
@@ -19,6 +20,9 @@ const BLUR_RADIUS = 20;
 /** The 3D scene lies right below the map, or right above it. */
 const BELOW_MAP = '1999';
 const ABOVE_MAP = '2001';
+
+/** A sheet without its margins. Browsers print what is drawn on an empty canvas now as letters and lines, others its pixels. */
+const PAPER: Pane = { width: 1040, height: 720, ratio: 3 };
 
 const wantsLessMotion = () => matchMedia('(prefers-reduced-motion: reduce)').matches;
 
@@ -68,7 +72,10 @@ export class MindMapView {
       if (document.hidden) this.#items.release();
     });
     window.addEventListener('beforeprint', () => this.#drawForPaper());
-    window.addEventListener('afterprint', () => this.redraw());
+    window.addEventListener('afterprint', () => {
+      this.#pane = this.#fitSurfaces();
+      this.redraw();
+    });
   }
 
   /** The map that is shown. */
@@ -156,7 +163,8 @@ export class MindMapView {
   #drawForPaper(): void {
     const map = this.#map;
     if (!map) return;
-    const view = { matrix: this.viewportOf(map).getCurrentMatrix(), pane: this.#pane };
+    this.#surface.resize(PAPER);
+    const view = { matrix: matrixToFit(map, PAPER), pane: PAPER };
     this.displayOf(map).draw(() => withoutMarks(map, () => drawMap(this.#surface.pen, map, view)));
   }
 

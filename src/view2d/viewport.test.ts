@@ -138,9 +138,10 @@ describe('Viewport', () => {
     view.centerMapAt(new Point(10, 20));
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);
-    view.panMapAtText(ORIGIN);
+    const told = view.panMapAtText(ORIGIN, new Point(5, 5));
     frames.run(300);
     expect(view.transform(ORIGIN).equals(new Point(70, 360))).toBe(true);
+    expect(told.equals(view.transform(new Point(5, 5)))).toBe(true);
     view.panMapBack(ORIGIN);
     frames.run(300);
     expect(view.transform(new Point(10, 20)).equals(new Point(200, 400))).toBe(true);

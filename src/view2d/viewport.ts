@@ -204,9 +204,10 @@ export class Viewport implements MapScreen {
     return offset;
   }
 
-  /** Brings the place of a text to where native hosts expect it. */
-  panMapAtText(textPoint: MapPoint): void {
+  /** Brings the place of a text to where native hosts expect it, and answers where its item's middle stands then. */
+  panMapAtText(textPoint: MapPoint, middle: MapPoint): PagePoint {
     this.#glideForText(textPoint, this.windowSize.toPoint().dividedBy(2).minus(HALF_TEXT_BOX));
+    return (this.#target ?? this.#matrix).transform(middle);
   }
 
   /**

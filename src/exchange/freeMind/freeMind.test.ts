@@ -91,6 +91,22 @@ test('fonts, notes, links, icons, clouds and arrows come along', () => {
   expect(lines).toEqual([[one, topic('last two'), '0x00ff00', 3, 0]]);
 });
 
+test('what a topic has no place for stands in its note', () => {
+  const { topic } = open(
+    mapOfNodes(`
+      <node TEXT="root">
+        <richcontent TYPE="DETAILS" HIDDEN="true"><html><body><p>the <b>details</b></p></body></html></richcontent>
+        <richcontent TYPE="NOTE"><html><body><p>the note</p></body></html></richcontent>
+        <attribute_layout NAME_WIDTH="50"/><attribute NAME="Cost" VALUE="&lt; 5"/><attribute NAME="Who" VALUE="Ann"/>
+        <node TEXT="one"><attribute NAME="Cost" VALUE="7"/></node>
+      </node>`),
+  );
+  expect(['root', 'one'].map((text) => topic(text).note.html.getValue())).toEqual([
+    '<html><body><div><p>the note</p></div><div><p>the <b>details</b></p></div><div>Cost: &lt; 5<br>Who: Ann</div></body></html>',
+    '<html><body>Cost: 7</body></html>',
+  ]);
+});
+
 test('texts of several lines, and notes, are formatted text inside the file', () => {
   const { map } = open(
     mapOfNodes(`

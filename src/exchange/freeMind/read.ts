@@ -117,14 +117,28 @@ function textOf(element: XmlElement): string {
   return /^\s*<html>/i.test(text) ? plainTextOfHtml(text) : text;
 }
 
-/** Notes of older versions are plain text in the element of a plug-in. */
+/** The note; below it what this editor has no other place for: details that stand under a node, and its attributes. */
 function noteOf(element: XmlElement): string | undefined {
+  const attributes = Array.from(elementsIn(element, 'attribute'), (each) =>
+    htmlOfPlainText(`${attribute(each, 'NAME') ?? ''}: ${attribute(each, 'VALUE') ?? ''}`),
+  );
+  const parts = [ownNoteOf(element), htmlIn(richContent(element, 'DETAILS')), attributes.join('<br>')];
+  const given = parts.filter(Boolean);
+  return given.length > 1 ? given.map((part) => `<div>${part}</div>`).join('') : given[0];
+}
+
+/** Notes of older versions are plain text in the element of a plug-in. */
+function ownNoteOf(element: XmlElement): string | undefined {
   const rich = richContent(element, 'NOTE');
-  const body = rich && bodyIn(rich);
-  if (body) return markupIn(body).trim();
   const isNote = (hook: XmlElement) => attribute(hook, 'NAME') === 'accessories/plugins/NodeNote.properties';
   const hook = [...elementsIn(element, 'hook')].find(isNote);
-  const text = (rich ?? (hook && elementIn(hook, 'text')))?.textContent?.trim();
+  return htmlIn(rich ?? (hook && elementIn(hook, 'text')));
+}
+
+function htmlIn(element: XmlElement | undefined): string | undefined {
+  const body = element && bodyIn(element);
+  if (body) return markupIn(body).trim();
+  const text = element?.textContent?.trim();
   return text && htmlOfPlainText(text);
 }
 

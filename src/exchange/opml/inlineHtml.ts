@@ -1,6 +1,7 @@
 /** Outlines of version 2 may hold some HTML in their texts. */
 
-const TAGS = /<\/?(?:b|i|u|s|code|a|span|mark)(?:\s[^<>]*)?>/gi;
+/** Dates are elements, too, around what people read. */
+const TAGS = /<\/?(?:b|i|u|s|code|a|span|mark|time)(?:\s[^<>]*)?>/gi;
 const BREAK = /<br\s*\/?>/gi;
 const ENTITIES: ReadonlyMap<string, string> = new Map([
   ['amp', '&'],

@@ -51,10 +51,10 @@ test.each([
   [
     'version 2 has formatted texts',
     documentOf(
-      '<outline text="a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D&amp;#8217;s &amp;#x27;&amp;apos; &amp;#99999999; List&lt;T&gt; 1 &lt; 2"/>',
+      '<outline text="&lt;time startYear=&quot;2024&quot;&gt;Fri, Jan 5&lt;/time&gt; a &lt;a href=&quot;x&quot;&gt;b&lt;/a&gt; R&amp;amp;D&amp;#8217;s &amp;#x27;&amp;apos; &amp;#99999999; List&lt;T&gt; 1 &lt; 2"/>',
       '2.0',
     ),
-    `a b R&D’s '' &#99999999; List<T> 1 < 2\r\n`,
+    `Fri, Jan 5 a b R&D’s '' &#99999999; List<T> 1 < 2\r\n`,
   ],
 ])('%s', (_, file, outline) => {
   expect(writeOutline(open(file))).toBe(outline);
@@ -68,6 +68,11 @@ test.each([
   const outline = `<outline text="C"${attributeText('_note', note)}/>`;
   const [topic] = open(documentOf(outline)).topics;
   expect(topic?.note.html.getValue()).toBe(`<html><body>${html}</body></html>`);
+});
+
+test('of a feed both its site and its own address are kept', () => {
+  const feed = '<outline text="C" type="rss" xmlUrl="https://a.example/feed" htmlUrl="https://a.example/"/>';
+  expect(open(documentOf(feed)).topics[0]?.link.getValue()).toBe('https://a.example/;https://a.example/feed');
 });
 
 test('links get a scheme, and one name of the note counts before the other', () => {

@@ -30,7 +30,7 @@ export function readOpml(text: string): ForeignMap {
       parent,
       text: holdsHtml ? plainTextOfInline(shown) : shown,
       note: noteFromText(element.getAttribute('note') ?? element.getAttribute('_note') ?? ''),
-      link: element.getAttribute('url') ?? undefined,
+      ...linksOf(element),
       position: positionOf(element) ?? (topics.length === 0 ? new Point() : new Point(10, 10)),
     };
     topics.push(topic);
@@ -38,6 +38,12 @@ export function readOpml(text: string): ForeignMap {
     pushReversed(waiting, below);
   }
   return { topics, spreadsFloats: !isPlaced };
+}
+
+/** Lists of feeds tell where the site is, and where its feed. */
+function linksOf(element: XmlElement): Pick<ForeignTopic, 'link' | 'secondLink'> {
+  const [link, secondLink] = ['url', 'htmlUrl', 'xmlUrl'].flatMap((name) => element.getAttribute(name) || []);
+  return { link, secondLink };
 }
 
 /** That program writes the main topics only; its central topic is the title of the document. */

@@ -6,7 +6,7 @@ import { bendSelected } from '../../model/live/commands/bendRelationships.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { passSiblings } from '../../model/live/commands/passSiblings.ts';
+import { isInColumn, passSiblings } from '../../model/live/commands/passSiblings.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
 import { isAlive, isBoundary, isRelationship } from '../../model/live/item.ts';
@@ -73,7 +73,9 @@ export function createKeyCommands(machina: Machina): KeyCommands {
   const moving = (x: number, y: number) => (map: PMapDocument) => {
     if (map.selectedTopics.length === 0) bendSelected(map, new Point(x, y), [1, 2]);
     const hasPassed = y !== 0 && passSiblings(map, y < 0 ? 'up' : 'down');
-    if (!hasPassed) shiftSelected(map, new Point(x, y));
+    // The last one has arrived: further on stand others.
+    const isAtEnd = y !== 0 && map.selectedTopics.some(isInColumn);
+    if (!hasPassed && !isAtEnd) shiftSelected(map, new Point(x, y));
     mapVC.bringIntoSight(map.lastSelectedTopic);
   };
 

@@ -1,6 +1,12 @@
 import { EasingEquations } from '../../foundation/easing.ts';
 import type { MapPoint } from '../../foundation/point.ts';
-import { BEND_KINDS, bendOf, recordBend } from '../../model/live/commands/bendRelationships.ts';
+import {
+  BEND_KINDS,
+  type Bend,
+  bendOf,
+  recordBend,
+  takenWith,
+} from '../../model/live/commands/bendRelationships.ts';
 import { edit } from '../../model/live/edit.ts';
 import type { RelationshipHandle } from '../../model/live/hitTests.ts';
 import { isAlive } from '../../model/live/item.ts';
@@ -12,7 +18,7 @@ const FLIGHT = 200;
 
 /** A control point of a selected relationship is pressed: dragging bends the curve, a double tap takes the bend back. */
 export class DragControlPointState extends MovingState {
-  #before = { value: '', isAuto: false };
+  #before: readonly (readonly [RelationshipHandle, Bend])[] = [];
   /** The control point has gone back to where the editor puts it. */
   #isAuto = false;
 
@@ -25,9 +31,15 @@ export class DragControlPointState extends MovingState {
   }
 
   protected begin(): void {
-    const { relationship, controlPoint } = this.handle;
-    this.#before = bendOf(this.handle);
-    relationship.setCPAutomatic(controlPoint, false);
+    const { relationship } = this.handle;
+    this.#before = takenWith(this.handle).map((handle) => [handle, bendOf(handle)]);
+    const places = this.#before.map(
+      ([{ controlPoint }]) => [controlPoint, relationship.bezier.getCP(controlPoint)] as const,
+    );
+    for (const [controlPoint, place] of places) {
+      relationship.setCP(controlPoint, place);
+      relationship.setCPAutomatic(controlPoint, false);
+    }
   }
 
   readonly #bendTo = (place: MapPoint): void => {
@@ -67,7 +79,7 @@ export class DragControlPointState extends MovingState {
     if (!isAlive(relationship)) return;
     edit(this.map, BEND_KINDS[controlPoint], (step) => {
       relationship.setCPAutomatic(controlPoint, this.#isAuto);
-      recordBend(step, this.handle, this.#before);
+      for (const [handle, before] of this.#before) recordBend(step, handle, before);
     });
   }
 }

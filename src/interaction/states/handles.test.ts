@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { PImage } from '../../model/live/pictures/resources.ts';
 import { selectOnly } from '../../model/live/selection.ts';
@@ -48,6 +49,34 @@ describe('a control point of a relationship', () => {
     stack.undo();
     comeToRest();
     expect([isAuto(), offset()]).toEqual([true, before]);
+  });
+
+  it('leaves the other one where it is, also of a line that is led around texts', () => {
+    const { map, topic, machina, gesture, stack, comeToRest } = createHands(
+      {},
+      'C\n  A\n    a\n    b\n    c',
+    );
+    changeText(topic('b'), 'a longer text');
+    const relationship = createRelation(map, topic('a'), topic('c'));
+    expect(relationship?.way).toBeTruthy();
+    if (!relationship) return;
+    comeToRest();
+    const other = () => {
+      relationship.reCalc();
+      return relationship.bezier.getCP(2);
+    };
+    const before = other();
+    machina.go('DragControlPointState', { relationship, controlPoint: 1 });
+    const { x, y } = relationship.bezier.getCP(1);
+    gesture('touch', x, y);
+    for (const name of ['drag', 'dragend', 'release'] as const) gesture(name, x + 60, y - 40);
+    expect(other().distanceTo(before)).toBeLessThan(1);
+    changeText(topic('b'), 'a much longer text '.repeat(3));
+    expect(other().distanceTo(before)).toBeLessThan(1);
+    stack.undo();
+    stack.undo();
+    comeToRest();
+    expect(other().distanceTo(before)).toBeLessThan(1);
   });
 
   it('is let go by a tap and by a long press, which record nothing', () => {

@@ -178,6 +178,42 @@ it('draws while the pointer brings something up, and nothing while it only passe
   expect(way.map(asksOver)).toEqual([false, false, true, false, true]);
 });
 
+it('by keys, the last sibling goes no further down, and topics without siblings do', () => {
+  const { map, topic, type } = open();
+  const [last, free] = [topic('B'), topic('F')];
+  const wayOf = (item: typeof last) => {
+    const before = item.box.center;
+    selectOnly(map, item);
+    type('Ctrl+Shift+Down');
+    return Math.round(item.box.center.y - before.y);
+  };
+  expect([wayOf(last), wayOf(free)]).toEqual([0, 20]);
+});
+
+it('a finger that misses a topic by a little means it: it cuts, folds and makes nothing', () => {
+  const { click, press, map, placeOf, topic, selected, log } = open();
+  const { box } = topic('A');
+  const way = (box.size.width / 2 + 4) * map.screen.scaleXY;
+  for (const aside of [new Point(-way, 0), new Point(way, 0)]) {
+    const place = placeOf('A').plus(aside);
+    for (let tap = 0; tap < 2; tap++) {
+      selectionClear(map);
+      click(place, FINGER);
+      expect([selected(), map.overlays.tieMenu, topic('A').collapsed.getValue()]).toEqual([
+        ['A'],
+        null,
+        false,
+      ]);
+    }
+    press(['touch', 'doubletap', 'release'], place, { ...FINGER, isSecondTap: true });
+    expect([map.topics.length, log.includes('text box: A')]).toEqual([5, true]);
+    press(['touch', 'tap', 'release'], NOWHERE, FINGER);
+    selectionClear(map);
+  }
+  click(placeOf('A').minus(new Point(way, 0)));
+  expect([selected(), map.overlays.tieMenu]).toEqual([[], expect.any(Point)]);
+});
+
 it('a finger beside everything takes away the menu that the mouse has brought up', () => {
   const hands = open();
   const { gesture, hover, topic, viewport } = hands;
@@ -203,6 +239,20 @@ it('the quick menu gives way to a pointer that was on its way to the topic, and 
   };
   expect([goThere(50), goThere(400)]).toEqual([false, true]);
   vi.useRealTimers();
+});
+
+it('a label beside the corner of a topic is clicked, not covered by the menu', () => {
+  const hands = open();
+  const { hover, click, selected, map, topic, viewport } = hands;
+  const line = createRelation(map, topic('A'), topic('B'));
+  const corner = topic('F').getQMenuPoint(true).minus(new Point(5, 5));
+  if (!line) throw new Error('No line');
+  line.label.isHit = (point) => point.distanceTo(corner) < 1;
+  const { x, y } = viewport.transform(corner);
+  hover(x, y);
+  expect(isMenuShown(hands)).toBe(false);
+  click(new Point(x, y));
+  expect(selected()).toEqual(['relationship']);
 });
 
 describe('a map that was opened for reading', () => {

@@ -83,10 +83,11 @@ export class IdleState extends IdleBaseState {
     const { center: place, gesture } = args;
     const searchAction = mapVC.hitTestAlternateMenu(place);
     // The menu has just come up under a finger that taps its topic twice.
-    const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getTopic(place) === this.#menuItem;
+    const isOnTopic = gesture.isSecondTap && args.isFinger() && mapVC.getMeantTopic(place) === this.#menuItem;
     this.#quickAction = isOnTopic ? PQuickMenuActionEnum.none : mapVC.hitTestQuickMenuWithSet(place);
-    // The dot has just come up under a double click beside the tie.
-    this.#isTiePressed = !this.settings.hideTieMenu && !gesture.isSecondTap && mapVC.hitTestTieMenu(place);
+    // The dot has just come up under a double click beside the tie. To a finger, it may cover topics.
+    const meansDot = !gesture.isSecondTap && !(args.isFinger() && mapVC.getMeantTopic(place));
+    this.#isTiePressed = !this.settings.hideTieMenu && meansDot && mapVC.hitTestTieMenu(place);
     const handle = mapVC.getIntersectedRelationshipCP(place);
     if (searchAction) this.go('AlternateMenuInteractionState', searchAction);
     else if (this.#quickAction) {
@@ -113,7 +114,7 @@ export class IdleState extends IdleBaseState {
   protected click(args: GestureArgs): MapItem | null | undefined {
     const { mapVC } = this;
     const { center } = args;
-    const topic = mapVC.getTopic(center);
+    const topic = mapVC.getMeantTopic(center);
     if (topic) {
       if (!this.openIndicator(topic, center)) return topic;
       this.#hideQuickMenu();
@@ -161,7 +162,7 @@ export class IdleState extends IdleBaseState {
 
   protected doubleClick(place: SurfacePoint): void {
     const { mapVC } = this;
-    const topic = mapVC.getTopic(place);
+    const topic = mapVC.getMeantTopic(place);
     const relationship = topic ? null : mapVC.getRelationship(place);
     const part = topic && mapVC.tryTapInsideTopicE(topic, place);
     if (part === PIndicatorTypeEnum.none) this.go('AfterTouchReleaseState', 'needsToEditTextOnTopic', topic);
@@ -219,9 +220,14 @@ export class IdleState extends IdleBaseState {
     if (!before) this.#menuTime = pageClock.now();
   }
 
-  /** On its way to a topic, the pointer has crossed a place where the menu comes up: a click is meant for the topic. */
+  /**
+   * On its way to a topic or a label, the pointer has crossed a place where the menu comes up: a click is meant for the
+   * text. A label may itself lie in such a place.
+   */
   #isPassing(place: SurfacePoint): boolean {
-    const isNew = this.#menuItem !== null && pageClock.now() - this.#menuTime < NOTICING;
-    return isNew && this.mapVC.getTopic(place) !== null;
+    const { mapVC } = this;
+    if (this.#menuItem === null) return mapVC.isOnLabel(place);
+    const isNew = pageClock.now() - this.#menuTime < NOTICING;
+    return isNew && (mapVC.getTopic(place) !== null || mapVC.isOnLabel(place));
   }
 }

@@ -4,4 +4,4 @@ import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 
 /** What a pointer means there: topics lie over relationships, and these over boundaries. */
 export const itemAt = (mapVC: IMindMapViewCommands, point: SurfacePoint): MapItem | null =>
-  mapVC.getTopic(point) ?? mapVC.getRelationship(point) ?? mapVC.getBoundary(point);
+  mapVC.getMeantTopic(point) ?? mapVC.getRelationship(point) ?? mapVC.getBoundary(point);

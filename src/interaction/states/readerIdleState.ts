@@ -17,7 +17,7 @@ export class ReaderIdleState extends IdleBaseState {
   }
 
   protected click({ center }: GestureArgs): MapItem | null | undefined {
-    const topic = this.mapVC.getTopic(center);
+    const topic = this.mapVC.getMeantTopic(center);
     if (!topic) return this.mapVC.getRelationship(center) ?? this.mapVC.getBoundary(center);
     if (!this.openIndicator(topic, center)) this.showProperties(topic);
     return undefined;

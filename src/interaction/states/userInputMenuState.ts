@@ -56,9 +56,9 @@ export class UserInputMenuState extends AState {
     const text = textOf(item).getValue();
     const selectsAll = this.caret === 'all';
     if (settings.isInWebView) {
-      // Where the text stands now, before the view glides to it.
-      const { x, y } = mapVC.transform(center);
-      mapVC.panMapAtText(isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center);
+      // The view glides there, and the host's text field waits for it.
+      const corner = isTopic(item) ? item.box.position.plus(item.box.measures.text.LT) : center;
+      const { x, y } = mapVC.panMapAtText(corner, center);
       host.doShowUserInputMenu(x, y, this.letters ?? text, selectsAll && this.letters === undefined);
     } else {
       const matrix = mapVC.buildTransform(center);

@@ -1,5 +1,5 @@
 /** What lies under a point of the map. Nothing here is hit unless it is visible. */
-import type { MapPoint } from '../../foundation/point.ts';
+import { type MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
@@ -40,6 +40,37 @@ function hitNear<T>(map: PMapDocument, find: (reach?: number) => T | undefined):
   return find() ?? (isFinger ? find(FINGER_REACH / map.screen.scaleXY) : undefined) ?? null;
 }
 
+/**
+ * What a press means. A finger that meets no topic, and no label of a line, means the nearest topic in its reach: else it
+ * would cut ties or make topics beside those that it has just missed.
+ */
+export function getMeantPTopic(map: PMapDocument, point: MapPoint): PTopic | null {
+  return hitNear(map, (reach) => {
+    if (reach === undefined) return getIntersectedPTopic(map, point) ?? undefined;
+    return isOnLabel(map, point) ? undefined : nearestTopic(map, point, reach);
+  });
+}
+
+/** Whether there is the label of a relationship. */
+export const isOnLabel = (map: PMapDocument, point: MapPoint): boolean =>
+  map.relationships.some((line) => line.isVisible && line.label.isHit(point));
+
+function nearestTopic(map: PMapDocument, point: MapPoint, reach: number): PTopic | undefined {
+  let nearest: PTopic | undefined;
+  let shortest = reach;
+  for (const topic of map.topics) {
+    const { rect } = topic.box;
+    if (!topic.isVisible || !rect.grownBy(shortest).contains(point)) continue;
+    const x = Math.min(Math.max(point.x, rect.left), rect.right);
+    const y = Math.min(Math.max(point.y, rect.top), rect.bottom);
+    const distance = point.distanceTo(new Point(x, y));
+    if (distance >= shortest) continue;
+    nearest = topic;
+    shortest = distance;
+  }
+  return nearest;
+}
+
 export function getIntersectedPRelationship(map: PMapDocument, point: MapPoint): PRelationship | null {
   return hitNear(map, (reach) => map.relationships.find((line) => line.isIntersected(point, reach)));
 }
@@ -69,16 +100,22 @@ export function getIntersectedRelationshipCP(map: PMapDocument, point: MapPoint)
 /** A collapse sign, with the room around it that a finger needs, lies nearer to its topic than this. */
 const SIGN_REACH = 50;
 
-/** The topic whose collapse sign is hit. A finger may miss one that is seen, but then it means no topic. */
+/**
+ * The topic whose collapse sign is hit. Under a mouse it shows by then; a finger means only one that is seen, and may miss
+ * it where it is not nearer to another topic.
+ */
 export function getIntersectedCollapsedElement(map: PMapDocument, point: MapPoint): PTopic | null {
+  const isFinger = map.ports.settings.actionWasFinger;
   const isNear = ({ left, right, top, bottom }: RectF, reach: number) =>
     point.x > left - reach && point.x < right + reach && point.y > top - reach && point.y < bottom + reach;
   return hitNear(map, (reach = 0) => {
     if (reach > 0 && getIntersectedPTopic(map, point)) return undefined;
+    const meant = reach > 0 ? getMeantPTopic(map, point) : null;
     // Where a sign stands depends on the ties, so only those nearby are looked at.
     return map.topics.find(
       (topic) =>
-        (reach === 0 || topic.isSelected || topic.isFolded) &&
+        (!isFinger || topic.isSelected || topic.isFolded) &&
+        (!meant || topic === meant) &&
         isNear(topic.box.rect, SIGN_REACH + reach) &&
         topic.box.isIntersectedCollapsedElement(point, reach),
     );

@@ -1,4 +1,5 @@
 import { byId } from '../dom.ts';
+import { guessEncoding } from './oldEncodings.ts';
 
 /** Tells which file was chosen in a file field of the page, and answers the field. */
 export function fileChooser(id: string, take: (file: File | undefined) => void): HTMLInputElement {
@@ -37,16 +38,20 @@ async function declaredEncoding(file: Blob): Promise<string | undefined> {
   return declared?.toLowerCase().startsWith('utf-16') ? undefined : (declared ?? WIDE.get(start.slice(0, 2)));
 }
 
-/** Stands where bytes are no letter, and nothing beyond ASCII is one. */
-const NOT_UTF8 = /^[\0-\x7F]*\uFFFD[\0-\x7F\uFFFD]*$/;
+/** Whether no more than a few letters are broken. Bytes that mean something else may look like letters by chance. */
+function isUtf8(text: string): boolean {
+  const broken = text.match(/\uFFFD/g)?.length ?? 0;
+  const whole = text.match(/[^\0-\x7F\uFFFD]/g)?.length ?? 0;
+  return broken === 0 || (whole > 0 && (broken < 3 || broken < whole / 4));
+}
 
 /** A byte order mark, which spreadsheets write, counts more than any declaration. */
 export async function readText(file: Blob): Promise<string> {
   const readAs = (encoding?: string) => read((reader) => reader.readAsText(file, encoding));
   const declared = await declaredEncoding(file);
   const text = await readAs(declared);
-  // Older programs for Windows say nothing, and write as Western Europe does.
-  return !declared && NOT_UTF8.test(text) ? readAs('windows-1252') : text;
+  if (declared || isUtf8(text)) return text;
+  return readAs(guessEncoding(new Uint8Array(await file.arrayBuffer())));
 }
 
 export const readDataUrl = (file: Blob): Promise<string> => read((reader) => reader.readAsDataURL(file));

@@ -92,7 +92,7 @@ export class TextBox {
   follow(): void {
     if (!this.isOpen) return;
     const { left, top, width, height } = selectedBox();
-    this.text = { x: left + width / 2, y: top + height / 2 };
+    this.text = { x: left + width / 2, y: top + height / 2, edge: edgeThatStays() };
     this.place();
   }
 
@@ -102,7 +102,7 @@ export class TextBox {
     if (isBegun) this.beforeComposition = { text, start: 0, end: text.length };
     else this.area.value = text;
     this.undoEndsAt(isBegun ? '' : text);
-    this.text = place;
+    this.text = { ...place, edge: edgeThatStays() };
     this.panels.open('userInputHolder');
     this.place();
     this.area.ariaLabel = 'Text';
@@ -170,4 +170,13 @@ export class TextBox {
     this.panels.closeAll();
     follow();
   }
+}
+
+/** Topics grow away from the central one, and so does the box: else it would cover what one continues. */
+function edgeThatStays(): number {
+  const central = backend.function('getCentralTopicGeometry', '');
+  if (backend.function('getSelectedTopicText', '').ok !== 1 || central.ok !== 1) return 0;
+  const { left, width } = selectedBox();
+  const way = Math.round(central.x + central.w / 2 - left - width / 2);
+  return (Math.sign(way) * width) / 2;
 }

@@ -238,7 +238,6 @@ export const CONTROLS = {
     name: 'Floating Topic',
     shows: (s) => s.onlyOneWithoutTie,
     does: 'addFloating',
-    keysOf: 'addSibling',
     closes: 'panel',
   },
   'sibling-topic': {

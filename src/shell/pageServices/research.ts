@@ -5,8 +5,12 @@ import type { PageHooks } from '../../page/hooks.ts';
 import { sortText, typeOfFile } from './sortDrop.ts';
 
 const SURFACE = 'myCanvas';
-/** Panels in which something can be dropped, too: the way there leads over the map. */
-const TAKES_DROPS = ':is(#notes_panel, #link_panel):not([hidden])';
+const TEXT_BOX = 'userInputHolder';
+/**
+ * What stays open while something is dragged over the map: panels in which it can be dropped, too, and the text box, since
+ * it may only pass by.
+ */
+const STAYS = `:is(#notes_panel, #link_panel, #${TEXT_BOX}):not([hidden])`;
 
 export interface DragSurroundings {
   readonly searchEngineHost: string;
@@ -43,9 +47,10 @@ export class Research {
         event.stopPropagation();
         act(event);
       });
-    listen('dragenter', () => {
-      if (!document.querySelector(TAKES_DROPS)) this.freeMap();
+    listen('dragenter', (event) => {
+      if (!document.querySelector(STAYS)) this.freeMap();
       this.isDraggingOver = true;
+      if (event.dataTransfer?.types.includes('Files')) letThroughTextBox(true);
     });
     listen('dragover', (event) => {
       if (event.dataTransfer) event.dataTransfer.dropEffect = 'copy';
@@ -53,10 +58,12 @@ export class Research {
     });
     listen('dragleave', (event) => {
       this.isDraggingOver = false;
+      letThroughTextBox(false);
       this.onDraggingHandler(event);
     });
     listen('drop', (event) => {
       this.isDraggingOver = false;
+      letThroughTextBox(false);
       void this.take(event);
     });
     refuseFilesElsewhere();
@@ -98,6 +105,12 @@ export class Research {
     const others = files.filter((file) => !pictures.includes(file));
     return [...all, ...others.map(asName)];
   }
+}
+
+/** It covers its topic, for which a file may be meant. */
+function letThroughTextBox(isLetThrough: boolean): void {
+  const box = document.getElementById(TEXT_BOX);
+  if (box) box.style.pointerEvents = isLetThrough ? 'none' : '';
 }
 
 const asName = ({ name }: File): Dropped => ({ kind: 'text', value: name, imageType: '', fileName: name });

@@ -14,6 +14,8 @@ export const BEND_KINDS: Readonly<Record<ControlPoint, number>> = {
   2: TRMainNameEnum.property_Change_Relation_ControlPoint2,
 };
 
+const BOTH: readonly ControlPoint[] = [1, 2];
+
 export interface Bend {
   /** From the end, as it is stored. */
   readonly value: string;
@@ -24,6 +26,13 @@ export function bendOf({ relationship, controlPoint }: RelationshipHandle): Bend
   const cell = controlPoint === 1 ? relationship.control1polar : relationship.control2polar;
   return { value: String(relationship.bezier.getCPP(controlPoint)), isAuto: cell.isAutomatic() };
 }
+
+/**
+ * What a hand takes with this control point. A line that is led around texts would run elsewhere once only one of them
+ * follows these, so the other one stays as it is.
+ */
+export const takenWith = ({ relationship, controlPoint }: RelationshipHandle): RelationshipHandle[] =>
+  (relationship.way ? BOTH : [controlPoint]).map((each) => ({ relationship, controlPoint: each }));
 
 /** Tells the step of a control point that has moved. */
 export function recordBend(step: OpenStep, handle: RelationshipHandle, before: Bend): void {
@@ -45,11 +54,11 @@ export function bendSelected(map: PMapDocument, way: MapPoint, which: readonly C
     // Several keys may come between two frames.
     relationship.reCalc();
     // All places are read first: each control point that moves turns the line, and the other one with it.
-    return which.map((controlPoint) => ({
-      relationship,
-      controlPoint,
-      place: relationship.bezier.getCP(controlPoint).plus(way),
-    }));
+    const taken = relationship.way ? BOTH : which;
+    return taken.map((controlPoint) => {
+      const place = relationship.bezier.getCP(controlPoint);
+      return { relationship, controlPoint, place: which.includes(controlPoint) ? place.plus(way) : place };
+    });
   });
   const [first] = handles;
   if (!first) return;

@@ -11,6 +11,7 @@ import type { OpenStep } from '../ports.ts';
 import { settleVisibility } from '../visibility.ts';
 import { isMapItem } from '../walks.ts';
 import { expandAlong } from './collapse.ts';
+import { hasNext, placeBelow } from './placeBelow.ts';
 import {
   afterTopicCreated,
   placeForNow,
@@ -40,8 +41,10 @@ export function createTopicByUser(
   if (!isMapItem(lastSelected)) return null;
   if (kind === sibling && lastSelected.isFloat) return createFloatingU(map);
   const place = kind === sibling && lastSelected.isCentral ? child : kind;
+  const above = kind === sibling && isTopic(lastSelected) && hasNext(lastSelected) ? lastSelected : null;
   return create(map, kind, hostOf(place, lastSelected), (topic) => {
-    afterTopicCreated(topic);
+    if (above) placeBelow(topic, above);
+    else afterTopicCreated(topic);
     if (point) positionByUser(topic, point);
   });
 }

@@ -51,6 +51,10 @@ export function passSiblings(map: PMapDocument, to: 'up' | 'down'): boolean {
   return true;
 }
 
+/** Whether siblings that are not selected stand above or below the topic. */
+export const isInColumn = (topic: PTopic): boolean =>
+  sideOf(topic).some((other) => !other.isSelected && !isBeside(other.box.rect, topic.box.rect));
+
 /** In a row nobody stands above the other. */
 const isBeside = (a: RectF, b: RectF) =>
   a.top < b.bottom && b.top < a.bottom && (a.right <= b.left || b.right <= a.left);

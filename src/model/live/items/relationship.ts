@@ -101,7 +101,11 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   /** As `findWay`, for the label. The line has its way already. */
-  findLabelSpot(textsNear: (area: RectF) => readonly RectF[], changed: readonly RectF[]): void {
+  findLabelSpot(
+    textsNear: (area: RectF) => readonly RectF[],
+    before: readonly PRelationship[],
+    changed: readonly RectF[],
+  ): void {
     const { startPoint, controlPoint1, controlPoint2, endPoint } = this.bezier;
     const line = [startPoint, controlPoint1, controlPoint2, endPoint];
     const around = this.hasText ? aroundLabel(this, line) : undefined;
@@ -109,7 +113,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     const isSame = this.labelSeen?.every((value, i) => value === seen?.[i]) ?? !seen;
     if (isSame && !(around && changed.some((box) => around.isIntersecting(box)))) return;
     this.labelSeen = seen;
-    const spot = around ? findSpot(this, textsNear(around)) : null;
+    const spot = around ? findSpot(this, textsNear(around), before) : null;
     if (!isSameSpot(spot, this.labelSpot)) {
       this.noteLead();
       this.labelSpot = spot;

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { QLineF } from '../../../foundation/line.ts';
 import { Point } from '../../../foundation/point.ts';
@@ -15,7 +16,7 @@ import { createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { edit } from '../edit.ts';
-import type { PRelationship } from '../items/relationship.ts';
+import { PRelationship } from '../items/relationship.ts';
 import { PImage } from '../pictures/resources.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
@@ -202,8 +203,9 @@ test('a label gives way to a text that comes where it was, and goes back', () =>
 test('labels keep clear of each other, and take the room of one that is gone', () => {
   const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d');
   const relate = (from: string, to: string, text: string) => {
-    const line = createRelation(map, topic(from), topic(to));
-    if (!line) throw new Error('No relationship');
+    // They give way to each other in the order of their identifiers.
+    const id = GuidD.after(GuidD.empty, 1 + map.relationships.length);
+    const line = new PRelationship(map, topic(from), topic(to), id);
     write(line, text);
     return line;
   };

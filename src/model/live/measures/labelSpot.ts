@@ -1,7 +1,7 @@
 /** Where the label of a relationship stands so that it covers no text, and no label that was placed before it. */
 import { isPointInPolygon } from '../../../foundation/hull.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { closestPoint, isThrough, lengthOf } from '../../../foundation/polyline.ts';
+import { area, closestPoint, isThrough, lengthOf } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
 import { TextRect } from '../../../foundation/textRect.ts';
 import { tiePath } from '../../../foundation/ties.ts';
@@ -69,8 +69,12 @@ export function boxesAlong({ label }: PRelationship): RectF[] {
   );
 }
 
-/** Nothing where the label can stand on the middle of its line. */
-export function findSpot(relationship: PRelationship, texts: readonly RectF[]): LabelSpot | null {
+/** Nothing where the label can stand on the middle of its line. It can cover the lines that are drawn before its own. */
+export function findSpot(
+  relationship: PRelationship,
+  texts: readonly RectF[],
+  before: readonly PRelationship[],
+): LabelSpot | null {
   const { label } = relationship;
   const line = relationship.getPolyLine();
   const isFree = (ring: readonly MapPoint[], distance: number) =>
@@ -90,7 +94,9 @@ export function findSpot(relationship: PRelationship, texts: readonly RectF[]): 
   }
   const around = aroundLabel(relationship, line);
   const tiesNear = tiesIn(relationship.map, around);
-  const lines = linesBefore(relationship, around);
+  const lines = before
+    .filter(({ bezier }) => area(bezier.get4Points())?.isIntersecting(around))
+    .map((other) => other.getPolyLine());
   let best: LabelSpot = label.hasRoomOnLine ? { hasGround: true } : { beside: new Point(), hasGround: true };
   let least = Number.POSITIVE_INFINITY;
   for (const { beside, gap } of placesBeside(relationship, line)) {
@@ -166,14 +172,6 @@ function stretchesOf(tie: TopicTie): RectF[] {
   const made = tiePath(tie.shape, tie, 1)?.boxesAlong(STRETCHES) ?? [];
   stretches.set(tie, made);
   return made;
-}
-
-/** The relationships that are drawn before this one: its label can cover them. */
-function linesBefore(relationship: PRelationship, area: RectF): (readonly MapPoint[])[] {
-  const { relationships } = relationship.map;
-  const before = relationships.slice(0, relationships.indexOf(relationship));
-  const lines = before.filter(({ isVisible }) => isVisible).map((line) => line.getPolyLine());
-  return lines.filter((line) => isThrough(line, area));
 }
 
 function* placesBeside(

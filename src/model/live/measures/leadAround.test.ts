@@ -2,15 +2,21 @@ import { expect, test } from 'vitest';
 import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { isThrough, lengthOf } from '../../../foundation/polyline.ts';
+import { Draw } from '../../../history/testing/draw.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ERelationshipShape, ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { bendSelected } from '../commands/bendRelationships.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createRelation } from '../commands/createLines.ts';
 import { createTopicByUser } from '../commands/createTopics.ts';
+import { deleteSelected } from '../commands/deleteSelected.ts';
+import { edit } from '../edit.ts';
 import { PRelationship } from '../items/relationship.ts';
 import { PTopic } from '../items/topic.ts';
+import type { PMapDocument } from '../map.ts';
 import { selectOnly } from '../selection.ts';
+import { getDB } from '../storage/saveMap.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
 import { leadRelationships } from './leadRelationships.ts';
 import { calcRelationships } from './relationshipGeometry.ts';
@@ -101,6 +107,40 @@ test('a line goes no long way round for the label of another one', () => {
   expect(length(back) / length(there)).toBeLessThan(1.1);
 });
 
+/** How the lines of a map are led, and where their labels stand there. */
+function linesOf(map: PMapDocument) {
+  const rounded = (_: string, value: unknown) =>
+    typeof value === 'number' ? Number(value.toFixed(1)) : value;
+  return new Map(
+    map.relationships.map(({ guID, way, labelSpot }) => [guID, JSON.stringify([way, labelSpot], rounded)]),
+  );
+}
+
+test.each([1, 2, 3])(
+  'a map that is opened again looks as it did, in whatever order its lines were made: %i',
+  (seed) => {
+    const { map, topic } = columnsOfTopics();
+    // Places are stored in whole units.
+    topic('Plan').box.setPosition(new Point(-28, -17));
+    const draw = new Draw(seed);
+    const ends = map.topics.filter(({ level }) => level === 2);
+    for (let i = 0; i < 25; i++) {
+      edit(map, 0, () => {
+        const [from = topic('Plan'), to = from] = [draw.oneOf(ends), draw.oneOf(ends)];
+        const line = new PRelationship(map, from, to, GuidD.from(`${seed} ${i}`));
+        line.textNode.text.changeValue(`see ${i}`);
+      });
+      const changed = draw.oneOf(ends);
+      if (changed) changeText(changed, 'text '.repeat(1 + draw.below(4)));
+      selectOnly(map, draw.oneOf(map.relationships) ?? null);
+      if (i % 6 === 5) deleteSelected(map);
+      const opened = openTestMap(getDB(map)).map;
+
+      expect(linesOf(opened)).toEqual(linesOf(map));
+    }
+  },
+);
+
 test('a line runs between a topic and its subtopic, as near as that may stand', () => {
   const { map, topic } = openTestMap('M\n  A\n    above\n    a\n    b\n  B');
   const { rect } = topic('A').box;
@@ -143,6 +183,24 @@ test('a line gives way to a text that grows in between, and comes back with undo
   expect(changed).toContain(line);
   stack.undo();
   expect(String(line.getPolyLine())).toBe(direct);
+});
+
+test('a line that a hand has bent at one end stays as it is when texts change, also when the map is opened again', () => {
+  const { map, B, line, stack } = lineOverText();
+  changeText(B, 'line\n'.repeat(12));
+  const led = String(line.getPolyLine());
+  selectOnly(map, line);
+  bendSelected(map, new Point(0, 30), [1]);
+  line.reCalc();
+  const end = String(line.bezier.getCP(2));
+  const bent = String(line.getPolyLine());
+  changeText(B, 'line\n'.repeat(20));
+  expect([String(line.getPolyLine()), String(line.bezier.getCP(2))]).toEqual([bent, end]);
+  const [opened] = openTestMap(getDB(map)).map.relationships;
+  expect(String(opened?.bezier.getCP(2))).toBe(end);
+  stack.undo();
+  stack.undo();
+  expect(String(line.getPolyLine())).toBe(led);
 });
 
 test('a line keeps its way as long as a hand moves something', () => {
@@ -191,6 +249,23 @@ test('callouts go along when their line takes another way, and undo brings them 
   expect(fromLine()).toBeCloseTo(before, 0);
   stack.undo();
   expect(String(callout.box.center)).toBe(placed);
+});
+
+test('a callout that comes along goes to the other side of its line only if no text stands there', () => {
+  const goesTo = (inTheWay: Point) => {
+    const { map, topic } = openTestMap('M\n  A\n    a\n    b\n    c\n    d\n    e\nF\nwide');
+    topic('wide').text.setValue('a much longer text '.repeat(3));
+    topic('wide').box.setCenter(new Point(0, 2000));
+    topic('F').box.setCenter(inTheWay);
+    const line = createRelation(map, topic('a'), topic('e'));
+    const callout = new PTopic(map, { topicType: ETopicType.calloutElement }, line);
+    callout.box.setCenter(line?.getPoint50().plus(new Point(50, 0)) ?? new Point());
+    // A hand puts it there, so that nothing goes aside for it.
+    edit(map, 0, () => topic('wide').box.setPosition(topic('c').box.rect.RT.plus(new Point(10, 0))));
+    return { center: callout.box.center, isOnText: callout.box.rect.isIntersecting(topic('F').box.rect) };
+  };
+  const { center } = goesTo(new Point(0, 2100));
+  expect(goesTo(center).isOnText).toBe(false);
 });
 
 test('a line runs on behind the callout of another one, so that neither sets the other off', () => {

@@ -52,6 +52,9 @@ const LONG = 1.5;
 /** Nobody sees both ends at once that are further apart. */
 const FAR = 1500;
 
+/** Of two ways that are as long the first one counts, whatever calculating leaves behind the point. */
+const NOISE = 0.01;
+
 /** How much longer a way may be that avoids this, in map units. */
 const UNTIDY = {
   throughText: 1000,
@@ -104,18 +107,21 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
   if (ref1 === ref2 || shape === ERelationshipShape.straightLineShape || distance > FAR)
     return { way: null, within: RectF.empty };
   const others = texts.filter((text) => !own.some((box) => box.contains(text.getCenter())));
-  const covering = (line: readonly MapPoint[], apart: number) => {
-    const close = textsOn(line, others, apart);
-    const touched = textsOn(line, close, TOUCH);
-    const through = textsOn(line, touched, 0).length;
-    const underLabel = labelWidth > 0 ? textsOn(middleOf(line, labelWidth), others, LABEL).length : 0;
-    return (
-      UNTIDY.throughText * through +
-      UNTIDY.alongText * (touched.length - through) +
-      UNTIDY.nearText * (close.length - touched.length) +
-      UNTIDY.throughLabel * textsOn(line, labels, 0).length +
-      UNTIDY.labelOnText * underLabel
-    );
+  /** Of the line. Most lines run through some text, and are out of the question with the first one: `most` is enough. */
+  const covering = (line: readonly MapPoint[], apart: number, most = Number.POSITIVE_INFINITY) => {
+    const around = area(line)?.grownBy(LABEL) ?? near;
+    const middle = labelWidth > 0 ? middleOf(line, labelWidth) : [];
+    let untidy = 0;
+    for (const [i, text] of others.entries()) {
+      if (!around.isIntersecting(text)) continue;
+      untidy +=
+        untidyAt(line, text, apart) + (isThrough(middle, text.grownBy(LABEL)) ? UNTIDY.labelOnText : 0);
+      if (untidy < most) continue;
+      // The next line that is tried often runs through the same text.
+      [others[0], others[i]] = [text, others[0] ?? text];
+      return untidy;
+    }
+    return untidy + UNTIDY.throughLabel * textsOn(line, labels, 0).length;
   };
 
   const direct = lineOn(null, ends, shape);
@@ -132,10 +138,10 @@ export function wayAround(place: Place, texts: readonly RectF[], labels: readonl
       const line = lineOn(way, ends, shape);
       const length = lengthOf(line);
       if (length > most || length + untidy >= least) return;
-      if (turnsBack(line, shape) || !line.every((point) => near.contains(point))) continue;
+      if (!line.every((point) => near.contains(point)) || turnsBack(line, shape)) continue;
       if (textsOn(line, own, INSIDE).length > 0) continue;
-      const effort = length + untidy + covering(line, CLEAR);
-      if (effort >= least) continue;
+      const effort = length + untidy + covering(line, CLEAR, least - length - untidy);
+      if (effort > least - NOISE) continue;
       best = { way, line };
       least = effort;
     }
@@ -176,6 +182,12 @@ function openSides(
       }),
     )
     .sort((a, b) => a.untidy - b.untidy);
+}
+
+function untidyAt(line: readonly MapPoint[], text: RectF, apart: number): number {
+  if (!isThrough(line, text.grownBy(apart))) return 0;
+  if (!isThrough(line, text.grownBy(TOUCH))) return UNTIDY.nearText;
+  return isThrough(line, text) ? UNTIDY.throughText : UNTIDY.alongText;
 }
 
 function textsOn(line: readonly MapPoint[], texts: readonly RectF[], distance: number): RectF[] {

@@ -1,4 +1,6 @@
-import type { RectF } from '../../../foundation/rect.ts';
+import { wholePart } from '../../../foundation/coordinates.ts';
+import { area } from '../../../foundation/polyline.ts';
+import { RectF } from '../../../foundation/rect.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
@@ -6,6 +8,7 @@ import type { PMapDocument } from '../map.ts';
 import { boxOf } from '../room/boxOf.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
+import { inOwnOrder } from './relationshipOrder.ts';
 
 /**
  * The boxes of all texts, as the lines of a map were led around them last. To look for a way takes about a millisecond,
@@ -14,14 +17,16 @@ import { calcBoundaries } from './boundaryOrder.ts';
 class Texts {
   readonly #boxes = new Map<PTopic, RectF>();
   /** The labels of the lines, too: others give way to them. */
-  readonly #labels = new Map<PRelationship, readonly RectF[]>();
+  readonly labels = new BoxesOfLines();
+  /** A label can cover lines, but stands elsewhere if it can. */
+  readonly lines = new BoxesOfLines();
 
   /** Where these texts have come, gone, moved or changed their size since they were given last. */
   takeChanges(topics: Iterable<PTopic>): RectF[] {
     const changes: RectF[] = [];
     for (const topic of topics) {
       const before = this.#boxes.get(topic);
-      const now = topic.isVisible && isAlive(topic) ? boxOf(topic) : undefined;
+      const now = topic.isVisible && isAlive(topic) ? storedBox(topic) : undefined;
       if (now ? before?.equals(now) : !before) continue;
       if (before) changes.push(before);
       if (now) changes.push(now);
@@ -29,22 +34,6 @@ class Texts {
       else this.#boxes.delete(topic);
     }
     return changes;
-  }
-
-  /** The same for the label of a line. */
-  takeLabel(line: PRelationship): readonly RectF[] {
-    const [before = [], now] = [this.#labels.get(line), line.labelBoxes];
-    if (String(before) === String(now)) return [];
-    this.#labels.set(line, now);
-    return [...before, ...now];
-  }
-
-  /** And for those of all lines that are not there any more. */
-  takeGone(present: readonly PRelationship[]): RectF[] {
-    const lines = new Set(present);
-    const gone = [...this.#labels].filter(([line]) => !lines.has(line));
-    for (const [line] of gone) this.#labels.delete(line);
-    return gone.flatMap(([, boxes]) => boxes);
   }
 
   near(area: RectF, except?: ReadonlySet<PTopic>): RectF[] {
@@ -57,48 +46,68 @@ class Texts {
   }
 }
 
-/**
- * So many boxes are looked at after one change. Hundreds of lines through hundreds of texts have no free way; the last ones
- * run as if nothing were there.
- */
-const MOST_LOOKED_AT = 100_000;
+class BoxesOfLines {
+  readonly #boxes = new Map<PRelationship, readonly RectF[]>();
+
+  /** The former and the new ones if they are others than last time. */
+  take(line: PRelationship, now: readonly RectF[]): readonly RectF[] {
+    const before = this.#boxes.get(line) ?? [];
+    if (String(before) === String(now)) return [];
+    this.#boxes.set(line, now);
+    return [...before, ...now];
+  }
+
+  /** Those of all lines that are not there any more. */
+  takeGone(present: readonly PRelationship[]): RectF[] {
+    const lines = new Set(present);
+    const gone = [...this.#boxes].filter(([line]) => !lines.has(line));
+    for (const [line] of gone) this.#boxes.delete(line);
+    return gone.flatMap(([, boxes]) => boxes);
+  }
+}
+
+/** Places are stored in whole units. Where the map is opened again, lines have to run as they do here. */
+function storedBox(topic: PTopic): RectF {
+  const box = boxOf(topic);
+  box.x = wholePart(box.x);
+  box.y = wholePart(box.y);
+  return box;
+}
 
 const textsOf = new WeakMap<PMapDocument, Texts>();
 
 /** After every change of the map: lines that would run through texts are led around them. */
 export function leadRelationships(map: PMapDocument): void {
   const { moved } = map;
-  const lines = map.relationships.filter(({ isVisible }) => isVisible);
+  const lines = inOwnOrder(map.relationships.filter(({ isVisible }) => isVisible));
   if (lines.length > 0) {
     calcBoundaries(map);
     const known = textsOf.get(map);
     const texts = known ?? new Texts();
     textsOf.set(map, texts);
     const changes = texts.takeChanges(known ? [...moved].filter(isTopic) : map.topics);
-    changes.push(...texts.takeGone(lines));
+    changes.push(...texts.labels.takeGone(lines));
+    const changedLines = texts.lines.takeGone(lines);
     /** Of the lines before. */
     const labels: RectF[] = [];
-    let lookedAt = 0;
-    const lookAt = (find: () => RectF[]) => {
-      const found = lookedAt > MOST_LOOKED_AT ? [] : find();
-      lookedAt += found.length;
-      return found;
-    };
-    const textsNear = (area: RectF, except?: ReadonlySet<PTopic>) => lookAt(() => texts.near(area, except));
-    const labelsNear = (area: RectF) => lookAt(() => labels.filter((box) => box.isIntersecting(area)));
+    const labelsNear = (place: RectF) => labels.filter((box) => box.isIntersecting(place));
     // Callouts follow their lines: if these gave way to them in turn, one change would set off the next. Labels do give way.
     const following = new Set(lines.flatMap(({ callouts }) => callouts.flatMap(branchWithCallouts)));
     // Boundaries and other lines don't tell when they run elsewhere.
     const mayHaveMoved = (end: IConnectable) => !isTopic(end) || moved.has(end);
-    for (const line of lines) {
+    for (const [i, line] of lines.entries()) {
       const isTouched = moved.has(line) || mayHaveMoved(line.ref1) || mayHaveMoved(line.ref2);
       // Labels look for room of their own.
       if (!isTouched && !line.hasText && !line.isLedNear(changes)) continue;
-      line.findWay((area) => textsNear(area, following), labelsNear, changes);
+      line.findWay((near) => texts.near(near, following), labelsNear, changes);
       line.reCalc();
       line.noteMiddle();
-      line.findLabelSpot((area) => [...textsNear(area), ...labelsNear(area)], changes);
-      changes.push(...texts.takeLabel(line));
+      line.findLabelSpot((near) => [...texts.near(near), ...labelsNear(near)], lines.slice(0, i), [
+        ...changes,
+        ...changedLines,
+      ]);
+      changes.push(...texts.labels.take(line, line.labelBoxes));
+      changedLines.push(...texts.lines.take(line, [area(line.bezier.get4Points()) ?? RectF.empty]));
       labels.push(...line.labelBoxes);
     }
   } else textsOf.delete(map);

@@ -104,13 +104,22 @@ export abstract class RelationshipGeometry extends CalloutHost {
     labelsNear: (area: RectF) => readonly RectF[],
     changed: readonly RectF[],
   ): void {
-    if (!this.follows[1] && !this.follows[2]) return;
+    if (!this.follows[1] || !this.follows[2]) {
+      // What a hand has bent stays as it is, wherever texts go.
+      this.place = undefined;
+      this.take(null);
+      return;
+    }
     const place = placeOf(this, this.relationshipShape.getValue(), this.labelWidth);
     const isSame = this.place !== undefined && isSamePlace(place, this.place);
     if (isSame && !this.isLedNear(changed)) return;
     const { way, within } = wayAround(place, textsNear(place.near), labelsNear(place.near));
     this.place = place;
     this.within = within;
+    this.take(way);
+  }
+
+  private take(way: Way | null): void {
     if (isSameWay(way, this.way)) return;
     this.noteLead();
     this.way = way;

@@ -57,8 +57,13 @@ export function turnsBack(line: readonly MapPoint[], shape: ERelationshipShape):
   return line.some((corner, i) => {
     const [before, after] = [line[i - 1], line[i + 1]];
     if (!before || !after) return false;
-    const [a, b] = [corner.minus(before), after.minus(corner)];
+    const [ax, ay, bx, by] = [
+      corner.x - before.x,
+      corner.y - before.y,
+      after.x - corner.x,
+      after.y - corner.y,
+    ];
     // Corners may lie on each other.
-    return a.x * b.x + a.y * b.y < sharpest * Math.hypot(a.x, a.y) * Math.hypot(b.x, b.y) - 0.001;
+    return ax * bx + ay * by < sharpest * Math.sqrt((ax * ax + ay * ay) * (bx * bx + by * by)) - 0.001;
   });
 }

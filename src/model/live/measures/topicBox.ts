@@ -113,7 +113,7 @@ export class TopicBox extends TopicArea {
     return pinOut && RectF.at(pinOut.point.plus(offsetBeside(pinOut.side, COLLAPSE_SIGN)), COLLAPSE_SIGN);
   }
 
-  /** Fingers are thick: the sign is hit around it and below it, and also while it is not drawn. */
+  /** The sign is hit around it and below it, and also while it is not drawn. */
   isIntersectedCollapsedElement(point: MapPoint, reach = 0): boolean {
     const sign = this.topic.isVisible ? this.collapseArea() : null;
     if (!sign) return false;

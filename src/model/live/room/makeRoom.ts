@@ -25,6 +25,9 @@ const APART = { callouts: 8, subtopics: 30 };
 const ROUND_TREES = ['down', 'up'] as const;
 const ROUND_LINES = [...ROUND_TREES, 'left', 'right'] as const;
 
+/** A tree that somebody works on keeps its place, unless it is so many times smaller than the other one. */
+const HELD = 4;
+
 /** So many trees that lie on others look for the nearest free place. Of a heap of thousands the rest goes below all. */
 const MOST_SEEKERS = 100;
 
@@ -277,9 +280,10 @@ class Arrangement {
     const step = (at: (topic: PTopic) => RectF) => at(child).getCenter().y - at(last).getCenter().y;
     const former = step(this.past.boxOf);
     const now = step((topic) => this.branchOf(topic).first);
-    const isNew = this.past.isNew(child) || this.past.isNew(last);
+    const news = [child, last].filter((topic) => this.past.isNew(topic)).length;
     const typed = child.pTarent && isRoot(child.pTarent) ? STEP.main : STEP.sub;
-    const even = isNew ? STEP.sub : Math.min(Math.abs(former), typed);
+    // Those that come together have been placed for each other.
+    const even = [Math.min(Math.abs(former), typed), typed, STEP.sub][news] ?? typed;
     const missing = Math.floor(even - Math.abs(now));
     if (missing > 0) this.branchOf(child).moveBy(new Point(0, former < 0 ? -missing : missing));
   }
@@ -293,11 +297,21 @@ class Arrangement {
     return former.roomTo(its) < room || !former.isNear(its, room);
   }
 
-  /** Trees that float give way to the central one, and new ones to all others. */
+  /** How firmly a tree stands: the central one before all others, new ones last, and what has changed as if it were larger. */
+  private weightOf(root: PTopic): number {
+    if (root.isCentral) return Number.POSITIVE_INFINITY;
+    if (this.past.isNew(root)) return 0;
+    const { around, change } = this.branchOf(root);
+    return around.width * around.height * (change ? HELD : 1);
+  }
+
+  /** The lighter ones give way. */
   private partTrees(): void {
-    const rank = (topic: PTopic) =>
-      topic.isCentral ? 0 : this.past.isNew(topic) ? 3 : this.branchOf(topic).change ? 1 : 2;
-    const roots = this.roots.filter(({ isVisible }) => isVisible).sort((a, b) => rank(a) - rank(b));
+    const weights = new Map(
+      this.roots.filter(({ isVisible }) => isVisible).map((root) => [root, this.weightOf(root)]),
+    );
+    const weight = (root: PTopic) => weights.get(root) ?? 0;
+    const roots = [...weights.keys()].sort((a, b) => weight(b) - weight(a));
     const trees = roots.map((root) => this.branchOf(root));
     const standing = new Crowd();
     const isCovered = (tree: Space, root?: PTopic) => {

@@ -1,15 +1,21 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../../foundation/guid.ts';
 import { Point } from '../../../foundation/point.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { mapSchema } from '../../records/mapDocument.ts';
+import { newRecord } from '../../records/schema.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
 import { changeText } from '../commands/changeText.ts';
 import { createBoundary, createRelation } from '../commands/createLines.ts';
 import { createFloatingU, createSubtopic, createTopicByUser } from '../commands/createTopics.ts';
 import { deleteSelected } from '../commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
+import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { PTopic } from '../items/topic.ts';
+import { PImage } from '../pictures/resources.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
 
@@ -48,6 +54,21 @@ test('a floating tree in the way goes as a whole; the central one stays', () => 
   expect(String(C.box.position)).toBe('0,0');
   expect(coveredTopics(map)).toEqual([]);
   expect(String(F1.box.position.minus(F.box.position))).toBe('100,0');
+});
+
+test('without a central topic, a remark gives way to the list beside which it is written', () => {
+  const { map } = openWithHistory(newRecord(mapSchema, { hasCentral: false }));
+  const list = createFloatingU(map, new Point(0, 0));
+  group(map, () => {
+    for (let i = 0; i < 12; i++) changeText(createSubtopic(list), 'milk and honey');
+  });
+  const topics = [...map.topics];
+  const before = placesOf(topics);
+  const first = Math.min(...list.children.map(({ box }) => box.rect.top));
+  const remark = createFloatingU(map, new Point(list.children[0]?.box.center.x, first - 8));
+  changeText(remark, LONG);
+  expect(placesOf(topics)).toEqual(before);
+  expect(coveredTopics(map)).toEqual([]);
 });
 
 test('what somebody has put among the lines of a tree stays there until a text grows over it', () => {
@@ -198,4 +219,22 @@ test('subtopics that somebody has arranged stay where they are', () => {
   select(map, c);
   deleteSelected(map);
   expect(heights().slice(0, 3)).toEqual([arranged[0], arranged[1], arranged[3]]);
+});
+
+test('where a picture has gone, the neighbours come together again', async () => {
+  const { map, topic, pictures, frames } = openWithHistory('C\n  T');
+  select(map, 'T');
+  const [, b] = ['a', 'b', 'c'].map((text) => {
+    const made = createTopicByUser(map, child);
+    if (made) changeText(made, text);
+    return made;
+  });
+  const before = placesOf(topic('T').children);
+  select(map, b ?? 'T');
+  changeTopicImage(map, new PImage(map, { guid: idOf('upload') }));
+  await pictures.arrive();
+  frames.run(700);
+  expect(placesOf(topic('T').children)).not.toEqual(before);
+  changeTopicImage(map, GuidD.empty);
+  expect(placesOf(topic('T').children)).toEqual(before);
 });

@@ -1,3 +1,4 @@
+import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
 import { recordShift } from '../commands/moveBranch.ts';
@@ -79,7 +80,11 @@ export class Room {
     for (const item of changes.revealed) if (isTopic(item)) need(item, boxOf(item));
     for (const { owner, name } of changes.cells.keys()) {
       if (name !== 'imageId' || !(owner instanceof IMapItem) || !isTopic(owner)) continue;
-      need(owner, changes.boxes.get(owner) ?? owner.getRefRect());
+      const before = changes.boxes.get(owner) ?? owner.getRefRect();
+      need(owner, before);
+      // The picture has gone: its neighbours come nearer, as if the topic had left and come back without it.
+      const parent = owner.isNormalTopic ? owner.pTarent : null;
+      if (parent && GuidD.isEmpty(owner.imageId.getValue())) this.#leave(parent, before);
     }
     for (const [topic, shown] of changes.boxes) {
       const before = withComingImage(topic, shown);
@@ -104,10 +109,12 @@ export class Room {
       if (!parent || !isTopic(parent) || parent === topic.parent || isDetached) continue;
       const box = this.#taken.get(topic) ?? notes?.boxes.get(topic)?.area;
       if (!box || !notes?.lists.get(parent.children)?.includes(topic)) continue;
-      const boxes = this.#left.get(parent) ?? [];
-      boxes.push(box);
-      this.#left.set(parent, boxes);
+      this.#leave(parent, box);
     }
+  }
+
+  #leave(parent: PTopic, box: RectF): void {
+    this.#left.set(parent, [...(this.#left.get(parent) ?? []), box]);
   }
 
   #moves(): Moves {

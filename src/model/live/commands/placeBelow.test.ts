@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest';
+import { openShared } from '../../../history/testing/openWithHistory.ts';
+import { PUserWantedTopicType } from '../../properties/viewEnums.ts';
+import { idOf } from '../../records/testing/fullMap.ts';
+import { getDB } from '../storage/saveMap.ts';
+import { select } from '../testing/commands.ts';
+import { openTestMap } from '../testing/openTestMap.ts';
+import { coveredTopics } from '../testing/tidiness.ts';
+import { changeText } from './changeText.ts';
+import { createTopicByUser } from './createTopics.ts';
+import { byHeight, sideOf } from './followHeights.ts';
+
+const { sibling, child } = PUserWantedTopicType;
+
+test.each([
+  ['main topics', 'C', 60],
+  ['subtopics', 'T', 40],
+  ['subtopics of a callout', 'K', 40],
+])('among %s, Enter makes the next one right below, for everybody and back again', (_, host, step) => {
+  const { mine, theirs } = openShared(host === 'C' ? 'C' : 'C\n  T\n    (K)');
+  const { map, topic, stack } = mine;
+  const add = (to: string, kind: PUserWantedTopicType, text: string) => {
+    select(map, map.topics.find((each) => each.text.getValue() === to) ?? to);
+    const made = createTopicByUser(map, kind);
+    if (made) changeText(made, text);
+    return made;
+  };
+  for (const text of ['a', 'b', 'c', 'd']) add(host, child, text);
+  for (const text of ['1', '2', '3']) add('b', child, text);
+  const orderIn = (of = map) =>
+    of
+      .getTopicByUID(idOf(host))
+      ?.children.map(({ text }) => text.getValue())
+      .join('');
+
+  const made = add('b', sibling, 'new');
+  const column = made ? sideOf(made) : [];
+  expect([orderIn(), orderIn(theirs.map), orderIn(openTestMap(getDB(map)).map)]).toEqual(
+    Array(3).fill('abnewcd'),
+  );
+  expect(byHeight(column)).toEqual(column);
+  expect(column).toContain(topic(host).children[1]);
+  const heights = column.map(({ box }) => box.center.y);
+  expect(Math.min(...heights.slice(1).map((y, i) => y - (heights[i] ?? 0)))).toBeGreaterThanOrEqual(step - 1);
+  expect(coveredTopics(map)).toEqual([]);
+  // Its text, and the topic.
+  for (let i = 0; i < 2; i++) stack.undo();
+  expect([orderIn(), orderIn(theirs.map)]).toEqual(['abcd', 'abcd']);
+  for (let i = 0; i < 2; i++) stack.redo();
+  expect([orderIn(), orderIn(theirs.map)]).toEqual(['abnewcd', 'abnewcd']);
+});

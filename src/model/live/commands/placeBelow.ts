@@ -1,0 +1,29 @@
+import { Point } from '../../../foundation/point.ts';
+import type { PTopic } from '../items/topic.ts';
+import { heightBelow } from '../room/column.ts';
+import { isLeftOf } from '../room/growsLeft.ts';
+import { putInOrder, sideOf } from './followHeights.ts';
+
+/** Whether other subtopics follow. Behind the last one, new topics have places that are told. */
+export const hasNext = (topic: PTopic): boolean =>
+  topic.isNormalTopic && topic.pTarent?.children.at(-1) !== topic;
+
+/** Whoever makes a topic from another one goes on there: it comes right below that, and all others make room. */
+export function placeBelow(topic: PTopic, above: PTopic): void {
+  const { pTarent: parent, box } = topic;
+  if (!parent) return;
+  const others = parent.children.filter((child) => child !== topic);
+  others.splice(others.indexOf(above) + 1, 0, topic);
+  putInOrder(parent, others);
+
+  const { rect, center } = above.box;
+  const { width, height } = box.size;
+  const isLeft = isLeftOf(rect, parent.box.rect);
+  const x = isLeft ? rect.right - width / 2 : rect.left + width / 2;
+  const lower = sideOf(above)
+    .map((sibling) => sibling.box.center.y)
+    .filter((y) => y > center.y);
+  // Between the two, it parts them to both sides.
+  const between = (center.y + Math.min(...lower)) / 2;
+  box.setCenter(new Point(x, Math.min(heightBelow(parent, rect, height), between)));
+}
