@@ -86,25 +86,27 @@ export class RoomFile {
 
   /** Only to a whole file. When it fails, the file has to be written anew: what comes later builds on this. */
   async add(update: Uint8Array): Promise<void> {
-    const wasBehind = this.#isBehind;
+    const hadAll = await this.hasAll();
     this.#isBehind = true;
     await this.keepBeginning();
+    if (!hadAll) throw new Error('The file is not whole.');
+    await this.#append(framed(update));
+    this.#isBehind = false;
+  }
+
+  async #append(content: Uint8Array): Promise<void> {
     const file = await open(this.#paths.values, AT_ITS_END);
     try {
-      const before = await file.stat();
-      if (wasBehind || versionOf(before) !== this.#versions.values) throw new Error('The file is not whole.');
-      try {
-        await file.appendFile(framed(update));
-      } catch (error) {
+      const { size } = await file.stat();
+      await file.appendFile(content).catch(async (error: unknown) => {
         // A full disk takes a part of it.
-        await file.truncate(before.size);
+        await file.truncate(size);
         throw error;
-      } finally {
-        this.#versions.values = versionOf(await file.stat());
-      }
-      this.#isBehind = false;
+      });
     } finally {
       await file.close();
+      // Not before: some disks note the time only then.
+      this.#versions.values = await this.#versionOf('values');
     }
   }
 
