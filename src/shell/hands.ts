@@ -1,3 +1,4 @@
+import type { Notice } from '../foundation/notice.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
@@ -30,6 +31,7 @@ export interface Hands {
 
 interface HandsParts {
   readonly settings: Settings;
+  readonly handNotice: Notice;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
@@ -40,7 +42,15 @@ interface HandsParts {
 const NO_TOUR = 'The guided tour could not be loaded.';
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
-export function createHands({ settings, view, frontEnd, host, hooks, webCloud }: HandsParts): Hands {
+export function createHands({
+  settings,
+  handNotice,
+  view,
+  frontEnd,
+  host,
+  hooks,
+  webCloud,
+}: HandsParts): Hands {
   const keys = new Keys();
   // Until something is pressed on the map: what the page's tools begin there has a screen keyboard, too.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
@@ -71,6 +81,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     mapVC,
     keys,
     settings,
+    handNotice,
     page: {
       touchDown,
       kbEnter: () => frontEnd.kBEnter(),

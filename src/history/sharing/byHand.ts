@@ -15,5 +15,5 @@ export function placesByHand(
     .filter((value) => value !== undefined)
     .filter((value) => value.page === page && takesBranches(value.kind));
   const last = mine.sort((a, b) => b.time - a.time)[0];
-  return last ? [{ ...thing, content: { text: last.text } }] : [];
+  return last ? [{ ...thing, content: { text: last.text }, kind: last.kind }] : [];
 }

@@ -23,6 +23,8 @@ export interface SharedValue {
   known?: number | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
+  /** Of a list: when its entries came or went. */
+  changed?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */
   owner?: GuidD | undefined;
@@ -31,7 +33,7 @@ export interface SharedValue {
 /** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
-/** The kind of a place that nobody has chosen: the topic has only gone aside. Also of notes that two people have written. */
+/** The kind of a place that nobody has chosen: the topic has only gone aside. Also of notes and lists that two people have written. */
 export const GONE_ASIDE = 0;
 
 /** Times must be able to grow. */
@@ -46,6 +48,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   made: wholeNumber,
   known: wholeNumber,
   isBlind: flag,
+  changed: text,
   itemType: wholeNumber,
   owner: guid,
 });
@@ -69,6 +72,8 @@ export const ASPECT = {
   parent: 'parent',
   /** A topic's place on the map: only pages of an earlier version write this. */
   at: 'at',
+  /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
+  stood: 'stood',
   /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
@@ -92,7 +97,8 @@ const BESIDE = 'beside ';
  */
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
-export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean => aspect.startsWith(BESIDE);
+export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
+  aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
 /** How the values tell a whole list. */
 export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>
