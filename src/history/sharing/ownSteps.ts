@@ -83,7 +83,10 @@ export class OwnSteps {
 
     const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft);
     const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
-    const fresh = all.filter((draft) => !isStale(draft));
+    const isBack = wayBack ? true : undefined;
+    const fresh: Draft[] = all
+      .filter((draft) => !isStale(draft))
+      .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
     const stale = all.filter(isStale);
     if (places) {
       for (const place of places)

@@ -9,13 +9,12 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, placedBy } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { placesByHand } from './byHand.ts';
+import { chosenHere } from './chosen.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
@@ -181,24 +180,28 @@ export class SharedMap implements SharingChannel {
     const { page, readOnly } = this.others;
     const joined: Draft[] = [];
     const givenWay: string[] = [];
-    const byHand: Draft[] = [];
+    const chosen: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
-      const rivals = isWritten(thing) || isPlace(thing) ? outdone(key).map(readValue) : [];
-      if (isPlace(thing)) byHand.push(...placesByHand(this.#values, page, thing, rivals));
-      else if (rivals.length > 0) {
-        const words = whenTwoWrote(this.#values, page, thing, rivals);
+      const rivals = () => outdone(key).map(readValue);
+      const mine = chosenHere(this.#values, page, thing, rivals);
+      if (mine) chosen.push(mine);
+      else if (isWritten(thing)) {
+        const words = whenTwoWrote(this.#values, page, thing, rivals());
         joined.push(...words.joined);
         givenWay.push(...words.givenWay);
       }
     }
     if (!readOnly) {
-      this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
-      const back = byHand.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+      this.#outgoing.write(chosen, GONE_ASIDE);
+      const back = chosen
+        .filter(isPlace)
+        .map(({ id }) => this.map.getTopicByUID(id))
+        .filter(isTopic);
       this.#parting.notePlaced(idsOf(back.flatMap(branchWithCallouts)));
       // They are words of this page now, which bring a topic back that others have deleted without knowing them.
       this.#outgoing.write(joined, GONE_ASIDE);

@@ -23,6 +23,8 @@ export interface SharedValue {
   known?: number | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
+  /** An undo or redo has brought it back: it gives way to what somebody has chosen without knowing of that. */
+  isBack?: boolean | undefined;
   /** Of a list: when its entries came or went. */
   changed?: string | undefined;
   itemType?: number | undefined;
@@ -48,6 +50,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   made: wholeNumber,
   known: wholeNumber,
   isBlind: flag,
+  isBack: flag,
   changed: text,
   itemType: wholeNumber,
   owner: guid,

@@ -52,7 +52,9 @@ export function whenTwoWrote(
   const now = values.get(thing);
   const isMine = now?.page === page;
   // Either of the two joins them: the other one may have left.
-  const isConcerned = (other: SharedValue) => other.page === page || (isMine && holdsBoth(thing));
+  const isConcerned = (other: SharedValue) =>
+    // What somebody has taken back is nobody's words any more.
+    !(other.isBack && isWords(thing)) && (other.page === page || (isMine && holdsBoth(thing)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
   return isMine && !holdsBoth(thing) ? { joined: [], givenWay: [] } : bothWords(thing, now ?? {}, rivals);
 }
