@@ -18,9 +18,6 @@ interface Listed {
 
 type Order = (a: Listed, b: Listed) => number;
 
-/** What is told of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
-const ABOVE = 'above';
-
 /** So many that one of them is still there when others have deleted some meanwhile. */
 const MOST_ABOVE = 10;
 
@@ -92,7 +89,7 @@ export class SiblingsByAge {
       const isNew = last && this.beginning.placeOf(last.guID) === undefined && isSorted(others, order);
       if (isNew) {
         const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
-        told.push({ id: last.guID, aspect: ABOVE, content: { text: idsText([parent, ...above]) } });
+        told.push({ id: last.guID, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
       } else told.push({ id: parent.guID, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
     }
     return told;
@@ -119,7 +116,7 @@ export class SiblingsByAge {
   #madeBetween(list: readonly MapItem[], parent: PTopic): MadeBetween[] {
     const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
     const between = list.flatMap((topic): MadeBetween[] => {
-      const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ABOVE }) ?? {};
+      const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ASPECT.above }) ?? {};
       const [host, ...above] = text.split(',');
       const isReplaced = whole && whole.time > time && whole.text?.includes(topic.guID);
       return host === parent.guID && !isReplaced ? [{ topic, above, time }] : [];

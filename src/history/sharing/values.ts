@@ -83,6 +83,8 @@ export const ASPECT = {
   properties: 'properties',
   /** Only where they don't stand in the order in which they were made. */
   subtopics: 'subtopics',
+  /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
+  above: 'above',
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
