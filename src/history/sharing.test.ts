@@ -525,3 +525,22 @@ test('whoever writes over a text that came while the box was open is told, and s
   expect(ben.opened.topic('A').text.getValue()).toBe('by Ada again');
   expect([ada.replaced, ada.givenWay, ben.replaced, ben.givenWay]).toEqual([['by Ben'], [], [], ['by Ben']]);
 });
+
+test.each([0, 1])('what somebody writes stays when somebody else takes back a step there: %i', (first) => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+  for (const guest of party.guests) guest.breakLine();
+  changeText(ben.opened.topic('A1'), 'by Ben');
+  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+  for (let i = 0; i < 2; i++) ben.opened.stack.undo();
+  changeText(ada.opened.topic('A1'), 'by Ada');
+  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('F'));
+  party.settle();
+  const told = party.guests.map(({ opened: { topic }, givenWay }) => [
+    topic('A1').text.getValue(),
+    topic('A1').pTarent === topic('F'),
+    givenWay,
+  ]);
+  expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
+});

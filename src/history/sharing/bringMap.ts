@@ -75,11 +75,11 @@ export type IsInHand = (item: IMapItem) => boolean;
 /** What one's own step has changed besides, so that it may be otherwise here than others see it. */
 export interface Besides {
   /** Topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
-  readonly moved?: Iterable<PTopic>;
+  readonly hung?: Iterable<PTopic>;
   /** Lists of siblings: an undo also puts them where they were before, although they hang on the same topic. */
   readonly lists?: ReadonlySet<unknown>;
   /** Topics that may stand elsewhere. */
-  readonly shifted?: Iterable<PTopic>;
+  readonly moved?: Iterable<PTopic>;
 }
 
 export class MapBringer {
@@ -136,8 +136,8 @@ export class MapBringer {
     });
   }
 
-  #bring(changed: Iterable<Thing>, { moved = [], lists = new Set(), shifted = [] }: Besides): void {
-    this.#hangings.doubt(moved);
+  #bring(changed: Iterable<Thing>, { hung = [], lists = new Set(), moved = [] }: Besides): void {
+    this.#hangings.doubt(hung);
     const news = new News(this.values);
     news.add(changed);
     news.add(this.#late);
@@ -154,7 +154,7 @@ export class MapBringer {
     const placed = news.places.map(({ id }) => this.map.getTopicByUID(id));
     this.places.place(
       [...placed.filter(isTopic), ...this.#hangings.adrift],
-      [...(this.map.journal.notes?.boxes.keys() ?? []), ...shifted],
+      [...(this.map.journal.notes?.boxes.keys() ?? []), ...moved],
     );
   }
 
@@ -222,9 +222,9 @@ export class MapBringer {
     arrived.push(...topics.map(({ guID }) => guID));
 
     const rehung = news.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));
-    const moved = this.#hangings.settle([...topics, ...rehung.filter(isTopic)]);
+    const hung = this.#hangings.settle([...topics, ...rehung.filter(isTopic)]);
     const reclosed = news.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
-    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...moved.flatMap((t) => t.boundaries)];
+    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#presence.settleLines(boundaries);
     arrived.push(...lines.map(({ guID }) => guID));
     // Callouts hang on lines, too.

@@ -101,15 +101,15 @@ export class Parting {
     this.#untold.note(ids);
     const places = this.bringer.places.read(moved);
     this.outgoing.write(places, GONE_ASIDE);
-    this.bringer.bring(GONE_ASIDE, places, { shifted: moved });
+    this.bringer.bring(GONE_ASIDE, places, { moved });
   }
 
   /** Somebody has put the topic there by hand. */
   isByHand(id: GuidD): boolean {
-    return isAboutPlaces(this.#placeOf(id)?.kind ?? GONE_ASIDE);
+    return isAboutPlaces(this.#toldPlaceOf(id)?.kind ?? GONE_ASIDE);
   }
 
-  #placeOf(id: GuidD): SharedValue | undefined {
+  #toldPlaceOf(id: GuidD): SharedValue | undefined {
     const parent = this.map.getTopicByUID(id)?.pTarent;
     return this.values.get({ id, aspect: placeBeside(parent?.guID ?? MAP_ID) });
   }
@@ -142,7 +142,7 @@ export class Parting {
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
   #lastMoveOf(topic: PTopic): SharedValue | undefined {
-    const moves = [topic, ...hostsOf(topic)].map(({ guID }) => this.#placeOf(guID));
+    const moves = [topic, ...hostsOf(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }
 }

@@ -250,3 +250,17 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   }
   expect([one.givenWay, two.givenWay]).toEqual([['D by Ada'], ['D by Ada']]);
 });
+
+test('a note takes the place of one that its writer has seen before, also in an older stored map', () => {
+  const { map, topic } = open(asStored(mapOf('C\n  A')), 'first', HOUR);
+  changeNotes(map, noteOf('Plan', 'old'), topic('A'));
+  const stored = getDB(map);
+  const ada = open(stored, 'ada 1', 2 * HOUR);
+  changeNotes(ada.map, noteOf('Plan'), ada.topic('A'));
+  // The others have that.
+  ada.sent.clear();
+  changeNotes(ada.map, noteOf('Plan', 'new'), ada.topic('A'));
+  const later = open(stored, 'ada 2', 3 * HOUR);
+  later.shared.repeatFrom(ada.shared, ada.sent);
+  expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'new'));
+});

@@ -5,31 +5,32 @@
 
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, placedBy } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { placesByHand } from './byHand.ts';
+import { chosenHere } from './chosen.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
 import { sortLeftWork } from './leftWork.ts';
+import { afterStep, isList } from './lists.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { linesCutOff } from './needed.ts';
 import { Outgoing, type Writer } from './outgoing.ts';
 import { type OwnStep, OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
-import type { Written } from './replaced.ts';
+import { listOfReplaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
-import { ASPECT, GONE_ASIDE, isPlace, readValue, SharedValues, type Thing } from './values.ts';
-import { isMissed, isWords, TEXTS, unseenText, whenTwoWrote } from './words.ts';
+import { ASPECT, GONE_ASIDE, isPlace, keyOf, readValue, SharedValues, type Thing } from './values.ts';
+import { isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Others extends Writer {
@@ -66,6 +67,7 @@ export class SharedMap implements SharingChannel {
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #ignore: () => void;
+  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
 
   constructor(
     private readonly map: PMapDocument,
@@ -79,6 +81,7 @@ export class SharedMap implements SharingChannel {
     this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, others, isInHand);
     this.#deleted = new DeletedHere(values, others);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
+    map.eventTopicGrew.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
@@ -108,7 +111,7 @@ export class SharedMap implements SharingChannel {
 
   #tell(step: OwnStep): void {
     const { kind, changes, hung, moved } = step;
-    const fresh = step.fresh.map((draft) => this.#overUnseen(draft));
+    const fresh = this.#onLists(step).map((draft) => this.#overUnseen(draft));
     const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
     // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
     this.#parting.notePlaced(new Set([...idsOf(moved), ...step.returning]));
@@ -123,14 +126,30 @@ export class SharedMap implements SharingChannel {
 
     // Others will have the map as the values say: so does this page, where its step has left it otherwise.
     const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-    const items = [...made].flatMap((id) => this.#values.aspectsOf(id));
-    const rounded = fresh.filter(({ aspect }) => !isFinalOnce(aspect));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...items], { moved: hung, lists, shifted: moved });
+    // What others have never changed is new here as they will have it, or back as they have known it.
+    const isSettled = (id: GuidD) => {
+      const item = made.has(id) && !this.#parting.isTouched(id) && this.#bringer.find(id);
+      // There may be a central topic of somebody else by now.
+      return item && isTopic(item) && !item.isCentral;
+    };
+    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && !isSettled(draft.id));
+    const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
+    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
-    this.#outgoing.write(this.#bringer.places.tellOnMap(rehung.map(({ id }) => id)), GONE_ASIDE);
+    this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), GONE_ASIDE);
 
     if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
+  }
+
+  /** A step changes lists as they are for everybody. */
+  #onLists({ fresh, changes }: OwnStep): readonly Draft[] {
+    const lists = fresh.filter(isList);
+    if (lists.length === 0) return fresh;
+    const before = readReplaced(this.map, changes, lists);
+    const time = this.#values.nextTime(this.others.now());
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
+    return fresh.map((draft) => afterStep(draft, this.#values.get(draft), stoodThere(draft), time));
   }
 
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
@@ -144,44 +163,48 @@ export class SharedMap implements SharingChannel {
 
   /** The order goes with the places: where those of somebody else stay, theirs does, too. */
   #ordersOf(lists: ReadonlySet<unknown>, stale: readonly Draft[]): Draft[] {
-    const staying = stale.filter(isPlace);
+    const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
     const orders = this.#bringer.untoldOrders(lists);
-    return orders.filter(({ content }) => !staying.some(({ id }) => content.text?.includes(id)));
+    return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
   }
 
   /** What others are just hanging on them will float there. */
   #whereDeletedStood(changes: readonly NotedChanges[]): Draft[] {
     const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
     const topmost = [...deleted].filter((id) => !deleted.has(this.#bringer.hostOf(id)));
-    return this.#bringer.places.tellOnMap(topmost);
+    return this.#bringer.places.tellWhereStood(topmost);
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
     const { page, readOnly } = this.others;
-    const notes: Draft[] = [];
+    const joined: Draft[] = [];
     const givenWay: string[] = [];
-    const byHand: Draft[] = [];
+    const chosen: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
-      const rivals = isWords(thing) || isPlace(thing) ? outdone(key).map(readValue) : [];
-      if (isPlace(thing)) byHand.push(...placesByHand(this.#values, page, thing, rivals));
-      else if (rivals.length > 0) {
-        const words = whenTwoWrote(this.#values, page, thing, rivals);
-        notes.push(...words.notes);
+      const rivals = () => outdone(key).map(readValue);
+      const mine = chosenHere(this.#values, page, thing, rivals);
+      if (mine) chosen.push(mine);
+      else if (isWritten(thing)) {
+        const words = whenTwoWrote(this.#values, page, thing, rivals());
+        joined.push(...words.joined);
         givenWay.push(...words.givenWay);
       }
     }
     if (!readOnly) {
-      this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
-      const back = byHand.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+      this.#outgoing.write(chosen, GONE_ASIDE);
+      const back = chosen
+        .filter(isPlace)
+        .map(({ id }) => this.map.getTopicByUID(id))
+        .filter(isTopic);
       this.#parting.notePlaced(idsOf(back.flatMap(branchWithCallouts)));
       // They are words of this page now, which bring a topic back that others have deleted without knowing them.
-      this.#outgoing.write(notes, GONE_ASIDE);
+      this.#outgoing.write(joined, GONE_ASIDE);
     }
     this.showArrived();
     if (givenWay.length > 0) this.others.onGivenWay(givenWay);
@@ -243,6 +266,12 @@ export class SharedMap implements SharingChannel {
     };
   }
 
+  /** Topics grow to the right, but others may have turned this one so that its right edge stays. */
+  #placeGrown(topic: PTopic): void {
+    const { places } = this.#bringer;
+    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], [topic]));
+  }
+
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
     this.showArrived();
@@ -254,6 +283,7 @@ export class SharedMap implements SharingChannel {
   /** The map is not shared any more. */
   close(): void {
     this.#ignore();
+    this.map.eventTopicGrew.delete(this.#onGrown);
   }
 
   /** Others start from this record, which the map has just been stored as. */
@@ -278,9 +308,9 @@ export class SharedMap implements SharingChannel {
     const pages = new Set([...work.arrived.values()].map(({ page }) => page));
     const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
-    if (work.notes.length > 0 && !others.readOnly) {
-      this.#outgoing.write(work.notes, GONE_ASIDE);
-      this.#bringer.bring(GONE_ASIDE, work.notes);
+    if (work.joined.length > 0 && !others.readOnly) {
+      this.#outgoing.write(work.joined, GONE_ASIDE);
+      this.#bringer.bring(GONE_ASIDE, work.joined);
     }
     if (work.givenWay.length > 0) others.onGivenWay(work.givenWay);
   }
@@ -309,5 +339,9 @@ export class SharedMap implements SharingChannel {
   }
 }
 
-/** Most properties are as everybody will have them; of handles others only know the rounded place. */
-const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
+/**
+ * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others
+ * have added.
+ */
+const isFinalOnce = (thing: Thing) =>
+  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);

@@ -25,6 +25,11 @@ interface Standing {
   readonly way: Way;
 }
 
+/** What others are told of it. */
+export interface ToldPlace extends Draft {
+  readonly host: GuidD;
+}
+
 /** Places that are nearer to each other are the same: they only come from calculating in another order. */
 const SAME = 1;
 
@@ -51,11 +56,6 @@ export class ShownPlaces {
       const spot = spots.get(topic.guID);
       if (spot) this.#shown.set(topic.guID, { host, way: wayBetween(spots.get(host) ?? ORIGIN, spot) });
     }
-  }
-
-  /** Whether somebody has told where it stands. */
-  isTold(topic: PTopic): boolean {
-    return this.#told(topic.guID, hostOf(topic)) !== undefined;
   }
 
   /**
@@ -93,8 +93,8 @@ export class ShownPlaces {
   }
 
   /** The places of which others don't know yet, after these topics have moved, grown or come. */
-  read(moved: Iterable<PTopic>): Draft[] {
-    const drafts: Draft[] = [];
+  read(moved: Iterable<PTopic>): ToldPlace[] {
+    const drafts: ToldPlace[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots: Spots = new Map();
@@ -117,11 +117,12 @@ export class ShownPlaces {
     });
   }
 
-  /** Where topics stand on the map itself: for when they lose what they hang on. */
-  tellOnMap(ids: Iterable<GuidD>): Draft[] {
+  /** Where these stand on the map, or have stood last: for when they float, or what others were just hanging on them. */
+  tellWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.#spotOnMap(id);
-      return spot ? [placeDraft(id, MAP_ID, wayBetween(ORIGIN, spot))] : [];
+      const text = spot && textOfWay(wayBetween(ORIGIN, spot));
+      return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
     });
   }
 
@@ -139,10 +140,11 @@ export class ShownPlaces {
     return above.reduceRight((spot, { way }) => follow(spot, way), ORIGIN);
   }
 
-  /** The text of the way as the map shows it, under the same key as the draft. */
-  shownText({ id, aspect }: Draft): string | undefined {
+  /** A topic's place beside this host, as the map shows it, or would if the topic hung there. */
+  textBeside(id: GuidD, host: GuidD): string | undefined {
     const shown = this.#shown.get(id);
-    return shown && placeBeside(shown.host) === aspect ? textOfWay(shown.way) : undefined;
+    const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
+    return way && textOfWay(way);
   }
 
   #told(id: GuidD, host: GuidD): SharedValue | undefined {
@@ -185,7 +187,7 @@ export class ShownPlaces {
       const goneAt = this.#goneAt(each === id ? host : each);
       // Others have brought it back, without what was to hang on it.
       if (goneAt === undefined && each !== id) return from(this.#spotOnMap(each));
-      const told = this.#told(each, MAP_ID);
+      const told = this.#toldOnMap(each);
       const way = (told?.time ?? 0) < (goneAt ?? 0) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
@@ -195,6 +197,14 @@ export class ShownPlaces {
       above.add(host);
     }
     return undefined;
+  }
+
+  /** Also where it stood when it was hung elsewhere or deleted, unless it belongs nowhere. */
+  #toldOnMap(id: GuidD): SharedValue | undefined {
+    const floating = this.#told(id, MAP_ID);
+    const stood = this.values.get({ id, aspect: ASPECT.stood });
+    if (this.hangings.wishOf(id).host === MAP_ID && this.#goneAt(id) === undefined) return floating;
+    return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
   }
 
   #goneAt(id: GuidD): number | undefined {
@@ -227,8 +237,9 @@ function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
 
 const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
 
-const placeDraft = (id: GuidD, host: GuidD, way: Way): Draft => ({
+const placeDraft = (id: GuidD, host: GuidD, way: Way): ToldPlace => ({
   id,
+  host,
   aspect: placeBeside(host),
   content: { text: textOfWay(way) },
 });

@@ -84,6 +84,7 @@ export class Machina {
     for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
     this.#current = next;
     next.enter(this);
+    this.parts.handNotice.tellSoon();
   }
 
   /** Without a gate, every event reaches the current state. */
@@ -140,6 +141,7 @@ export class Machina {
   /** The press that is under way was taken away: no release will come. */
   losePress(): void {
     this.parts.settings.actionDown = false;
+    this.parts.handNotice.tellSoon();
     this.#current?.onPressLost();
   }
 

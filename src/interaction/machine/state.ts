@@ -101,12 +101,14 @@ export abstract class AState {
 
   touch(args: GestureArgs): void {
     this.settings.actionDown = true;
+    this.machina.parts.handNotice.tellSoon();
     this.settings.actionWasFinger = args.isFinger();
     this.machina.parts.page.touchDown(args.isFinger());
   }
 
   release(_args: GestureArgs): void {
     this.settings.actionDown = false;
+    this.machina.parts.handNotice.tellSoon();
   }
 
   kb_enter(_args: KeyArgs): void {

@@ -64,6 +64,8 @@ export class PMapDocument extends IMapItem {
   readonly eventSelectionChanged = new Set<() => void>();
   /** Called when a picture has come that was not there when the map got it; with the owner of the fading layer. */
   readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
+  /** Called when a topic has grown with an image that came late. */
+  readonly eventTopicGrew = new Set<(topic: PTopic) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */

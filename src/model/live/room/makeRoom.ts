@@ -5,7 +5,7 @@
 import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import { type IBalloonable, isRelationship, isTopic } from '../item.ts';
+import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
@@ -13,6 +13,7 @@ import { boxOf } from './boxOf.ts';
 import { closeGaps } from './closeGaps.ts';
 import { isRoot, middleOfColumn, STEP } from './column.ts';
 import { Crowd } from './crowd.ts';
+import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Past } from './past.ts';
@@ -297,6 +298,18 @@ class Arrangement {
     return former.roomTo(its) < room || !former.isNear(its, room);
   }
 
+  /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
+  private edgeBeside(callout: PTopic | undefined, mustMove: boolean): Space | undefined {
+    const boundary = callout?.parent;
+    if (!callout || !isBoundary(boundary)) return undefined;
+    const hasChanged = [callout, ...boundary.parents].some((topic) => this.concerned.has(topic));
+    if (!hasChanged && !mustMove) return undefined;
+    const before = this.past.boxOf(callout);
+    const wasInside = !this.past.isNew(callout) && edgeOf(boundary, this.past.boxOf).isIntersecting(before);
+    const now = (topic: PTopic) => this.branches.get(topic)?.first ?? boxOf(topic);
+    return wasInside ? undefined : new Space(edgeOf(boundary, now), Change.changed);
+  }
+
   /** How firmly a tree stands: the central one before all others, new ones last, and what has changed as if it were larger. */
   private weightOf(root: PTopic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
@@ -325,16 +338,18 @@ class Arrangement {
     let seekers = 0;
     const heap: Space[] = [];
     for (const [index, tree] of trees.entries()) {
-      const mustMove = isCovered(tree, roots[index]);
+      const root = roots[index];
+      const isOnOther = isCovered(tree, root);
+      const edge = this.edgeBeside(root, isOnOther);
+      const mustMove = isOnOther || edge?.first.isIntersecting(tree.first);
       if (mustMove && ++seekers > MOST_SEEKERS) {
         heap.push(tree);
         continue;
       }
       if (mustMove) {
         const others = trees.filter((other) => other !== tree);
-        const ways = (roots[index]?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) =>
-          tree.wayOut(others, to),
-        );
+        if (edge) others.push(edge);
+        const ways = (root?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) => tree.wayOut(others, to));
         tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
       }
       standing.add(tree);

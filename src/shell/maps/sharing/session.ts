@@ -4,7 +4,6 @@
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
@@ -49,9 +48,6 @@ const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs st
 const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
 const ALL_LEFT = 'Everybody else has left.';
 
-/** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
-const GLANCE = 60;
-
 export class SharingSession implements Others {
   /** Signs what this page changes: the person, a space, and a word for the page. */
   readonly page: string;
@@ -68,7 +64,7 @@ export class SharingSession implements Others {
   #beginning: { readonly record: Blob; readonly opened: unknown } | undefined;
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
-  #glance: ReturnType<typeof setTimeout> | undefined;
+  readonly #forgetHand: () => void;
   /** What was said last of who is there. */
   #spoken = ALL_LEFT;
   /** Others have changed the map since it was saved. */
@@ -92,7 +88,7 @@ export class SharingSession implements Others {
         onOthers: () => {
           for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
           // What somebody would have brought back is left to this page when they have left.
-          this.#showWaiting();
+          this.#shared.showArrived();
           this.#tell();
           this.#speakOfOthers();
         },
@@ -100,10 +96,12 @@ export class SharingSession implements Others {
     );
     this.#shared = new SharedMap(map, this, parts.hand);
     map.stack.channel = this.#shared;
+    // Changes of others wait for the end of a drag, and deletions for that of typing.
+    this.#forgetHand = parts.handNotice.follow(() => this.#shared.showArrived());
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#shared.receive(values, outdone);
-      this.#showWaiting();
+      this.#shared.showArrived();
       this.#tell();
     });
   }
@@ -245,7 +243,8 @@ export class SharingSession implements Others {
 
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
-    while (this.parts.hand.isBusy()) await TimeStuff.delay(GLANCE);
+    const { hand, handNotice } = this.parts;
+    await handNotice.until(() => !hand.isBusy());
     await this.#leftBehind?.takeUp((unsent) => this.#shared.takeUp(unsent));
   }
 
@@ -273,13 +272,6 @@ export class SharingSession implements Others {
     this.#document.write(values);
     if (this.#leftBehind) this.#leftBehind.note(values, replaced);
     else this.parts.onUnknown();
-  }
-
-  /** Changes of others wait for the end of a drag, and deletions for that of typing. */
-  #showWaiting(): void {
-    clearTimeout(this.#glance);
-    this.#shared.showArrived();
-    if (this.#shared.isWaiting) this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
   }
 
   /** The stored map holds this much of the values. */
@@ -312,7 +304,7 @@ export class SharingSession implements Others {
   async prepareSave(): Promise<boolean> {
     const isReached = (await this.#exchange?.catchUp()) ?? true;
     // The service is told that the stored map has all that has come here.
-    while (this.#shared.isHeldUp) await TimeStuff.delay(GLANCE);
+    await this.parts.handNotice.until(() => !this.#shared.isHeldUp);
     if (isReached) this.#shared.settle();
     return isReached;
   }
@@ -347,7 +339,7 @@ export class SharingSession implements Others {
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
     const { flags, frontEnd } = this.parts;
-    clearTimeout(this.#glance);
+    this.#forgetHand();
     this.#shared.close();
     this.life.meet('leave');
     this.#leftBehind?.close();
