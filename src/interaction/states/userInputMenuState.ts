@@ -72,13 +72,12 @@ export class UserInputMenuState extends AState {
   #stayWithItem(start: MapPoint): void {
     const { item, mapVC, settings } = this;
     let seen = start;
-    const ignore = item.map.journal.onChange(() => {
+    this.whenChanged(() => {
       const center = item.getRefCenter();
       if (!isAlive(item) || center.equals(seen)) return;
       seen = center;
       this.machina.parts.page.moveTextBox(mapVC.makeRoomForText(center, settings.actionWasFinger));
     });
-    this.signal.addEventListener('abort', ignore, { once: true });
   }
 
   override onExit(): void {
