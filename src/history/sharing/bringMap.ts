@@ -232,6 +232,7 @@ export class MapBringer {
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
+    for (const { id } of news.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
     // Others may know another age of an item that was here already.
     const aged = new Set(items.map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);

@@ -3,7 +3,7 @@
  * undo or redo leaves to others what they have changed since.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -92,6 +92,9 @@ export class OwnSteps {
       for (const place of places)
         if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: GONE_ASIDE });
         else stale.push(place.to);
+      // What had only lost its parent may come back as one that floats.
+      const back = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
+      fresh.push(...this.bringer.places.tell(back));
     } else {
       const told = this.bringer.places.read(moved);
       if (!wayBack) this.#stepPlaces.note(records, this.#exchanges(told));
