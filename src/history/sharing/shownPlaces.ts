@@ -1,9 +1,9 @@
 /** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
 import { GuidD } from '../../foundation/guid.ts';
+import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { isLeftOf } from '../../model/live/room/growsLeft.ts';
 import type { Hangings } from './hangings.ts';
 import {
   cornerAt,

@@ -8,9 +8,9 @@ import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
 import { turnedLeast } from './gliding.ts';
 import type { Along } from './goAside.ts';
 
-export function takingNewWays({ notes, created }: NotedChanges): Along | undefined {
-  const lines = [...notes.owners].filter(isLine).filter((line) => !created.has(line) && isAlive(line));
-  const before = notes.asBefore(() => lines.map(({ way }) => way));
+export function takingNewWays({ changeNotes, created }: NotedChanges): Along | undefined {
+  const lines = [...changeNotes.owners].filter(isLine).filter((line) => !created.has(line) && isAlive(line));
+  const before = changeNotes.asBefore(() => lines.map(({ way }) => way));
   const turns = lines
     .map((line, i) => ({ line, from: before[i] ?? null, to: line.way }))
     .filter(({ from, to }) => from !== to);

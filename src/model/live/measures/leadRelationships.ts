@@ -1,11 +1,11 @@
 import { wholePart } from '../../../foundation/coordinates.ts';
 import { area } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { boxOf } from '../room/boxOf.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import { inOwnOrder } from './relationshipOrder.ts';

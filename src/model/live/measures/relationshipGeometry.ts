@@ -141,7 +141,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   protected noteLead(): void {
     const { way, labelSpot } = this;
-    this.notes?.fields<RelationshipGeometry>(this, { way, labelSpot });
+    this.changeNotes?.fields<RelationshipGeometry>(this, { way, labelSpot });
   }
 
   /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */
@@ -183,9 +183,9 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   private noteOffsets(): void {
-    const { bezier, follows, notes } = this;
-    notes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
-    notes?.fields(follows, { ...follows });
+    const { bezier, follows, changeNotes } = this;
+    changeNotes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
+    changeNotes?.fields(follows, { ...follows });
   }
 
   /** An automatic control point is not stored, and follows the ends and the shape. */

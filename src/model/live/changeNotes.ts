@@ -8,7 +8,7 @@ import type { BoxState } from './measures/topicArea.ts';
  * whenever somebody takes notes; only the first note of a thing counts. The notes can also be exchanged with what is
  * now: the map then is for a moment as it was.
  */
-export class Notes implements CellNotes {
+export class ChangeNotes implements CellNotes {
   readonly cells = new Map<Property<unknown>, CellState>();
   readonly boxes = new Map<PTopic, BoxState>();
   readonly parents = new Map<PTopic, IBalloonable | null>();
