@@ -140,10 +140,6 @@ test('whoever writes is not disturbed by somebody who names a line, deletes what
   await expectAll([ada, ben], ['B', 'C', 'The old barn by the lake']);
 
   // A branch that is folded stays open for whoever works there, until that is over.
-  const seen = async (page: Page) => {
-    const { topics } = await call<{ topics: { text: string; visible: boolean }[] }>(page, 'coreSaveMapJSON');
-    return topics.filter(({ visible }) => visible).map(({ text }) => text);
-  };
   for (const name of ['B', 'A']) await select(ada, name);
   for (const key of ['Tab', 'L', 'o', 'f', 't']) await ada.keyboard.press(key);
   await expect.poll(() => topicsOn(ben)).toHaveLength(4);
@@ -152,9 +148,11 @@ test('whoever writes is not disturbed by somebody who names a line, deletes what
   await ada.waitForTimeout(500);
   for (const key of ['Enter', 'Enter', 'H', 'a', 'y', 'Enter']) await ada.keyboard.press(key);
   await expectAll([ada, ben], ['B', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
-  expect([(await seen(ada)).length, (await seen(ben)).length]).toEqual([5, 3]);
-  await select(ada, 'B');
-  await expect.poll(() => seen(ada)).toEqual(await seen(ben));
+  // Arrows lead only to what can be seen.
+  await ada.keyboard.press('ArrowUp');
+  await ada.keyboard.type('Attic');
+  await ada.keyboard.press('Enter');
+  await expectAll([ada, ben], ['Attic', 'B', 'C', 'Hay', 'The old barn by the lake']);
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {

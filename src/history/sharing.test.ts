@@ -15,6 +15,7 @@ import { addIcon } from '../model/live/commands/icons.ts';
 import { changeMapStyle } from '../model/live/commands/mapStyle.ts';
 import { passSiblings } from '../model/live/commands/passSiblings.ts';
 import { full_Switch_Topic_Parent } from '../model/live/commands/reparent.ts';
+import { shiftSelected } from '../model/live/commands/shiftSelected.ts';
 import { changeTopicImage } from '../model/live/commands/topicImages.ts';
 import { edit } from '../model/live/edit.ts';
 import { clearMatrices, recMatrix, recordedMatrices } from '../model/live/items/presentations.ts';
@@ -43,7 +44,8 @@ const look = (opened: MapWithHistory) => {
 
 test('on the left of its parent a longer text grows to the left, everywhere and back again', () => {
   const { mine, theirs } = openShared(OUTLINE);
-  for (const { topic } of [mine, theirs]) topic('A').box.setCenter(new Point(-300, 0));
+  select(mine.map, 'A');
+  shiftSelected(mine.map, new Point(-300, 0).minus(mine.topic('A').box.center));
   const before = look(mine);
   const { right } = mine.topic('A').box.rect;
   changeText(mine.topic('A'), 'a text that would run into the parent');

@@ -471,19 +471,6 @@ test('a drag is undone although the branch has made room since for a callout of 
   expectTidy(party, 8);
 });
 
-test('what somebody hangs on topics that are dragged without their branches stays with these', () => {
-  const party = new Party(mapOf('C\n  A\n    A1\n  B'));
-  const [ada, ben] = [party.join(), party.join()];
-  ada.isDragging = true;
-  const { guID } = createSubtopic(ben.opened.topic('A'));
-  const { center } = (itemOf(ben.opened.map, guID) as PTopic).box;
-  for (const guest of [ben, ada]) guest.comeBack();
-  select(ada.opened.map, 'A', 'B');
-  shiftSelected(ada.opened.map, new Point(0, 300));
-  party.settle();
-  expect((itemOf(ben.opened.map, guID) as PTopic).box.center.distanceTo(center)).toBeLessThan(1);
-});
-
 test('what has made room for a drag stays together when a deletion beside it is undone', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];

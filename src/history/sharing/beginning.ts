@@ -3,7 +3,6 @@
  * it holds for every item that nobody has touched.
  */
 import { GuidD } from '../../foundation/guid.ts';
-import type { MapPoint } from '../../foundation/point.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 
 /** Where a topic belongs, whether or not its parent is there at the moment. */
@@ -18,16 +17,13 @@ export interface Hanging {
 
 export class Beginning {
   readonly hangings = new Map<GuidD, Hanging>();
-  /** The left top corners of the topics. */
-  readonly corners = new Map<GuidD, MapPoint>();
   /** The topics inside each boundary. */
   readonly enclosed = new Map<GuidD, readonly GuidD[]>();
   readonly #places = new Map<GuidD, number>();
 
   constructor(map: PMapDocument) {
     const { topics, relationships, boundaries, mapIcons, mapImages } = map;
-    for (const { guID, parent, topicType, box } of topics) {
-      this.corners.set(guID, box.position);
+    for (const { guID, parent, topicType } of topics) {
       this.hangings.set(guID, { host: parent?.guID ?? GuidD.empty, type: topicType.getValue(), time: 0 });
     }
     for (const { guID, parents } of boundaries) {

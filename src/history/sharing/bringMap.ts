@@ -4,8 +4,8 @@
  * come from `apart`.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { type MapPoint, Point } from '../../foundation/point.ts';
-import { type IMapItem, isAlive, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import { Point } from '../../foundation/point.ts';
+import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PBoundary } from '../../model/live/items/boundary.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -20,16 +20,17 @@ import { determineMapLayout } from '../../model/records/mapRules.ts';
 import { iconSchema, imageSchema } from '../../model/records/pictureRecords.ts';
 import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { readStored } from '../readStored.ts';
+import { placedBy } from './apart.ts';
 import { Beginning } from './beginning.ts';
 import { Hangings } from './hangings.ts';
 import { neededFor } from './needed.ts';
 import { SiblingsByAge } from './order.ts';
-import { cornerOf, placeTopic, staysRight } from './places.ts';
 import { Presence } from './presence.ts';
 import type { Draft } from './readStep.ts';
 import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
-import { ASPECT, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { ShownPlaces } from './shownPlaces.ts';
+import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface Told extends Thing {
@@ -53,6 +54,11 @@ class News {
     return this.#sorted((aspect) => aspects.includes(aspect));
   }
 
+  /** Also those that an earlier version has told. */
+  get places(): Told[] {
+    return this.#sorted((aspect) => isPlace({ aspect }) || aspect === ASPECT.at);
+  }
+
   get properties(): Told[] {
     return this.#sorted((aspect) => Number(aspect) > 0);
   }
@@ -66,9 +72,20 @@ class News {
 /** Items of which nothing may be taken away at the moment, since somebody works on them. */
 export type IsInHand = (item: IMapItem) => boolean;
 
+/** What one's own step has changed besides, so that it may be otherwise here than others see it. */
+export interface Besides {
+  /** Topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
+  readonly moved?: Iterable<PTopic>;
+  /** Lists of siblings: an undo also puts them where they were before, although they hang on the same topic. */
+  readonly lists?: ReadonlySet<unknown>;
+  /** Topics that may stand elsewhere. */
+  readonly shifted?: Iterable<PTopic>;
+}
+
 export class MapBringer {
   readonly beginning: Beginning;
   readonly views: RecordedViews;
+  readonly places: ShownPlaces;
   readonly #hangings: Hangings;
   readonly #presence: Presence;
   readonly #siblings: SiblingsByAge;
@@ -83,6 +100,7 @@ export class MapBringer {
     this.beginning = new Beginning(map);
     this.views = new RecordedViews(map, values);
     this.#hangings = new Hangings(map, values, this.beginning);
+    this.places = new ShownPlaces(map, values, this.#hangings);
     this.#presence = new Presence(map, values, this.beginning, this.#hangings);
     this.#siblings = new SiblingsByAge(map, values, this.beginning);
   }
@@ -103,38 +121,22 @@ export class MapBringer {
     return this.#hangings.wishOf(topic).host;
   }
 
-  /** The middle of a topic where everybody sees it, as long as nobody has told another place. */
-  knownMiddle(topic: PTopic): MapPoint {
-    const { guID: id, box } = topic;
-    const text = this.values.get({ id, aspect: ASPECT.at })?.text;
-    const corner = text === undefined ? this.beginning.corners.get(id) : cornerOf(topic, text);
-    return corner ? corner.plus(box.center.minus(box.position)) : box.center;
-  }
-
-  /** The topic stands where the stored map has it, and nobody has told another place: so everybody sees it there. */
-  hasStayed(topic: PTopic): boolean {
-    const { guID: id, box } = topic;
-    const corner = this.beginning.corners.get(id);
-    const isThere = corner?.x === box.position.x && corner.y === box.position.y;
-    // Others may know a right edge only when they are told.
-    return isThere && !staysRight(topic) && !this.values.get({ id, aspect: ASPECT.at });
-  }
-
   /** Whether everybody has this picture. */
   isKnown(picture: GuidD): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
     return this.beginning.placeOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
-  /**
-   * `moved` are topics that hang elsewhere, perhaps only because an undo has taken their parent away. `lists` are those of
-   * siblings that have changed: an undo also puts them where they were before, although they hang on the same topic.
-   */
-  bring(
-    changed: Iterable<Thing>,
-    moved: readonly PTopic[] = [],
-    lists: ReadonlySet<unknown> = new Set(),
-  ): void {
+  /** Gives the topics that stand elsewhere now, are larger, or have come to light. */
+  bring(kind: number, changed: Iterable<Thing>, besides: Besides = {}): ReadonlySet<GuidD> {
+    const { journal } = this.map;
+    return journal.during(kind, 'others', () => {
+      this.#bring(changed, besides);
+      return journal.open ? placedBy(journal.open) : new Set();
+    });
+  }
+
+  #bring(changed: Iterable<Thing>, { moved = [], lists = new Set(), shifted = [] }: Besides): void {
     this.#hangings.doubt(moved);
     const news = new News(this.values);
     news.add(changed);
@@ -149,8 +151,11 @@ export class MapBringer {
     for (const id of arrived) news.add(this.values.aspectsOf(id));
     this.#writeValues(news);
     // Also those that have grown along with others.
-    const moving = news.of(ASPECT.at).map(({ id }) => this.map.getTopicByUID(id));
-    this.#place([...moving.filter(isTopic), ...(this.map.journal.notes?.boxes.keys() ?? [])]);
+    const placed = news.places.map(({ id }) => this.map.getTopicByUID(id));
+    this.places.place(
+      [...placed.filter(isTopic), ...this.#hangings.adrift],
+      [...(this.map.journal.notes?.boxes.keys() ?? []), ...shifted],
+    );
   }
 
   /** The orders of subtopics that others cannot know yet, of these lists. */
@@ -160,14 +165,7 @@ export class MapBringer {
 
   /** Pictures come late, and topics grow with them. */
   placeTopics(): void {
-    this.#place(this.map.topics);
-  }
-
-  #place(topics: Iterable<PTopic>): void {
-    for (const topic of topics) {
-      const place = this.values.get({ id: topic.guID, aspect: ASPECT.at })?.text;
-      if (place !== undefined && isAlive(topic)) placeTopic(topic, place);
-    }
+    this.places.place(this.map.topics);
   }
 
   /**
@@ -181,10 +179,11 @@ export class MapBringer {
     const firstTopic = items.find((item) => item.kind === 'topic')?.record;
     this.map.layout.setNullableValue(determineMapLayout(stored, firstTopic));
     for (const { guID, box, layout } of this.map.topics) {
-      if (isUntouched(guID, ASPECT.at)) box.setPosition(Point.parse(String(box.position)));
-      this.beginning.corners.set(guID, box.position);
+      box.setPosition(Point.parse(String(box.position)));
       if (isUntouched(guID, String(layout.field.id))) layout.setValue(ELayoutType.freeLayoutType);
     }
+    this.places.takeAsOpened();
+    this.placeTopics();
     for (const line of this.map.relationships) {
       roundHandles(line, (property) => isUntouched(line.guID, String(property)));
     }

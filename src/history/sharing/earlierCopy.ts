@@ -10,7 +10,16 @@ import { type FormerWords, wordsOn } from './formerWords.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures } from './readStep.ts';
 import { readPresent, type Written } from './replaced.ts';
-import { ASPECT, keyOf, readKey, readValue, type SharedValues, type Thing, textOfValue } from './values.ts';
+import {
+  ASPECT,
+  isPlace,
+  keyOf,
+  readKey,
+  readValue,
+  type SharedValues,
+  type Thing,
+  textOfValue,
+} from './values.ts';
 import { isWords, lastWordsOn } from './words.ts';
 
 /** An open map, and what its page knows of it. */
@@ -25,7 +34,7 @@ type Work = ReadonlyMap<string, Written>;
 
 /** Who only moves an item, or has deleted it, does not need it to be there. */
 export const isWork = (thing: Thing | undefined): thing is Thing =>
-  thing !== undefined && thing.aspect !== ASPECT.at && thing.aspect !== ASPECT.is;
+  thing !== undefined && !isPlace(thing) && thing.aspect !== ASPECT.is;
 
 /**
  * What was written in the earlier copy, with the items that it needs and others have deleted meanwhile. When the stored map
@@ -50,7 +59,8 @@ export function workFrom(
   const besides = isOlder ? besideItems(earlier, here).filter((draft) => !written.has(keyOf(draft))) : [];
 
   const all = new Map([...written].filter(([key, { text }]) => !isUndone(map, key, text)));
-  for (const [place, draft] of [...readItems(map, wanted), ...besides].entries()) {
+  const places = earlier.bringer.places.tell(map.getTopicsByUID(wanted));
+  for (const [place, draft] of [...readItems(map, wanted), ...places, ...besides].entries()) {
     // They keep their order.
     const { made = place + 1 } = values.get(draft) ?? {};
     const value = { time: me.now(), page: me.page, kind: 0, made, ...draft.content };

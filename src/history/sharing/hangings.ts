@@ -30,6 +30,11 @@ export class Hangings {
     private readonly beginning: Beginning,
   ) {}
 
+  /** They float where they would stand beside what is gone. */
+  get adrift(): Iterable<PTopic> {
+    return this.#adrift;
+  }
+
   /** Where a topic belongs. */
   wishOf(id: GuidD): Hanging {
     const value = this.values.get({ id, aspect: ASPECT.parent });

@@ -2,7 +2,6 @@
  * Work that may not have reached the others, and is said once more. That may be days later: whatever has been changed since
  * stays.
  */
-import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MapBringer } from './bringMap.ts';
 import type { Draft } from './readStep.ts';
@@ -10,6 +9,7 @@ import { type Replaced, readPresent, type Written } from './replaced.ts';
 import {
   ASPECT,
   GONE_ASIDE,
+  isPlace,
   keyOf,
   readKey,
   readValue,
@@ -18,7 +18,7 @@ import {
   type Thing,
   textOfValue,
 } from './values.ts';
-import { isWords, NOTE, TEXTS, unheardWordsOn } from './words.ts';
+import { bothWords, isWords, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -59,15 +59,13 @@ export function sortLeftWork(
     const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
     const isMissed = unheard !== undefined && unheard.page !== me.page;
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
-      if (thing.aspect === ASPECT.at && value.kind === GONE_ASIDE) work.inTheWay.push(thing.id);
+      if (isPlace(thing) && value.kind === GONE_ASIDE) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
       const item = bringer.find(thing.id);
       const present = values.get(thing)?.text ?? (item && readPresent(item, thing.aspect)) ?? '';
-      if (thing.aspect === NOTE) {
-        const both = bothNotes(present, value.text ?? '', before ?? '');
-        if (both !== present) work.notes.push({ ...thing, content: { text: both } });
-      } else if (TEXTS.has(thing.aspect) && value.text && value.text !== present)
-        work.givenWay.push(value.text);
+      const words = bothWords(thing, present, [value.text ?? ''], before ?? '');
+      work.notes.push(...words.notes);
+      work.givenWay.push(...words.givenWay);
       continue;
     }
     if (before !== undefined) work.replaced.set(key, before);

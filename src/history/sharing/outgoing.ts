@@ -1,8 +1,6 @@
 /** What a page writes: signed, and handed on in whole pieces. */
-import type { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { takesBranches } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
 import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
@@ -19,24 +17,12 @@ export interface Writer {
 
 export class Outgoing {
   #piece: { values: Map<string, string>; replaced: Map<string, Replaced> } | undefined;
-  /** The time of the last of others that the map shows. */
-  #seen = 0;
 
   constructor(
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly writer: Writer,
-    /** A hand has taken the topic elsewhere, and others may not have heard of it. */
-    private readonly isNewlyTaken: (id: GuidD) => boolean,
   ) {}
-
-  /** The map shows these now. */
-  see(arrived: readonly Thing[]): void {
-    for (const thing of arrived) {
-      const value = this.values.get(thing);
-      if (value && value.page !== this.writer.page) this.#seen = Math.max(this.#seen, value.time);
-    }
-  }
 
   /** Others get all that the work writes at once: they would make room for the first half of it. */
   asOne(work: () => void): void {
@@ -63,7 +49,7 @@ export class Outgoing {
     for (const draft of drafts) {
       const before = this.values.get(draft);
       if (before && isSame(before, draft)) continue;
-      const value = this.#sign(draft, kind);
+      const value = this.#sign(draft, draft.kind ?? kind);
       this.values.put(draft, value);
       this.#piece?.values.set(keyOf(draft), textOfValue(value));
       things.push(draft);
@@ -74,25 +60,10 @@ export class Outgoing {
 
   #sign(draft: Draft, kind: number): SharedValue {
     const time = this.values.nextTime(this.writer.now());
-    const hand = takesBranches(kind) ? undefined : this.#untoldHand(draft);
-    if (hand) return { ...hand, ...draft.content, time, yields: true };
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
-    return { time, page: this.writer.page, kind, made, known: this.#knownFor(draft, kind), ...draft.content };
-  }
-
-  /**
-   * A hand has taken the topic elsewhere, and now it only makes room there. Others get the last place alone, but have to hear
-   * of the hand: they bring along what they have hung on the topic.
-   */
-  #untoldHand(draft: Draft): SharedValue | undefined {
-    const before = draft.aspect === ASPECT.at ? this.values.get(draft) : undefined;
-    const isByHand = before?.page === this.writer.page && takesBranches(before.kind);
-    return isByHand && this.isNewlyTaken(draft.id) ? before : undefined;
-  }
-
-  #knownFor({ id, aspect, content }: Draft, kind: number): number | undefined {
-    if (aspect === ASPECT.is && content.text === undefined) return lastWordsOn(this.values, id)?.time ?? 0;
-    return aspect === ASPECT.at && takesBranches(kind) ? this.#seen : undefined;
+    const isDeletion = draft.aspect === ASPECT.is && draft.content.text === undefined;
+    const known = isDeletion ? (lastWordsOn(this.values, draft.id)?.time ?? 0) : undefined;
+    return { time, page: this.writer.page, kind, made, known, ...draft.content };
   }
 }
 

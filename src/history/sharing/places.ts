@@ -1,41 +1,80 @@
 /**
- * Topics are told by the corner that stays when they grow: on the left of their parent that is the right one. So they
- * stand well also where letters are wider, or where somebody else has just written more.
+ * How people tell each other where a topic stands: by its way from its parent. So whoever takes a branch elsewhere tells
+ * one place, and all that hangs on it goes along on every page, also what somebody else is just hanging there.
  */
-import { GuidD } from '../../foundation/guid.ts';
 import { type MapPoint, Point } from '../../foundation/point.ts';
-import type { PTopic } from '../../model/live/items/topic.ts';
+
+/** The point of a topic that stays when the topic grows, in map units. Ways lead from one of these to another. */
+export interface Spot {
+  readonly x: number;
+  /** Of the upper edge. */
+  readonly y: number;
+  /** The topic is reached from its right, and what hangs on it goes on to the left. */
+  readonly isLeft: boolean;
+  /** `x` is that of the right edge, and otherwise of the left one. */
+  readonly isRightEdge: boolean;
+}
+
+/** Turned round with the parent, it leads to the same place on the other side. */
+export interface Way {
+  /** In the direction in which the parent itself stands from its own one. */
+  readonly out: number;
+  readonly down: number;
+  /** Leads back to the side from which the parent is reached. */
+  readonly isBack: boolean;
+  /** The topic's outer edge stays when it grows. */
+  readonly isFar: boolean;
+}
+
+/** What hangs on nothing has its way from here. */
+export const ORIGIN: Spot = { x: 0, y: 0, isLeft: false, isRightEdge: false };
+
+const directionOf = ({ isLeft }: Spot) => (isLeft ? -1 : 1);
+
+export function wayBetween(parent: Spot, { x, y, isLeft, isRightEdge }: Spot): Way {
+  return {
+    out: (x - parent.x) * directionOf(parent),
+    down: y - parent.y,
+    isBack: isLeft !== parent.isLeft,
+    isFar: isLeft !== isRightEdge,
+  };
+}
+
+export function follow(parent: Spot, { out, down, isBack, isFar }: Way): Spot {
+  const isLeft = parent.isLeft !== isBack;
+  return {
+    x: parent.x + out * directionOf(parent),
+    y: parent.y + down,
+    isLeft,
+    isRightEdge: isLeft !== isFar,
+  };
+}
+
+/** The left top corner of a topic there that is so wide on this page. */
+export const cornerAt = ({ x, y, isRightEdge }: Spot, width: number): MapPoint =>
+  new Point(toGrid(isRightEdge ? x - width : x), toGrid(y));
 
 /** Differences that only come from calculating in another order must not show in a stored whole number. */
 const toGrid = (coordinate: number) => Math.round(coordinate * 64) / 64;
 
-/** Grows to its size only when the picture comes, and then to the right. */
-const waitsForPicture = ({ imageId, myIImage }: PTopic) =>
-  !GuidD.isEmpty(imageId.getValue()) && !myIImage?.picture;
+const BACK = 'back';
+const FAR = 'far';
 
-/** On the left of its parent, the right edge stays. */
-export function staysRight(topic: PTopic): boolean {
-  const { box, isNormalTopic, pTarent } = topic;
-  if (!isNormalTopic || !pTarent) return false;
-  return box.rect.right <= pTarent.box.center.x && !waitsForPicture(topic);
+export const textOfWay = ({ out, down, isBack, isFar }: Way): string =>
+  [toGrid(out), toGrid(down), ...(isBack ? [BACK] : []), ...(isFar ? [FAR] : [])].join(',');
+
+/** Nothing for what cannot be read. */
+export function readWay(text: string | undefined): Way | undefined {
+  const [out = '', down = '', ...words] = text?.split(',') ?? [];
+  const way = { out: Number.parseFloat(out), down: Number.parseFloat(down) };
+  if (!Number.isFinite(way.out + way.down)) return undefined;
+  return { ...way, isBack: words.includes(BACK), isFar: words.includes(FAR) };
 }
 
-/** Left and top, and the right edge where that one stays. */
-export function placeText(topic: PTopic): string {
-  const { x, y, right } = topic.box.rect;
-  return (staysRight(topic) ? [x, y, right] : [x, y]).join(',');
-}
-
-/** The left top corner that the text gives the topic. */
-export function cornerOf(topic: PTopic, text: string): MapPoint {
-  const [left = Number.NaN, top = Number.NaN, right] = text.split(',').map(Number);
-  const isGrowing = right === undefined || waitsForPicture(topic);
-  return new Point(toGrid(isGrowing ? left : right - topic.box.rect.width), toGrid(top));
-}
-
-export function placeTopic(topic: PTopic, text: string): void {
-  const { rect } = topic.box;
-  const place = cornerOf(topic, text);
-  const isThere = place.x === rect.x && place.y === rect.y;
-  if (!isThere && Number.isFinite(place.x + place.y)) topic.box.setPosition(place);
+/** Earlier versions have told the left top corner, and the right edge of what stands on the left of its parent. */
+export function readCorner(text: string | undefined): Spot | undefined {
+  const [left = Number.NaN, y = Number.NaN, right] = text?.split(',').map(Number) ?? [];
+  const isLeft = right !== undefined;
+  const x = right ?? left;
+  return Number.isFinite(x + y) ? { x, y, isLeft, isRightEdge: isLeft } : undefined;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { boxOf } from '../../model/live/room/boxOf.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
@@ -7,7 +8,7 @@ import { livedInMap, styledMap } from '../testing/maps.ts';
 import { openWithHistory } from '../testing/openWithHistory.ts';
 import { letTimePass, playRandomly, type Turn, takeTurn } from '../testing/randomGame.ts';
 import { asStored, Party } from './testing/party.ts';
-import { ASPECT, readValue } from './values.ts';
+import { keyOf, MAP_ID, placeBeside, readValue } from './values.ts';
 
 /** To look for rare faults, play more games: GAMES=1000-1300 */
 const [first = 0, last = 5] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
@@ -31,10 +32,14 @@ function coveringOn({ topics }: PMapDocument): string[] {
 /** Two hands may have chosen the same place, and places given by hand stay. */
 function putByTwo({ guests, room }: Party): string[] {
   const values = new Map(room.values);
-  const isByHand = (id: string) => isAboutPlaces(readValue(values.get(`${id} ${ASPECT.at}`))?.kind ?? 0);
-  return guests
-    .flatMap(({ opened }) => coveringOn(opened.map))
-    .filter((pair) => pair.split(' ').every(isByHand));
+  return guests.flatMap(({ opened: { map } }) => {
+    const isByHand = (id: string) => {
+      const host = map.getTopicByUID(GuidD.from(id))?.pTarent?.guID ?? MAP_ID;
+      const place = keyOf({ id: GuidD.from(id), aspect: placeBeside(host) });
+      return isAboutPlaces(readValue(values.get(place))?.kind ?? 0);
+    };
+    return coveringOn(map).filter((pair) => pair.split(' ').every(isByHand));
+  });
 }
 
 type Values = ReadonlyMap<string, unknown>;

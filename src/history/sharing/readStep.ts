@@ -24,7 +24,6 @@ import { customPropertySchema } from '../../model/records/smallRecords.ts';
 import { mapStyleSchema } from '../../model/records/styleRecords.ts';
 import { isMethod, isProperty, type TRAction, type TRMain, type TRMethod } from '../changeRecords.ts';
 import { cellByNumber } from '../propertyCells.ts';
-import { placeText } from './places.ts';
 import { iconsText } from './showIcons.ts';
 import { ASPECT, idsText, keyOf, MAP_ID, type SharedValue, type Thing } from './values.ts';
 
@@ -37,6 +36,8 @@ export interface Steps {
 /** A value that nobody has signed yet. */
 export interface Draft extends Thing {
   readonly content: Omit<SharedValue, 'time' | 'page' | 'kind' | 'made'>;
+  /** Where that is another one than the step's. */
+  readonly kind?: number;
 }
 
 /** Parts of the map that are replaced whole. */
@@ -67,7 +68,8 @@ const isForsaken = (topic: PTopic, before: unknown) =>
 class Drafts {
   readonly #drafts = new Map<string, Draft>();
   readonly #read = new Set<MapItem>();
-  readonly #placed = new Set<PTopic>();
+  /** They may stand elsewhere. */
+  readonly moved = new Set<PTopic>();
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -95,7 +97,7 @@ class Drafts {
     this.#put(id, ASPECT.is, { itemType, text: jsonOf(stored) });
     if (isTopic(item)) {
       this.parent(item);
-      this.place(item);
+      this.moved.add(item);
       for (const property of item.customProperties) this.property(property);
     } else if (isBoundary(item)) this.enclosed(item);
   }
@@ -113,12 +115,6 @@ class Drafts {
   parent(topic: PTopic): void {
     const { guID: id, parent, topicType } = topic;
     this.#put(id, ASPECT.parent, { text: `${parent?.guID ?? MAP_ID};${topicType.getValue()}` });
-  }
-
-  place(topic: PTopic): void {
-    if (this.#placed.has(topic)) return;
-    this.#placed.add(topic);
-    this.#put(topic.guID, ASPECT.at, { text: placeText(topic) });
   }
 
   cell(cell: Property<unknown>): void {
@@ -153,7 +149,7 @@ class Drafts {
     else if (isTopic(item)) {
       if (!POSITION_METHODS.has(alias)) this.parent(item);
       const moveType = POSITION_METHODS.has(alias) ? readWhole(values[1] ?? '') : PMoveTypeEnum.withCallouts;
-      for (const topic of movingWith(item, moveType)) this.place(topic);
+      for (const topic of movingWith(item, moveType)) this.moved.add(topic);
     }
   }
 
@@ -178,12 +174,14 @@ class Drafts {
   }
 }
 
-/** New items come first, in the order in which they were made. `hasStayed` tells of topics that only have another size. */
-export function readSteps(
-  map: PMapDocument,
-  { changes, records }: Steps,
-  hasStayed: (topic: PTopic) => boolean,
-): Draft[] {
+interface Step {
+  /** New items come first, in the order in which they were made. */
+  readonly drafts: Draft[];
+  /** The topics that may stand elsewhere now: where, others are told by `shownPlaces`. */
+  readonly moved: ReadonlySet<PTopic>;
+}
+
+export function readSteps(map: PMapDocument, { changes, records }: Steps): Step {
   const drafts = new Drafts(map);
   for (const { created, deleted } of changes) {
     for (const item of [...deleted, ...created]) drafts.item(item);
@@ -194,25 +192,19 @@ export function readSteps(
     for (const [topic, before] of parents) {
       if (isAlive(topic) && !isForsaken(topic, before)) drafts.parent(topic);
     }
-    for (const topic of boxes.keys()) if (isAlive(topic) && !hasStayed(topic)) drafts.place(topic);
+    for (const topic of boxes.keys()) drafts.moved.add(topic);
   }
   for (const { actions } of records) for (const action of actions) drafts.named(action);
-  return drafts.all;
+  return { drafts: drafts.all, moved: drafts.moved };
 }
 
-/** Everything about these items, as if they were new. */
+/** Everything about these items but their places, as if they were new. */
 export function readItems(map: PMapDocument, ids: readonly GuidD[]): Draft[] {
   const drafts = new Drafts(map);
   for (const id of ids) {
     const item = map.getMapItemByUID(id);
     if (item) drafts.item(item);
   }
-  return drafts.all;
-}
-
-export function readPlaces(map: PMapDocument, topics: Iterable<PTopic>): Draft[] {
-  const drafts = new Drafts(map);
-  for (const topic of topics) drafts.place(topic);
   return drafts.all;
 }
 

@@ -19,13 +19,8 @@ export interface SharedValue {
   isAuto?: boolean | undefined;
   /** Of an item: when it was first made, which gives its place among its siblings. */
   made?: number | undefined;
-  /**
-   * Of an item that is gone: the time of the last words on it that the writer knew. Of a place that a hand has chosen: of
-   * the last that the writer had seen of others.
-   */
+  /** Of an item that is gone: the time of the last words on it that the writer knew. */
   known?: number | undefined;
-  /** Of a place that comes with a drag: the topic has only made room, or an undo has put it there. It may go aside. */
-  yields?: boolean | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
   itemType?: number | undefined;
@@ -50,7 +45,6 @@ const valueSchema = schemaOf<SharedValue>('', {
   isAuto: flag,
   made: wholeNumber,
   known: wholeNumber,
-  yields: flag,
   isBlind: flag,
   itemType: wholeNumber,
   owner: guid,
@@ -73,7 +67,7 @@ export const ASPECT = {
   is: 'is',
   /** A topic's parent, and the topic's type there. */
   parent: 'parent',
-  /** The corner of a topic that stays when the topic grows. */
+  /** A topic's place on the map: only pages of an earlier version write this. */
   at: 'at',
   /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
@@ -89,6 +83,16 @@ export const ASPECT = {
   /** All of them at once: only pages of an earlier version write this. */
   views: 'views',
 } as const;
+
+const BESIDE = 'beside ';
+
+/**
+ * A topic's way from what it hangs on. Each of these has a value of its own: where a topic hangs and where it stands may
+ * be the work of different people, and whoever hangs it back finds its old place there.
+ */
+export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
+
+export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean => aspect.startsWith(BESIDE);
 
 /** How the values tell a whole list. */
 export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>

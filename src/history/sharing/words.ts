@@ -3,7 +3,7 @@ import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
@@ -12,17 +12,39 @@ export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 
 export const isWords = ({ aspect }: Thing): boolean => aspect === NOTE || TEXTS.has(aspect);
 
-/** Of a short text only one can stay: those of this page that gave way, among the values that another one has outdone. */
-export function myTextsOf(
+interface BothWords {
+  /** What is to stand there now. */
+  readonly notes: Draft[];
+  /** What stands nowhere any more: whoever wrote it has to be told. */
+  readonly givenWay: string[];
+}
+
+/**
+ * Two people have written the same thing without knowing of each other. This is the rule for all such cases: a note may be
+ * the work of an hour, and holds what both wrote; of a short text only one can stay. `before` was there when both began.
+ */
+export function bothWords(thing: Thing, staying: string, others: readonly string[], before = ''): BothWords {
+  const rivals = others.filter((text) => text !== '' && text !== staying);
+  if (thing.aspect !== NOTE) return { notes: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
+  const text = rivals.reduce((note, other) => bothNotes(note, other, before), staying);
+  return { notes: text === staying ? [] : [{ ...thing, content: { text } }], givenWay: [] };
+}
+
+/** The same when a value has arrived: each page speaks for what was written there. */
+export function whenTwoWrote(
   values: SharedValues,
   page: string,
   thing: Thing,
-  outdone: readonly unknown[],
-): string[] {
+  outdone: readonly (SharedValue | undefined)[],
+): BothWords {
   const now = values.get(thing);
-  if (now?.page === page) return [];
-  const mine = outdone.map(readValue).filter((value) => value?.page === page);
-  return mine.map((value) => value?.text ?? '').filter((text) => text !== '' && text !== now?.text);
+  const isMine = now?.page === page;
+  // Either of the two joins the notes: the other one may have left.
+  const isConcerned = (other?: SharedValue) => other?.page === page || (isMine && thing.aspect === NOTE);
+  const texts = outdone.filter(isConcerned).map((other) => other?.text ?? '');
+  return isMine && thing.aspect !== NOTE
+    ? { notes: [], givenWay: [] }
+    : bothWords(thing, now?.text ?? '', texts);
 }
 
 /** The text of somebody else that gives way to this one, although the writer here has only seen an earlier one. */
@@ -35,19 +57,6 @@ export function unseenText(
   const now = values.get(draft);
   const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen;
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
-}
-
-/** A note may be the work of an hour: when two people have written one at the same time, either of them keeps both texts. */
-export function notesOfBoth(
-  values: SharedValues,
-  page: string,
-  thing: Thing,
-  outdone: readonly unknown[],
-): Draft[] {
-  const now = values.get(thing);
-  const rivals = outdone.map(readValue).filter((other) => page === now?.page || page === other?.page);
-  const text = rivals.reduce((note, other) => bothNotes(note, other?.text ?? ''), now?.text ?? '');
-  return text === (now?.text ?? '') ? [] : [{ ...thing, content: { text } }];
 }
 
 export function lastWordsOn(values: SharedValues, id: GuidD): SharedValue | undefined {

@@ -108,11 +108,11 @@ export class MapJournal implements Journal {
   }
 
   /** Whatever the work does to the map is taken back after it, also when it fails. Nobody is told. */
-  passing(work: (notes: Notes) => void): void {
+  passing<T>(work: (notes: Notes) => T): T {
     const notes = new Notes(true);
     this.notes = notes;
     try {
-      work(notes);
+      return work(notes);
     } finally {
       this.notes = undefined;
       notes.exchange();

@@ -79,3 +79,18 @@ export function openWhereOneWorks(map: PMapDocument): void {
     }
   });
 }
+
+/** A branch that is only kept open here is stored as everybody else sees it. */
+export function foldedForAll<T>(map: PMapDocument, read: () => T): T {
+  const open = [...map.openHere];
+  if (open.length === 0) return read();
+  try {
+    return map.journal.passing(() => {
+      map.openHere.clear();
+      for (const topic of open) if (isAlive(topic)) refreshVisibility(topic);
+      return read();
+    });
+  } finally {
+    for (const topic of open) map.openHere.add(topic);
+  }
+}

@@ -6,6 +6,7 @@ import { newRecord } from '../../records/schema.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import type { DataOf } from '../pictures/resources.ts';
+import { foldedForAll } from '../visibility.ts';
 
 interface SavedAlong {
   /** Pictures travel inside the record, for maps that leave the hosting service. */
@@ -15,7 +16,10 @@ interface SavedAlong {
 }
 
 /** The open map as a record. Holds what the user or a file set; what follows the map's style is left out. */
-export function getDB(map: PMapDocument, { pictures, thumbnail }: SavedAlong = {}): DMapDocument {
+export const getDB = (map: PMapDocument, along: SavedAlong = {}): DMapDocument =>
+  foldedForAll(map, () => recordOf(map, along));
+
+function recordOf(map: PMapDocument, { pictures, thumbnail }: SavedAlong): DMapDocument {
   return addHiddenCentral(
     newRecord(mapSchema, {
       // A map without an identifier is stored without one.

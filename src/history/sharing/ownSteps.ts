@@ -1,0 +1,131 @@
+/**
+ * One's own steps until the others are told of them, and what they are told: how everything is now that a step has changed. An
+ * undo or redo leaves to others what they have changed since.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
+import { isMapItem } from '../../model/live/walks.ts';
+import { takesBranches } from '../../model/properties/edits.ts';
+import type { TRMain } from '../changeRecords.ts';
+import { idsOf } from './apart.ts';
+import type { MapBringer } from './bringMap.ts';
+import { isWork } from './earlierCopy.ts';
+import { neededFor } from './needed.ts';
+import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
+import { StepPlaces, type WayBack } from './stepPlaces.ts';
+import { ASPECT, GONE_ASIDE, type SharedValues } from './values.ts';
+
+export interface OwnStep {
+  readonly kind: number;
+  readonly isWayBack: boolean;
+  readonly changes: readonly NotedChanges[];
+  readonly records: readonly TRMain[];
+  /** What the others are told. */
+  readonly fresh: readonly Draft[];
+  /** What they have changed since: there the map has to follow them again. */
+  readonly stale: readonly Draft[];
+  /** Topics that may stand elsewhere than before, and those that hang elsewhere. */
+  readonly moved: ReadonlySet<PTopic>;
+  readonly hung: readonly PTopic[];
+  /** Items that come back although others have deleted them: somebody has worked on them here. */
+  readonly returning: readonly GuidD[];
+}
+
+export class OwnSteps {
+  #changes: NotedChanges[] = [];
+  #records: TRMain[] = [];
+  readonly #stepPlaces = new StepPlaces();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly bringer: MapBringer,
+    private readonly page: string,
+  ) {}
+
+  /** The journal and the history tell of a step one after the other. False as long as the second one is missing. */
+  addChanges(changes: NotedChanges): boolean {
+    this.#changes.push(changes);
+    return this.#records.length > 0;
+  }
+
+  addRecords(records: readonly TRMain[]): boolean {
+    this.#records.push(...records);
+    return !this.map.journal.notes;
+  }
+
+  /** All since the last time as one step, and with it all about the items that are to come `back`. */
+  take(back: readonly GuidD[]): OwnStep {
+    const [changes, records] = [this.#changes, this.#records];
+    this.#changes = [];
+    this.#records = [];
+    // Of several edits in one step, the first says what it is about: the last may only make room.
+    const kind = changes[0]?.kind ?? records[0]?.mainName ?? 0;
+    const wayBack = changes.find(({ cause }) => cause !== 'edit')?.cause;
+
+    const hung = changes.flatMap(({ parents }) => [...parents.keys()]);
+    const placed = idsOf([...changes.flatMap(({ created }) => [...created]).filter(isTopic), ...hung]);
+    // What only floats because its parent is gone still belongs there.
+    const isNews = ({ id, aspect }: Draft) => aspect !== ASPECT.parent || placed.has(id);
+    const { drafts, moved } = readSteps(this.map, { changes, records });
+    const returning = this.#revivedBy(drafts.filter(isNews), back);
+    const all = [
+      ...drafts,
+      ...this.bringer.views.read(records),
+      ...readPictures(this.map, (id) => this.bringer.isKnown(id)),
+      ...readItems(this.map, returning),
+    ].filter(isNews);
+
+    const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft);
+    const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
+    const fresh = all.filter((draft) => !isStale(draft));
+    const stale = all.filter(isStale);
+    if (places) {
+      for (const place of places)
+        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: GONE_ASIDE });
+        else stale.push(place.to);
+    } else fresh.push(...this.#readPlaces(moved, kind, wayBack ? undefined : records));
+    return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
+  }
+
+  /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
+  #revivedBy(drafts: readonly Draft[], back: readonly GuidD[]): GuidD[] {
+    const worked = new Set(drafts.filter(isWork).map(({ id }) => id));
+    // What comes back by the step itself has just been read.
+    for (const { id, aspect } of drafts) if (aspect === ASPECT.is) worked.delete(id);
+    const items = [...worked, ...back].map((id) => this.map.getMapItemByUID(id)).filter(isMapItem);
+    return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.values.isDeleted(id));
+  }
+
+  /** What somebody else has changed stays theirs. Recorded views come and go beside those of others. */
+  #isKept(draft: Draft): boolean {
+    const value = draft.aspect !== ASPECT.view && this.values.get(draft);
+    return value ? value.page !== this.page || value.kind === GONE_ASIDE : false;
+  }
+
+  #readPlaces(moved: ReadonlySet<PTopic>, kind: number, records?: readonly TRMain[]): Draft[] {
+    const { places } = this.bringer;
+    const drafts = places.read(moved);
+    if (records) this.#stepPlaces.note(records, drafts, (draft) => places.shownText(draft));
+    return drafts.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: GONE_ASIDE }));
+  }
+
+  /** A hand has put the topic there. Others may only have made room for it, or have gone along. */
+  #isChosen({ id }: Draft, kind: number): boolean {
+    const { inHand } = this.map.overlays;
+    const topic = this.map.getTopicByUID(id);
+    if (!takesBranches(kind) || !topic) return true;
+    return (inHand.size === 0 || inHand.has(topic)) && !(topic.pTarent && inHand.has(topic.pTarent));
+  }
+
+  #mayGoBack({ to, from }: WayBack, kind: number): boolean {
+    const value = this.values.get(to);
+    // Where the topic did not hang before, nobody else has put it.
+    if (from === undefined || (value?.page === this.page && value.text === from)) return true;
+    // What a hand has moved goes back, although it may have made room since: that is made there anew.
+    return takesBranches(kind) && !takesBranches(value?.kind ?? GONE_ASIDE);
+  }
+}

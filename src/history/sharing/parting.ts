@@ -1,0 +1,154 @@
+/**
+ * People put topics on each other without knowing it: while a line was broken, or in the same moment. When it comes together,
+ * a page makes room. It must be one page only for each two topics, or several would answer each other for ever.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import { isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { branchWithCallouts } from '../../model/live/walks.ts';
+import { isAboutPlaces } from '../../model/properties/edits.ts';
+import { idsOf, type Pair, partSides, type Sides } from './apart.ts';
+import type { IsInHand, MapBringer } from './bringMap.ts';
+import type { Outgoing } from './outgoing.ts';
+import { Untold } from './untold.ts';
+import { ASPECT, GONE_ASIDE, MAP_ID, placeBeside, type SharedValue, type SharedValues } from './values.ts';
+
+interface Company {
+  readonly page: string;
+  readonly readOnly: boolean;
+  /** Nothing for a page that has left. */
+  whoIs(page: string): unknown;
+}
+
+type Ids = ReadonlySet<GuidD>;
+
+export class Parting {
+  /** What others may not know when they put something there. */
+  readonly #untold = new Untold();
+  /** The topics that have gone aside at the word of this page. */
+  readonly #aside = new Set<GuidD>();
+  /** Those of them that no step of one's own has placed since. */
+  readonly #answers = new Set<GuidD>();
+  /** What others have ever changed. One's own steps may have changed it since, but their undo does not know of that. */
+  readonly #touched = new Set<GuidD>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly bringer: MapBringer,
+    private readonly outgoing: Outgoing,
+    private readonly company: Company,
+    private readonly isInHand: IsInHand,
+  ) {}
+
+  /** A step of one's own has placed these topics, or brought them to light. */
+  notePlaced(placed: Ids): void {
+    this.#untold.note(placed);
+    for (const id of placed) this.#answers.delete(id);
+  }
+
+  noteTouched(id: GuidD): void {
+    this.#touched.add(id);
+  }
+
+  isTouched(id: GuidD): boolean {
+    return this.#touched.has(id);
+  }
+
+  /** Everything is about to be exchanged with the others. The result is to be called when that is done. */
+  ask(): () => void {
+    return this.#untold.ask(this.map);
+  }
+
+  /** Others have placed these, and the map shows it now. */
+  afterArrival(placed: Ids): void {
+    this.#untold.note(this.#leftToMe(placed));
+    const { ids } = this.#untold;
+    const isMine = (pair: Pair) => {
+      if (pair.some(({ guID }) => ids.has(guID) && !this.#answers.has(guID))) return true;
+      return this.#isAnswerMine(pair) ?? pair.some(({ guID }) => ids.has(guID));
+    };
+    this.part({ mine: new Set([...ids, ...this.#aside]), theirs: placed }, isMine);
+  }
+
+  /** An undo or redo has brought these back to where others may have put theirs since. */
+  afterWayBack(placed: Ids): void {
+    const touched = Array.from(this.#touched, (id) => this.map.getTopicByUID(id)).filter(isTopic);
+    // They may have brought its whole branch to light.
+    const unfolded = touched.filter(({ guID: id, collapsed }) => {
+      const value = this.values.get({ id, aspect: String(collapsed.field.id) });
+      return !collapsed.getValue() && value && value.page !== this.company.page;
+    });
+    const shown = idsOf(unfolded.flatMap(branchWithCallouts));
+    this.part({ mine: placed, theirs: new Set([...this.#touched, ...this.#aside, ...shown]) });
+  }
+
+  /** Nobody can undo this, and everybody gets it. */
+  part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
+    const { map, company } = this;
+    if (company.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
+    const isGiven = (topic: PTopic) => this.isByHand(topic.guID) || this.isInHand(topic);
+    const moved = map.journal.during(GONE_ASIDE, 'others', () =>
+      partSides(map, sides, { isGiven, ...(isMine && { isMine }) }),
+    );
+    if (moved.size === 0) return;
+    const [ids, untold] = [idsOf(moved), this.#untold.ids];
+    for (const id of ids) {
+      if (!untold.has(id)) this.#answers.add(id);
+      this.#aside.add(id);
+    }
+    this.#untold.note(ids);
+    const places = this.bringer.places.read(moved);
+    this.outgoing.write(places, GONE_ASIDE);
+    this.bringer.bring(GONE_ASIDE, places, { shifted: moved });
+  }
+
+  /** Somebody has put the topic there by hand. */
+  isByHand(id: GuidD): boolean {
+    return isAboutPlaces(this.#placeOf(id)?.kind ?? GONE_ASIDE);
+  }
+
+  #placeOf(id: GuidD): SharedValue | undefined {
+    const parent = this.map.getTopicByUID(id)?.pTarent;
+    return this.values.get({ id, aspect: placeBeside(parent?.guID ?? MAP_ID) });
+  }
+
+  /** Of what others have just placed, the topics for which this page has to find room. */
+  #leftToMe(placed: Ids): Ids {
+    const { ids } = this.#untold;
+    // What others were just hanging on a topic that was deleted here floats now, and is larger.
+    const isForsaken = (id: GuidD) => {
+      const host = this.values.get({ id: this.bringer.hostOf(id), aspect: ASPECT.is });
+      return host?.text === undefined && host?.page === this.company.page;
+    };
+    // Others have changed it without knowing that it has gone aside.
+    const isAside = (id: GuidD) => this.#aside.has(id) && !this.isByHand(id);
+    // Who has hung it there could not know where this page has taken the branch.
+    const isAlong = (id: GuidD) => hostsOf(this.map.getTopicByUID(id)).some(({ guID }) => ids.has(guID));
+    return new Set([...placed].filter((id) => isForsaken(id) || isAside(id) || isAlong(id)));
+  }
+
+  /**
+   * Several pages may have sent the same two topics aside at the same time, each to another place. Of these, the one looks
+   * again whose name comes first. Nothing when that is not what has happened.
+   */
+  #isAnswerMine(pair: Pair): boolean | undefined {
+    const moves = pair.map((topic) => this.#lastMoveOf(topic));
+    if (!moves.every((move) => move?.kind === GONE_ASIDE)) return undefined;
+    const { page } = this.company;
+    return moves.every((move) => !move || move.page >= page || !this.company.whoIs(move.page));
+  }
+
+  /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
+  #lastMoveOf(topic: PTopic): SharedValue | undefined {
+    const moves = [topic, ...hostsOf(topic)].map(({ guID }) => this.#placeOf(guID));
+    return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
+  }
+}
+
+function hostsOf(topic: PTopic | null): PTopic[] {
+  const hosts: PTopic[] = [];
+  for (let host = topic?.pTarent; host; host = host.pTarent) hosts.push(host);
+  return hosts;
+}

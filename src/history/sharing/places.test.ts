@@ -1,0 +1,150 @@
+import { expect, test } from 'vitest';
+import { GuidD } from '../../foundation/guid.ts';
+import { Point } from '../../foundation/point.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
+import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
+import { changeTopicImage } from '../../model/live/commands/topicImages.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { openTestMap } from '../../model/live/testing/openTestMap.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import type { MapWithHistory } from '../testing/openWithHistory.ts';
+import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
+import { type Guest, Party } from './testing/party.ts';
+import { ASPECT, isPlace, keyOf, placeBeside, readKey, textOfValue } from './values.ts';
+
+const RIGHT = { x: 100, y: 20, isLeft: false, isRightEdge: false };
+const LEFT = { x: -100, y: 20, isLeft: true, isRightEdge: true };
+const WIDE = 50;
+
+test.each([
+  { name: 'further out', text: '80,-30', right: [180, -10], left: [-230, -10] },
+  { name: 'back towards the centre', text: '-40,0,back', right: [10, 20], left: [-60, 20] },
+  { name: 'by the edge that is further out', text: '80,5.5,far', right: [130, 25.5], left: [-180, 25.5] },
+])('a way leads to the same place on either side of the map: $name', ({ text, right, left }) => {
+  const way = readWay(text) ?? expect.fail('cannot be read');
+  for (const [parent, [x, y]] of [[RIGHT, right] as const, [LEFT, left] as const]) {
+    const spot = follow(parent, way);
+    const corner = cornerAt(spot, WIDE);
+    expect([corner.x, corner.y]).toEqual([x, y]);
+    expect(textOfWay(wayBetween(parent, spot))).toBe(text);
+  }
+});
+
+test('what cannot be read is no place', () => {
+  for (const text of [undefined, '', 'out,down', '12', 'NaN,3']) expect(readWay(text)).toBeUndefined();
+  expect([readCorner('4,5'), readCorner('-90,5,-40'), readCorner('x')]).toEqual([
+    { x: 4, y: 5, isLeft: false, isRightEdge: false },
+    { x: -40, y: 5, isLeft: true, isRightEdge: true },
+    undefined,
+  ]);
+  expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT))).toEqual(LEFT);
+});
+
+const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
+
+/** The way from the parent, or the place on the map where there is none. */
+function wayOf({ topic }: MapWithHistory, name: string): Point {
+  const { box, pTarent } = topic(name);
+  return box.center.minus(pTarent?.box.center ?? Point.empty);
+}
+
+const move = ({ opened: { map } }: Guest, name: string, way: Point) => {
+  select(map, name);
+  shiftSelected(map, way);
+};
+
+/** Each while the line is broken: what Ada does, what Ben does, and who has to stand how beside whom then. */
+test.each([
+  {
+    name: 'taken elsewhere',
+    ada: (ada: Guest) => move(ada, 'A', new Point(50, 300)),
+    ben: (ben: Guest) => move(ben, 'A1', new Point(0, 40)),
+    expected: (before: Point) => before.plus(new Point(0, 40)),
+  },
+  {
+    name: 'turned to the other side',
+    ada: (ada: Guest) => move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0)),
+    ben: (ben: Guest) => move(ben, 'A1', new Point(30, 40)),
+    expected: ({ x, y }: Point) => new Point(-x - 30, y + 40),
+  },
+  {
+    name: 'deleted',
+    ada({ opened: { map } }: Guest) {
+      select(map, 'A');
+      deleteSelected(map);
+    },
+    ben: (ben: Guest) => full_Switch_Topic_Parent(ben.opened.topic('B1'), ben.opened.topic('A1')),
+    topic: 'B1',
+  },
+  {
+    name: 'hung on what hangs on it',
+    ada: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('A'), topic('B1')),
+    ben: ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1')),
+  },
+])(
+  'everybody sees a topic at the same place when what it hangs on is $name',
+  ({ ada, ben, expected, topic }) => {
+    const party = new Party(mapOf(OUTLINE));
+    const [one, other] = [party.join(), party.join()];
+    const before = wayOf(one.opened, 'A1');
+    for (const guest of party.guests) guest.breakLine();
+    ada(one);
+    ben(other);
+    party.settle();
+    const late = party.join();
+    for (const name of topic ? [topic] : ['A', 'A1', 'A11', 'B', 'B1']) {
+      const places = party.guests.map(({ opened }) => String(opened.topic(name).box.center));
+      expect(new Set(places).size, `${name}: ${places.join(' ')}`).toBe(1);
+    }
+    if (expected) expect(wayOf(late.opened, 'A1').distanceTo(expected(before))).toBeLessThan(1);
+  },
+);
+
+test('a branch tells one place when it is taken elsewhere', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const ada = party.join();
+  move(ada, 'A', new Point(20, 200));
+  const { guID } = ada.opened.topic('A');
+  const host = ada.opened.topic('C').guID;
+  const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
+  expect(places).toEqual([keyOf({ id: guID, aspect: placeBeside(host) })]);
+});
+
+test('a topic on the left stands at the same place also where its picture has not come yet', async () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  select(ada.opened.map, 'A');
+  const picture = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
+  changeTopicImage(ada.opened.map, picture);
+  await ada.opened.pictures.arrive();
+  party.settle();
+  const [mine, theirs] = [ada, ben].map(({ opened }) => opened.topic('A').box);
+  expect(theirs?.position).toEqual(mine?.position);
+  await ben.opened.pictures.arrive();
+  expect(theirs?.rect).toEqual(mine?.rect);
+});
+
+test('a room that an earlier version has written opens with the same places', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const { topic } = openTestMap(mapOf(OUTLINE));
+  const corners = { A: '200,300', A1: '320,310', B: '-400,50,-330' };
+  party.room.write(
+    new Map(
+      Object.entries(corners).map(([name, text]) => [
+        keyOf({ id: topic(name).guID, aspect: ASPECT.at }),
+        textOfValue({ time: 5, page: 'earlier', kind: 195, text }),
+      ]),
+    ),
+  );
+  const ada = party.join();
+  const boxOf = (name: string) => ada.opened.topic(name).box;
+  expect([boxOf('A'), boxOf('A1')].map(({ position }) => String(position))).toEqual([corners.A, corners.A1]);
+  expect(boxOf('B').rect.right).toBeCloseTo(-330, 1);
+  // From now on it goes along with its parent.
+  move(ada, 'A', new Point(0, 100));
+  party.settle();
+  expect(party.join().opened.topic('A1').box.position).toEqual(new Point(320, 410));
+});

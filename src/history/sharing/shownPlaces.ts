@@ -1,0 +1,261 @@
+/** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
+import { GuidD } from '../../foundation/guid.ts';
+import { isAlive, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
+import type { PMapDocument } from '../../model/live/map.ts';
+import { isLeftOf } from '../../model/live/room/growsLeft.ts';
+import type { Hangings } from './hangings.ts';
+import {
+  cornerAt,
+  follow,
+  ORIGIN,
+  readCorner,
+  readWay,
+  type Spot,
+  textOfWay,
+  type Way,
+  wayBetween,
+} from './places.ts';
+import type { Draft } from './readStep.ts';
+import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from './values.ts';
+
+/** A topic's way from what it hangs on; from the origin of the map when that is no topic. */
+interface Standing {
+  readonly host: GuidD;
+  readonly way: Way;
+}
+
+/** Places that are nearer to each other are the same: they only come from calculating in another order. */
+const SAME = 1;
+
+export class ShownPlaces {
+  readonly #shown = new Map<GuidD, Standing>();
+  /** Where the topics stood when the map was opened. */
+  readonly #opened = new Map<GuidD, Spot>();
+
+  constructor(
+    private readonly map: PMapDocument,
+    private readonly values: SharedValues,
+    private readonly hangings: Hangings,
+  ) {
+    this.takeAsOpened();
+  }
+
+  /** Everybody who opens the map from now on finds its topics where they are. */
+  takeAsOpened(): void {
+    const spots: Spots = new Map();
+    for (const topic of this.map.topics) this.#spotOf(topic, spots, (each, host) => spotOfBox(each, host));
+    for (const [id, spot] of spots) this.#opened.set(id, spot);
+    for (const topic of this.map.topics) {
+      const host = hostOf(topic);
+      const spot = spots.get(topic.guID);
+      if (spot) this.#shown.set(topic.guID, { host, way: wayBetween(spots.get(host) ?? ORIGIN, spot) });
+    }
+  }
+
+  /** Whether somebody has told where it stands. */
+  isTold(topic: PTopic): boolean {
+    return this.#told(topic.guID, hostOf(topic)) !== undefined;
+  }
+
+  /**
+   * Brings topics to where the values say. `changed` are those of which they may say something new, `others` may only have
+   * another size. What hangs on a topic that has to move goes along.
+   */
+  place(changed: Iterable<PTopic>, others: Iterable<PTopic> = []): void {
+    const turned = new Set<PTopic>();
+    const waiting = new Set<PTopic>();
+    const news = new Set(changed);
+    for (const topic of [...news, ...others]) {
+      if (!isAlive(topic)) continue;
+      waiting.add(topic);
+      const before = this.#shown.get(topic.guID);
+      if (!news.has(topic) && before?.host === hostOf(topic)) continue;
+      const now = this.#known(topic);
+      this.#shown.set(topic.guID, now);
+      if (before?.way.isBack !== now.way.isBack || before.way.isFar !== now.way.isFar) turned.add(topic);
+    }
+    // A replayed step may have moved a topic without what hangs on it.
+    for (const topic of [...waiting]) addBelow(topic, waiting);
+    const spots: Spots = new Map();
+    // A set goes on to what is added while it is gone through.
+    for (const topic of waiting) {
+      const spot = this.#spotOf(
+        topic,
+        spots,
+        (each) => this.#expected(each, spots) ?? spotOfBox(each, ORIGIN),
+      );
+      const place = cornerOf(topic, spot);
+      const isThere = place.equals(topic.box.position);
+      if (!isThere) topic.box.setPosition(place);
+      if (!isThere || turned.has(topic)) addBelow(topic, waiting);
+    }
+  }
+
+  /** The places of which others don't know yet, after these topics have moved, grown or come. */
+  read(moved: Iterable<PTopic>): Draft[] {
+    const drafts: Draft[] = [];
+    const concerned = new Set([...moved].filter(isAlive));
+    for (const topic of [...concerned]) addBelow(topic, concerned);
+    const spots: Spots = new Map();
+    const spotAfter = (topic: PTopic, host: Spot) => {
+      const expected = this.#expected(topic, spots);
+      if (expected && (!concerned.has(topic) || isAt(topic, expected))) return expected;
+      const spot = spotOfBox(topic, host, expected ?? this.#spotOnMap(topic.guID));
+      drafts.push(placeDraft(topic.guID, hostOf(topic), wayBetween(host, spot)));
+      return spot;
+    };
+    for (const topic of concerned) this.#spotOf(topic, spots, spotAfter);
+    return drafts;
+  }
+
+  /** All that others need to show these topics where they are shown here. */
+  tell(topics: Iterable<PTopic>): Draft[] {
+    return Array.from(topics, (topic) => {
+      const { host, way } = this.#shown.get(topic.guID) ?? this.#known(topic);
+      return placeDraft(topic.guID, host, way);
+    });
+  }
+
+  /** Where topics stand on the map itself: for when they lose what they hang on. */
+  tellOnMap(ids: Iterable<GuidD>): Draft[] {
+    return [...ids].flatMap((id) => {
+      const spot = this.#spotOnMap(id);
+      return spot ? [placeDraft(id, MAP_ID, wayBetween(ORIGIN, spot))] : [];
+    });
+  }
+
+  /** As the map shows it, or has shown it last. */
+  #spotOnMap(id: GuidD): Spot | undefined {
+    const above: Standing[] = [];
+    const met = new Set<GuidD>();
+    for (let each = id; each !== MAP_ID; ) {
+      const standing = this.#shown.get(each);
+      if (!standing || met.has(each)) return undefined;
+      met.add(each);
+      above.push(standing);
+      each = standing.host;
+    }
+    return above.reduceRight((spot, { way }) => follow(spot, way), ORIGIN);
+  }
+
+  /** The text of the way as the map shows it, under the same key as the draft. */
+  shownText({ id, aspect }: Draft): string | undefined {
+    const shown = this.#shown.get(id);
+    return shown && placeBeside(shown.host) === aspect ? textOfWay(shown.way) : undefined;
+  }
+
+  #told(id: GuidD, host: GuidD): SharedValue | undefined {
+    return this.values.get({ id, aspect: placeBeside(host) });
+  }
+
+  #known(topic: PTopic): Standing {
+    const { guID: id } = topic;
+    const host = hostOf(topic);
+    const way = host === MAP_ID ? this.#wayOnMap(id) : this.#wayBeside(id, host);
+    if (way) return { host, way };
+    // An earlier version has told nothing of what it hangs on.
+    const beside = this.#spotOnMap(host) ?? ORIGIN;
+    return { host, way: wayBetween(beside, spotOfBox(topic, beside)) };
+  }
+
+  #wayBeside(id: GuidD, host: GuidD): Way | undefined {
+    const told = readWay(this.#told(id, host)?.text);
+    if (told) return told;
+    const [from, to] = [this.#former(host), this.#former(id)];
+    return from && to && wayBetween(from, to);
+  }
+
+  /** Before anybody told a way: an earlier version told places on the map. */
+  #former(id: GuidD): Spot | undefined {
+    return readCorner(this.values.get({ id, aspect: ASPECT.at })?.text) ?? this.#opened.get(id);
+  }
+
+  /**
+   * Of a topic that hangs on no other one. What has lost its parent stays beside where that stood, until somebody puts it
+   * elsewhere. Whoever has deleted a branch has told where it stood.
+   */
+  #wayOnMap(id: GuidD): Way | undefined {
+    const ways: Way[] = [];
+    const from = (spot: Spot | undefined) => spot && wayBetween(ORIGIN, ways.reduceRight(follow, spot));
+    const above = new Set([id]);
+    // A set goes on to what is added while it is gone through.
+    for (const each of above) {
+      const { host } = this.hangings.wishOf(each);
+      const goneAt = this.#goneAt(each === id ? host : each);
+      // Others have brought it back, without what was to hang on it.
+      if (goneAt === undefined && each !== id) return from(this.#spotOnMap(each));
+      const told = this.#told(each, MAP_ID);
+      const way = (told?.time ?? 0) < (goneAt ?? 0) ? this.#wayBeside(each, host) : undefined;
+      if (!way) {
+        const onMap = readWay(told?.text);
+        return from(onMap ? follow(ORIGIN, onMap) : this.#former(each));
+      }
+      ways.push(way);
+      above.add(host);
+    }
+    return undefined;
+  }
+
+  #goneAt(id: GuidD): number | undefined {
+    const item = this.values.get({ id, aspect: ASPECT.is });
+    return item && item.text === undefined ? item.time : undefined;
+  }
+
+  #expected({ guID, parent }: PTopic, spots: Spots): Spot | undefined {
+    const shown = this.#shown.get(guID);
+    const host = isTopic(parent) ? parent.guID : MAP_ID;
+    return shown?.host === host ? follow(spots.get(host) ?? ORIGIN, shown.way) : undefined;
+  }
+
+  /** Finds the topic's spot, and before it those of all that it hangs on. */
+  #spotOf(topic: PTopic, spots: Spots, find: (topic: PTopic, host: Spot) => Spot): Spot {
+    const above: PTopic[] = [];
+    for (let each: PTopic | null = topic; each && !spots.has(each.guID); each = each.pTarent)
+      above.push(each);
+    for (const each of above.reverse()) spots.set(each.guID, find(each, spots.get(hostOf(each)) ?? ORIGIN));
+    return spots.get(topic.guID) ?? ORIGIN;
+  }
+}
+
+/** Those that have been found so far. Trees may be deeper than calls can nest. */
+type Spots = Map<GuidD, Spot>;
+
+function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
+  for (const below of [children, callouts]) for (const topic of below) to.add(topic);
+}
+
+const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
+
+const placeDraft = (id: GuidD, host: GuidD, way: Way): Draft => ({
+  id,
+  aspect: placeBeside(host),
+  content: { text: textOfWay(way) },
+});
+
+const cornerOf = ({ box }: PTopic, spot: Spot) => cornerAt(spot, spot.isRightEdge ? box.rect.width : 0);
+
+function isAt(topic: PTopic, spot: Spot): boolean {
+  const { x, y } = cornerOf(topic, spot).minus(topic.box.position);
+  return Math.abs(x) < SAME && Math.abs(y) < SAME;
+}
+
+/** Where the map has the topic now. `before` is where it was to be expected. */
+function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
+  const { rect } = topic.box;
+  const isLeft = standsLeft(topic, host, before);
+  // It grows to its size only when the picture comes, and then to the right.
+  const isRightEdge = isLeft && isTopic(topic.parent) && GuidD.isEmpty(topic.imageId.getValue());
+  return { x: isRightEdge ? rect.right : rect.left, y: rect.top, isLeft, isRightEdge };
+}
+
+function standsLeft(topic: PTopic, host: Spot, before: Spot | undefined): boolean {
+  const { parent, isCallout, box } = topic;
+  // What hangs on it stays on its side when it is taken off its parent.
+  if (!isTopic(parent)) return before?.isLeft ?? false;
+  if (isCallout) return host.isLeft;
+  const [{ left, right }, other] = [box.rect, parent.box.rect];
+  // Whoever grows over their own subtopics does not turn them round.
+  const isApart = right <= other.left || left >= other.right;
+  return before && !isApart ? before.isLeft : isLeftOf(box.rect, other);
+}

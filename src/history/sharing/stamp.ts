@@ -1,0 +1,33 @@
+import type { GuidD } from '../../foundation/guid.ts';
+import type { IMapItem } from '../../model/live/item.ts';
+import { lastUserAction } from '../../model/properties/edits.ts';
+import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
+
+interface Company {
+  /** Nothing for a page that has left. */
+  whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
+}
+
+/** Lets each item show who has just changed it, and how. */
+export function stamp(
+  things: readonly Thing[],
+  values: SharedValues,
+  find: (id: GuidD) => IMapItem | null,
+  company: Company,
+): void {
+  const last = new Map<GuidD, SharedValue>();
+  for (const thing of things) {
+    const value = values.get(thing);
+    // That tells of the subtopics, not of the topic itself.
+    if (!value || thing.aspect === ASPECT.subtopics) continue;
+    if (value.time >= (last.get(thing.id)?.time ?? 0)) last.set(thing.id, value);
+  }
+  for (const [id, { page, kind }] of last) {
+    const user = company.whoIs(page);
+    const item = find(id);
+    if (!user || !item) continue;
+    item.lastUser = user.name;
+    item.lastUserColor = user.color;
+    item.lastUserAction = lastUserAction(kind);
+  }
+}

@@ -1,0 +1,59 @@
+/**
+ * Undo replays the ways that topics went in a step. These are wrong once others have turned their branch or taken it
+ * elsewhere, so each step remembers the places that it has replaced.
+ */
+import type { GuidD } from '../../foundation/guid.ts';
+import type { TRMain } from '../changeRecords.ts';
+import type { Draft } from './readStep.ts';
+import { keyOf } from './values.ts';
+
+interface Exchange {
+  readonly place: Draft;
+  /** As texts; nothing where the topic did not hang before. */
+  readonly before: string | undefined;
+  readonly after: string | undefined;
+}
+
+/** A place that a step of one's own has changed. */
+export interface WayBack {
+  readonly to: Draft;
+  /** As a text; nothing where the topic did not hang before. */
+  readonly from: string | undefined;
+}
+
+export class StepPlaces {
+  readonly #steps = new Map<GuidD | undefined, readonly Exchange[]>();
+  /** Those of steps that are still open. */
+  #open: Exchange[] = [];
+
+  /** One's own step has told these places. */
+  note(
+    records: readonly TRMain[],
+    places: readonly Draft[],
+    textBefore: (place: Draft) => string | undefined,
+  ): void {
+    for (const place of places)
+      this.#open.push({ place, before: textBefore(place), after: place.content.text });
+    // All of them are undone together.
+    for (const { guid } of records) {
+      this.#steps.set(guid, this.#open);
+      this.#open = [];
+    }
+  }
+
+  /** What undoing or redoing these steps restores; nothing when one was made before the map was shared. */
+  wayBack(records: readonly TRMain[], isUndo: boolean): Iterable<WayBack> | undefined {
+    const back = new Map<string, WayBack>();
+    for (const { guid } of records) {
+      const exchanges = this.#steps.get(guid);
+      if (!exchanges) return undefined;
+      for (const { place, before, after } of exchanges) {
+        const [text, from] = isUndo ? [before, after] : [after, before];
+        const key = keyOf(place);
+        if (text !== undefined)
+          back.set(key, { to: { ...place, content: { text } }, from: back.get(key)?.from ?? from });
+      }
+    }
+    return back.values();
+  }
+}
