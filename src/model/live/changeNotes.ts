@@ -25,8 +25,10 @@ export class ChangeNotes implements CellNotes {
   ) {}
 
   cell(cell: Property<unknown>): void {
-    // Some fonts and notes are made when they are first read. They stay, and with them what they are made with.
-    const isNew = this.withReads && cell.isAutomatic() && !cell.isPolished();
+    // Some fonts and notes are made when they are first read. They stay, and with them what they are made with. New items
+    // were nothing before.
+    const isMade = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
+    const isNew = isMade && cell.isAutomatic() && !cell.isPolished();
     if (!isNew && !this.cells.has(cell)) this.cells.set(cell, cell.state);
     this.onChange();
   }

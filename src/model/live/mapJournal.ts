@@ -134,19 +134,20 @@ function changesOf(
   const cells = new Map<Property<unknown>, CellBefore>();
   const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
-  for (const [cell, before] of changeNotes.cells) {
-    if (!counts(cell)) continue;
-    // Nobody has seen a value that was not computed yet; those of new items are of that kind, too.
-    if (before.isAutomatic && !before.isPolished) continue;
-    if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) continue;
+  // A new map style changes thousands of them.
+  changeNotes.cells.forEach((before, cell) => {
+    if (!counts(cell)) return;
+    // Nobody has seen a value that was not computed yet.
+    if (before.isAutomatic && !before.isPolished) return;
+    if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
     cells.set(cell, before);
-    if (before.isAutomatic && cell.isAutomatic()) continue;
+    if (before.isAutomatic && cell.isAutomatic()) return;
     chosen.set(cell, before);
     const { owner, name } = cell;
     if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
       (before.value ? hidden : revealed).add(owner);
     }
-  }
+  });
   const boxes = new Map<PTopic, RectF>();
   for (const [topic, { area, isStale }] of changeNotes.boxes) {
     if (!isStill(topic)) continue;

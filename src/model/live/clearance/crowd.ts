@@ -1,24 +1,27 @@
 import type { RectF } from '../../../foundation/rect.ts';
-import type { Space } from './space.ts';
 
 /** Neighbours that are looked at together. */
 const RUN = 32;
 
-interface Run {
+interface Standing {
   readonly around: RectF;
-  readonly spaces: Space[];
+}
+
+interface Run<T> {
+  readonly around: RectF;
+  readonly members: T[];
 }
 
 /** What has found its place. Who comes mostly stands beside the last one, so runs of them are passed over as one. */
-export class Crowd {
-  private readonly runs: Run[] = [];
+export class Crowd<T extends Standing> {
+  private readonly runs: Run<T>[] = [];
 
-  add(space: Space): void {
+  add(member: T): void {
     const last = this.runs.at(-1);
-    if (last && last.spaces.length < RUN) {
-      last.spaces.push(space);
-      last.around.union(space.around);
-    } else this.runs.push({ around: space.around.getCopy(), spaces: [space] });
+    if (last && last.members.length < RUN) {
+      last.members.push(member);
+      last.around.union(member.around);
+    } else this.runs.push({ around: member.around.getCopy(), members: [member] });
   }
 
   get bottom(): number {
@@ -26,7 +29,7 @@ export class Crowd {
   }
 
   /** Those of the runs whose area is there. */
-  where(isThere: (area: RectF) => boolean): Space[] {
-    return this.runs.flatMap(({ around, spaces }) => (isThere(around) ? spaces : []));
+  where(isThere: (area: RectF) => boolean): T[] {
+    return this.runs.flatMap(({ around, members }) => (isThere(around) ? members : []));
   }
 }

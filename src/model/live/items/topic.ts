@@ -58,6 +58,7 @@ export class PTopic extends TopicNode implements IBalloonable {
    */
   constructor(map: PMapDocument, record: Partial<DTopic> = {}, parent: IBalloonable | null = null) {
     super(map);
+    this.changeNotes?.create(this);
     setUserValues(this, TOPIC_FIELDS, record);
     if (GuidD.isEmpty(this.guID)) this.guid.setValue(GuidD.create());
     this.layout.setValue(ELayoutType.freeLayoutType);
@@ -72,7 +73,6 @@ export class PTopic extends TopicNode implements IBalloonable {
       if (attachment) this.attachments.push(attachment);
     }
 
-    this.changeNotes?.create(this);
     this.changeNotes?.list(map.topics);
     map.topics.push(this);
     map.dictTopics.set(this.guID, this);

@@ -47,9 +47,8 @@ export class TopicArea {
 
   /** Something that the size depends on has changed. */
   forget(): void {
-    this.topic.changeNotes?.box(this.topic);
-    this.isStale = true;
     this.forgetTies();
+    this.isStale = true;
   }
 
   /** For changes that only move ties. */
