@@ -1,6 +1,7 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
+import { knows, readState, type SavedRoom, type State } from '../../src/history/sharing/knowledge.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
@@ -10,7 +11,6 @@ import { type Remains, readRemains } from './remains.ts';
 import { type Member, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
-import { knows, readState, type SavedRoom, type State } from './states.ts';
 import { EMPTY, type StoredRoom } from './updates.ts';
 
 /** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */

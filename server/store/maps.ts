@@ -2,9 +2,9 @@ import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, type Stats, statSync } from 'node:fs';
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { SavedRoom } from '../../src/history/sharing/knowledge.ts';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
-import type { SavedRoom } from '../sharing/states.ts';
 import { EMPTY } from '../sharing/updates.ts';
 import {
   fewAtATime,

@@ -124,7 +124,7 @@ export class MapBringer {
   /** Whether everybody has this picture. */
   isKnown(picture: GuidD): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
-    return this.beginning.placeOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
+    return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
   /** Gives the topics that stand elsewhere now, are larger, or have come to light. */
@@ -154,7 +154,7 @@ export class MapBringer {
     const placed = news.places.map(({ id }) => this.map.getTopicByUID(id));
     this.places.place(
       [...placed.filter(isTopic), ...this.#hangings.adrift],
-      [...(this.map.journal.notes?.boxes.keys() ?? []), ...moved],
+      [...(this.map.journal.changeNotes?.boxes.keys() ?? []), ...moved],
     );
   }
 
@@ -232,10 +232,16 @@ export class MapBringer {
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
+    for (const { id } of news.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
     // Others may know another age of an item that was here already.
     const aged = new Set(items.map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
-    const changed = new Set<unknown>([...lists, ...reordered, ...listed, ...(map.notes?.lists.keys() ?? [])]);
+    const changed = new Set<unknown>([
+      ...lists,
+      ...reordered,
+      ...listed,
+      ...(map.changeNotes?.lists.keys() ?? []),
+    ]);
     if (changed.size > 0) this.#siblings.settle(changed, aged);
     return arrived;
   }

@@ -10,7 +10,7 @@ import type { Draft } from './readStep.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { isWords, lastWordsOn, NOTE } from './words.ts';
 
-interface Company {
+interface Session {
   readonly page: string;
   /** Nothing for a page that has left. */
   whoIs(page: string): unknown;
@@ -39,7 +39,7 @@ export class DeletedHere {
 
   constructor(
     private readonly values: SharedValues,
-    private readonly company: Company,
+    private readonly session: Session,
   ) {}
 
   /** A step of one's own. To be called before its values are written. */
@@ -66,7 +66,7 @@ export class DeletedHere {
     if (!isWords(thing)) return;
     // Of two notes both stay.
     const values = [this.values.get(thing), ...(aspect === NOTE ? outdone().map(readValue) : [])];
-    for (const value of values) if (value && value.page !== this.company.page) this.#words.add({ id, value });
+    for (const value of values) if (value && value.page !== this.session.page) this.#words.add({ id, value });
   }
 
   /** What this page has to bring back now. */
@@ -85,7 +85,7 @@ export class DeletedHere {
     // Their page cannot tell when this one has written there later than they: it takes their words for known.
     const seemsKnown = text === undefined && time <= known;
     const isTheirs = lastWordsOn(this.values, id)?.page === page && !seemsKnown;
-    return !isTheirs || !this.company.whoIs(page);
+    return !isTheirs || !this.session.whoIs(page);
   }
 
   /** What is deleted at the word of this page, of an item and of what a line cannot be without. */
@@ -95,7 +95,7 @@ export class DeletedHere {
     // A set goes on to what is added while it is gone through.
     for (const id of needed) {
       const { itemType, text, page } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
-      const isDeletedHere = text === undefined && page === this.company.page;
+      const isDeletedHere = text === undefined && page === this.session.page;
       const content = { itemType, text: isDeletedHere ? this.#records.get(id) : text };
       if (content.text === undefined) continue;
       if (isDeletedHere) drafts.push({ id, aspect: ASPECT.is, content });

@@ -9,7 +9,6 @@ import type { Draft } from './readStep.ts';
 import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
   ASPECT,
-  GONE_ASIDE,
   isPlace,
   keyOf,
   readKey,
@@ -18,6 +17,7 @@ import {
   type SharedValues,
   type Thing,
   textOfValue,
+  UNCHOSEN,
 } from './values.ts';
 import { bothWords, isWritten, unheardWordsOn } from './words.ts';
 
@@ -60,7 +60,7 @@ export function sortLeftWork(
     const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
     const isMissed = unheard !== undefined && unheard.page !== me.page;
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
-      if (isPlace(thing) && value.kind === GONE_ASIDE) work.inTheWay.push(thing.id);
+      if (isPlace(thing) && value.kind === UNCHOSEN) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
       const item = bringer.find(thing.id);
       const present = values.get(thing) ?? { text: (item && readPresent(item, thing.aspect)) ?? '' };

@@ -86,7 +86,7 @@ export class SiblingsByAge {
       if (isSorted(list, order)) continue;
       const last = list.toSorted(order).at(-1);
       const others = list.filter((item) => item !== last);
-      const isNew = last && this.beginning.placeOf(last.guID) === undefined && isSorted(others, order);
+      const isNew = last && this.beginning.rankOf(last.guID) === undefined && isSorted(others, order);
       if (isNew) {
         const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
         told.push({ id: last.guID, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
@@ -128,9 +128,9 @@ export class SiblingsByAge {
   #orderOf(thing: Thing): Order {
     const text = this.values.get(thing)?.text;
     if (text === undefined) return this.#byAge;
-    const places = new Map(text.split(',').map((id, place) => [id, place]));
-    const placeOf = ({ guID }: Listed) => places.get(guID) ?? places.size;
-    return (a, b) => placeOf(a) - placeOf(b) || this.#byAge(a, b);
+    const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
+    const rankOf = ({ guID }: Listed) => ranks.get(guID) ?? ranks.size;
+    return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
   }
 
   /** An edit changes little of what may be thousands of items. */
@@ -143,12 +143,12 @@ export class SiblingsByAge {
   /** Most lists are in order already. */
   #sort(list: Listed[], order = this.#byAge): void {
     if (isSorted(list, order)) return;
-    this.map.notes?.list(list);
+    this.map.changeNotes?.list(list);
     list.sort(order);
   }
 
   readonly #byAge: Order = ({ guID: a }, { guID: b }) => {
-    const [first, second] = [this.beginning.placeOf(a), this.beginning.placeOf(b)];
+    const [first, second] = [this.beginning.rankOf(a), this.beginning.rankOf(b)];
     if (first !== undefined && second !== undefined) return first - second;
     if (first !== undefined || second !== undefined) return first === undefined ? 1 : -1;
     return this.#made(a) - this.#made(b) || (a < b ? -1 : Number(a > b));

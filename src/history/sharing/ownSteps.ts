@@ -3,7 +3,7 @@
  * undo or redo leaves to others what they have changed since.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -18,7 +18,7 @@ import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
-import { ASPECT, GONE_ASIDE, type SharedValues } from './values.ts';
+import { ASPECT, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -56,7 +56,7 @@ export class OwnSteps {
 
   addRecords(records: readonly TRMain[]): boolean {
     this.#records.push(...records);
-    return !this.map.journal.notes;
+    return !this.map.journal.changeNotes;
   }
 
   /** All since the last time as one step, and with it all about the items that are to come `back`. */
@@ -90,13 +90,16 @@ export class OwnSteps {
     const stale = all.filter(isStale);
     if (places) {
       for (const place of places)
-        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: GONE_ASIDE });
+        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: UNCHOSEN });
         else stale.push(place.to);
+      // What had only lost its parent may come back as one that floats.
+      const back = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
+      fresh.push(...this.bringer.places.tell(back));
     } else {
       const told = this.bringer.places.read(moved);
       if (!wayBack) this.#stepPlaces.note(records, this.#exchanges(told));
       fresh.push(
-        ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: GONE_ASIDE })),
+        ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN })),
       );
     }
     return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
@@ -114,7 +117,7 @@ export class OwnSteps {
   /** What somebody else has changed stays theirs. Recorded views and entries of lists come and go beside those of others. */
   #isKept(draft: Draft): boolean {
     const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
-    return value ? value.page !== this.page || value.kind === GONE_ASIDE : false;
+    return value ? value.page !== this.page || value.kind === UNCHOSEN : false;
   }
 
   /** What undo has to bring back. */

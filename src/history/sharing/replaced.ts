@@ -33,9 +33,9 @@ function listBefore(
   aspect: string,
   changes: readonly NotedChanges[],
 ): string | undefined {
-  const lists = changes.map(({ notes }) => {
-    if (aspect === ASPECT.icons && isTopic(item)) return notes.lists.get(item.icons) as PTopic['icons'];
-    return aspect === ASPECT.enclosed && isBoundary(item) ? notes.fieldsOf(item).parents : undefined;
+  const lists = changes.map(({ changeNotes }) => {
+    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as PTopic['icons'];
+    return aspect === ASPECT.enclosed && isBoundary(item) ? changeNotes.fieldsOf(item).parents : undefined;
   });
   const first = lists.find((list) => list !== undefined);
   return first && idsText(first);

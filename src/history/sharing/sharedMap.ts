@@ -29,11 +29,11 @@ import type { Draft } from './readStep.ts';
 import { listOfReplaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
-import { ASPECT, GONE_ASIDE, isPlace, keyOf, readValue, SharedValues, type Thing } from './values.ts';
+import { ASPECT, isPlace, keyOf, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
 import { isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
-export interface Others extends Writer {
+export interface Session extends Writer {
   /** The page only follows the others: nothing of it is told. */
   readonly readOnly: boolean;
   /** Others are in the map. */
@@ -71,15 +71,15 @@ export class SharedMap implements SharingChannel {
 
   constructor(
     private readonly map: PMapDocument,
-    private readonly others: Others,
+    private readonly session: Session,
     private readonly hand: Hand = NO_HAND,
   ) {
     const [values, isInHand] = [this.#values, (item: IMapItem) => this.hand.holds(item)];
     this.#bringer = new MapBringer(map, values, isInHand);
-    this.#outgoing = new Outgoing(map, values, others);
-    this.#steps = new OwnSteps(map, values, this.#bringer, others.page);
-    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, others, isInHand);
-    this.#deleted = new DeletedHere(values, others);
+    this.#outgoing = new Outgoing(map, values, session);
+    this.#steps = new OwnSteps(map, values, this.#bringer, session.page);
+    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand);
+    this.#deleted = new DeletedHere(values, session);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
     map.eventTopicGrew.add(this.#onGrown);
   }
@@ -92,7 +92,7 @@ export class SharedMap implements SharingChannel {
   }
 
   get isOngoing(): boolean {
-    return this.others.isOngoing;
+    return this.session.isOngoing;
   }
 
   /** The history has closed a step, or a group of steps. */
@@ -112,7 +112,7 @@ export class SharedMap implements SharingChannel {
   #tell(step: OwnStep): void {
     const { kind, changes, hung, moved } = step;
     const fresh = this.#onLists(step).map((draft) => this.#overUnseen(draft));
-    const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
+    const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
     // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
     this.#parting.notePlaced(new Set([...idsOf(moved), ...step.returning]));
     // It asks what was known of the items before they were deleted.
@@ -122,7 +122,7 @@ export class SharedMap implements SharingChannel {
     // New items have their age only now, and an order is told only where it differs from that.
     this.#outgoing.write(this.#ordersOf(lists, step.stale), kind);
     // These places count from the deletion on, so they come after it.
-    this.#outgoing.write(this.#whereDeletedStood(changes), GONE_ASIDE);
+    this.#outgoing.write(this.#whereDeletedStood(changes), UNCHOSEN);
 
     // Others will have the map as the values say: so does this page, where its step has left it otherwise.
     const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
@@ -137,7 +137,7 @@ export class SharedMap implements SharingChannel {
     this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
-    this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), GONE_ASIDE);
+    this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
     if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
   }
@@ -147,7 +147,7 @@ export class SharedMap implements SharingChannel {
     const lists = fresh.filter(isList);
     if (lists.length === 0) return fresh;
     const before = readReplaced(this.map, changes, lists);
-    const time = this.#values.nextTime(this.others.now());
+    const time = this.#values.nextTime(this.session.now());
     const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
     return fresh.map((draft) => afterStep(draft, this.#values.get(draft), stoodThere(draft), time));
   }
@@ -155,9 +155,9 @@ export class SharedMap implements SharingChannel {
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
   #overUnseen(draft: Draft): Draft {
     const item = TEXTS.has(draft.aspect) && this.#bringer.find(draft.id);
-    const unseen = item && unseenText(this.#values, this.others.page, draft, this.hand.seenText?.(item));
+    const unseen = item && unseenText(this.#values, this.session.page, draft, this.hand.seenText?.(item));
     if (!unseen) return draft;
-    this.others.onReplaced(unseen);
+    this.session.onReplaced(unseen);
     return { ...draft, content: { ...draft.content, isBlind: true } };
   }
 
@@ -177,7 +177,7 @@ export class SharedMap implements SharingChannel {
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
-    const { page, readOnly } = this.others;
+    const { page, readOnly } = this.session;
     const joined: Draft[] = [];
     const givenWay: string[] = [];
     const chosen: Draft[] = [];
@@ -197,17 +197,17 @@ export class SharedMap implements SharingChannel {
       }
     }
     if (!readOnly) {
-      this.#outgoing.write(chosen, GONE_ASIDE);
+      this.#outgoing.write(chosen, UNCHOSEN);
       const back = chosen
         .filter(isPlace)
         .map(({ id }) => this.map.getTopicByUID(id))
         .filter(isTopic);
       this.#parting.notePlaced(idsOf(back.flatMap(branchWithCallouts)));
       // They are words of this page now, which bring a topic back that others have deleted without knowing them.
-      this.#outgoing.write(joined, GONE_ASIDE);
+      this.#outgoing.write(joined, UNCHOSEN);
     }
     this.showArrived();
-    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
+    if (givenWay.length > 0) this.session.onGivenWay(givenWay);
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
@@ -236,7 +236,7 @@ export class SharedMap implements SharingChannel {
   #showArrived(): void {
     // First what is not to go after all, or the map would lose it for a moment, and all that hangs on it.
     const back = this.#deleted.missed;
-    this.#outgoing.write(back, GONE_ASIDE);
+    this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     const missed = this.#missedIn(arrived);
@@ -245,14 +245,14 @@ export class SharedMap implements SharingChannel {
     const [first] = arrived;
     const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
     const seen = arrived.filter((thing) => !isPlace(thing) || this.#parting.isByHand(thing.id));
-    stamp(seen, this.#values, (id) => this.#bringer.find(id), this.others);
+    stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed);
   }
 
   /** Others have deleted these without knowing what was written there on this page. */
   #missedIn(arrived: readonly Thing[]): GuidD[] {
-    const { page } = this.others;
+    const { page } = this.session;
     const missed = arrived.filter((thing) => isMissed(this.#values, page, thing)).map(({ id }) => id);
     return [...missed, ...linesCutOff(this.map, this.#values, page).map(({ guID }) => guID)];
   }
@@ -296,9 +296,9 @@ export class SharedMap implements SharingChannel {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
-    const { others } = this;
-    const work = sortLeftWork(written, this.#values, this.#bringer, others);
-    if (work.again.size > 0) others.send(work.again, work.replaced);
+    const { session } = this;
+    const work = sortLeftWork(written, this.#values, this.#bringer, session);
+    if (work.again.size > 0) session.send(work.again, work.replaced);
     // On a page that has just opened, nothing was measured before it grew.
     const placed = this.#bringer.bring(0, work.things);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
@@ -308,11 +308,11 @@ export class SharedMap implements SharingChannel {
     const pages = new Set([...work.arrived.values()].map(({ page }) => page));
     const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
-    if (work.joined.length > 0 && !others.readOnly) {
-      this.#outgoing.write(work.joined, GONE_ASIDE);
-      this.#bringer.bring(GONE_ASIDE, work.joined);
+    if (work.joined.length > 0 && !session.readOnly) {
+      this.#outgoing.write(work.joined, UNCHOSEN);
+      this.#bringer.bring(UNCHOSEN, work.joined);
     }
-    if (work.givenWay.length > 0) others.onGivenWay(work.givenWay);
+    if (work.givenWay.length > 0) session.onGivenWay(work.givenWay);
   }
 
   /** Topics that others than these pages have changed. */
@@ -335,7 +335,7 @@ export class SharedMap implements SharingChannel {
 
   /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
   repeatFrom(earlier: SharedMap, written: ReadonlyMap<string, Written>, isOlder = false): void {
-    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.others));
+    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.session));
   }
 }
 

@@ -1,9 +1,9 @@
 /** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
 import { GuidD } from '../../foundation/guid.ts';
+import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { isLeftOf } from '../../model/live/room/growsLeft.ts';
 import type { Hangings } from './hangings.ts';
 import {
   cornerAt,
@@ -92,6 +92,14 @@ export class ShownPlaces {
     }
   }
 
+  /** Whether everybody can find its place where it hangs now. */
+  isKnown(topic: PTopic): boolean {
+    const { guID: id } = topic;
+    const host = hostOf(topic);
+    if (this.#told(id, host)) return true;
+    return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
+  }
+
   /** The places of which others don't know yet, after these topics have moved, grown or come. */
   read(moved: Iterable<PTopic>): ToldPlace[] {
     const drafts: ToldPlace[] = [];
@@ -112,7 +120,8 @@ export class ShownPlaces {
   /** All that others need to show these topics where they are shown here. */
   tell(topics: Iterable<PTopic>): Draft[] {
     return Array.from(topics, (topic) => {
-      const { host, way } = this.#shown.get(topic.guID) ?? this.#known(topic);
+      const shown = this.#shown.get(topic.guID);
+      const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
       return placeDraft(topic.guID, host, way);
     });
   }

@@ -35,8 +35,8 @@ export interface SharedValue {
 /** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
-/** The kind of a place that nobody has chosen: the topic has only gone aside. Also of notes and lists that two people have written. */
-export const GONE_ASIDE = 0;
+/** The kind of a value that nobody has chosen: a topic has gone aside, two notes were joined, or something has come back. */
+export const UNCHOSEN = 0;
 
 /** Times must be able to grow. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;

@@ -5,7 +5,7 @@ import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
-import type { States } from './states.ts';
+import type { States } from './statesByName.ts';
 
 /**
  * One way the map answers the hand. A state is made anew for each entry, takes what it needs in its constructor,

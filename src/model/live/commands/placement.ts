@@ -1,17 +1,17 @@
 /** Gives topics their places where the editor has to choose. */
 import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
+import { FROM_PARENT, heightBelow, isRoot, STEP } from '../clearance/column.ts';
+import { edgeOf } from '../clearance/edgeOf.ts';
+import { growsLeft, isLeftOf } from '../clearance/growsLeft.ts';
+import { Change, spaceOfBranch } from '../clearance/space.ts';
+import { isOnOthers } from '../clearance/wayOffOthers.ts';
 import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PBoundary } from '../items/boundary.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
-import { FROM_PARENT, heightBelow, isRoot, STEP } from '../room/column.ts';
-import { edgeOf } from '../room/edgeOf.ts';
-import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
-import { Change, spaceOfBranch } from '../room/space.ts';
-import { isOnOthers } from '../room/wayOffOthers.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
 import { centersOf, wayWithLine } from './wayWithLine.ts';
 
@@ -176,7 +176,7 @@ function standOutside(callout: PTopic, boundary: PBoundary): void {
 /** Where somebody has pointed. */
 export function positionByUser(topic: PTopic, point: MapPoint): void {
   topic.box.setCenter(point);
-  topic.map.room.hold(topic);
+  topic.map.clearance.hold(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */

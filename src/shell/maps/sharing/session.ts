@@ -5,10 +5,10 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { notShared } from '../../../history/channel.ts';
+import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
-import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
-import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/states.ts';
+import { type Session, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -17,9 +17,9 @@ import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
-import { Exchange } from './exchange.ts';
 import { LeftBehind, type Unsent } from './leftBehind.ts';
 import { Life } from './life.ts';
+import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 
 interface SessionParts extends SharingParts {
@@ -48,7 +48,7 @@ const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs st
 const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
 const ALL_LEFT = 'Everybody else has left.';
 
-export class SharingSession implements Others {
+export class SharingSession implements Session {
   /** Signs what this page changes: the person, a space, and a word for the page. */
   readonly page: string;
   /** Follows the others, and tells them nothing. */
@@ -56,7 +56,7 @@ export class SharingSession implements Others {
   readonly #document = new SharedDocument();
   readonly #company: Company;
   readonly #shared: SharedMap;
-  #exchange: Exchange | undefined;
+  #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
@@ -176,7 +176,7 @@ export class SharingSession implements Others {
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
-    this.#exchange = new Exchange({
+    this.#exchange = new RoomExchange({
       ...this.parts,
       room: { mapKey, room: id, page: this.page },
       life: this.life,

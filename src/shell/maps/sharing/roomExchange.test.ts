@@ -3,9 +3,9 @@ import { answer, question, readMessage } from '../../../history/sharing/messages
 import { SharedDocument } from '../../../history/sharing/sharedDocument.ts';
 import { ServiceClient } from '../service/client.ts';
 import type { Browser } from './browser.ts';
-import { Exchange } from './exchange.ts';
 import { LeftBehind } from './leftBehind.ts';
 import { Life } from './life.ts';
+import { RoomExchange } from './roomExchange.ts';
 
 test('what the room has asked for while it was asked itself has arrived only after another question', async () => {
   const said: (string | undefined)[] = [];
@@ -26,7 +26,7 @@ test('what the room has asked for while it was asked itself has arrived only aft
   const document = new SharedDocument();
   const leftBehind = new LeftBehind(browser as unknown as Browser, 'map', 'page');
   const life: Life = new Life(() => exchange.turn());
-  const exchange = new Exchange({
+  const exchange = new RoomExchange({
     life,
     browser: browser as unknown as Browser,
     service: new ServiceClient(() => Promise.reject(new TypeError())),

@@ -238,9 +238,9 @@ class Arrangement {
     const height = (each: PTopic) => heights.get(each) ?? 0;
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
-    const standing = { up: new Crowd(), down: new Crowd() };
+    const standing = { up: new Crowd<Space>(), down: new Crowd<Space>() };
     /** Those of them that what has not changed can be in the way of. */
-    const changed = new Crowd();
+    const changed = new Crowd<Space>();
     const add = (space: Space, direction: 'up' | 'down') => {
       standing[direction].add(space);
       if (space.change !== Change.none) changed.add(space);
@@ -326,7 +326,7 @@ class Arrangement {
     const weight = (root: PTopic) => weights.get(root) ?? 0;
     const roots = [...weights.keys()].sort((a, b) => weight(b) - weight(a));
     const trees = roots.map((root) => this.branchOf(root));
-    const standing = new Crowd();
+    const standing = new Crowd<Space>();
     const isCovered = (tree: Space, root?: PTopic) => {
       const area = tree.around.grownBy(MARGIN.branch);
       const others = standing.where((run) => area.isIntersecting(run));
