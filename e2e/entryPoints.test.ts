@@ -136,6 +136,8 @@ test('every edit changes the map, and undo gives it back', async () => {
 
   await select(page, 'A1');
   await use(page, 'copySelected');
+  // They come when the page has rested, or when somebody asks.
+  await expect.poll(() => firstOf(page, 'getGroupedBackgroundImages')).toBeTruthy();
   await change('changeBgImage', await firstOf(page, 'getGroupedBackgroundImages'));
   await change('changeFgImage', image);
   for (const [selected, name, ...sent] of edits) await edit(selected, name, ...sent);

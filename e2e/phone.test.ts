@@ -46,6 +46,20 @@ test('what is typed before anything was touched stands above the screen keyboard
     expect(box && box.y + box.height).toBeLessThan(390 / 2);
   }));
 
+test('a long text at the edge of the window leaves in sight what it continues', () =>
+  onPhone(async (page) => {
+    await page.setViewportSize({ width: 390, height: 844 });
+    await openNewMap(page);
+    await call(page, 'addTopic');
+    await page.keyboard.type('A place to stay that has a garden and allows dogs');
+    const below = async () => {
+      const central = await call<{ y: number }>(page, 'function', 'getCentralTopicGeometry', '');
+      const box = await page.locator('#userInput').boundingBox();
+      return box && central.y - box.y - box.height;
+    };
+    await expect.poll(below).toBeGreaterThan(0);
+  }));
+
 test('the line that one writes in a note stays in sight when the phone is turned, and above its keyboard', () =>
   onPhone(async (page) => {
     await page.setViewportSize({ width: 390, height: 844 });

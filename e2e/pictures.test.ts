@@ -115,3 +115,18 @@ test('a picture that the service has lost is there again when somebody who has s
   await service.run();
   await expect.poll(isThere, { timeout: 15_000 }).toBe(true);
 });
+
+test('patterns come when somebody looks for one before the page has rested, and with a map that has one', async () => {
+  const { page } = product;
+  await page.addInitScript(() => Reflect.set(globalThis, 'requestIdleCallback', () => 0));
+  await openNewMap(page);
+  await page.keyboard.press('Escape');
+  await page.click('#icon_photos');
+  const isShown = () => page.waitForResponse((response) => /global\/backgroundImages/.test(response.url()));
+  const [atFirst] = await Promise.all([isShown(), page.click('#map_pattern_library_container button')]);
+  expect(atFirst.ok()).toBe(true);
+  await call(page, 'webSaveMap', 'false');
+  await expect.poll(() => call(page, 'stackIsOnZero')).toBe(true);
+  const [again] = await Promise.all([isShown(), page.reload()]);
+  expect(again.url()).toBe(atFirst.url());
+});

@@ -3,11 +3,11 @@
 import { randomUUID } from 'node:crypto';
 import { toBase64 } from 'lib0/buffer';
 import { base64urlsafe } from '../src/foundation/codecs.ts';
+import { knows, readState, type SavedRoom, textOfState } from '../src/history/sharing/knowledge.ts';
 import type { Call, Service } from './call.ts';
 import { readId } from './ids.ts';
 import { metaFor } from './person.ts';
 import type { Room } from './sharing/room.ts';
-import { knows, readState, type SavedRoom, textOfState } from './sharing/states.ts';
 import { ifWritable } from './store/files.ts';
 import type { MapStore } from './store/maps.ts';
 import { type MapText, oldNamesOf, parseObject, readMapText, savedRooms, withRoom } from './store/mapText.ts';

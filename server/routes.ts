@@ -8,7 +8,7 @@ import * as pages from './pages.ts';
 import * as pictures from './pictureCalls.ts';
 import * as shares from './shareCalls.ts';
 import { beginAgain } from './sharing/beginAgain.ts';
-import { exchange } from './sharing/exchange.ts';
+import { exchange } from './sharing/roomCalls.ts';
 import * as speech from './speech.ts';
 import { MOST_PICTURE_BYTES } from './store/pictures.ts';
 

@@ -17,10 +17,12 @@ const NOTES_PAGE = 'notes.html';
 /** Classic scripts that load before the modules; a host may replace each of them. */
 const SCRIPTS = 'src/shell/scripts';
 /** Hosts have these at hand. Elsewhere the editor loads the same with the first map or file that needs it. */
-const FOR_HOSTS = /\s*<script src="\/scripts\/icons(?:MM|FM)Library\.js"><\/script>/g;
+const FOR_HOSTS = /\s*<script src="\/scripts\/(?:iconsMM|iconsFM|backgrounds)Library\.js"><\/script>/g;
 /** Every map of the service is open to others, so it shows after this one. */
 const SHARING = /^session-.*\.js$/;
 const PICTURES = 'tools/pictures/build.ts';
+/** The engine of sharing writes to the console in colours, for which it brings a large library. It also knows plain words. */
+const PLAIN_LOGGING = { 'lib0/logging': resolve('node_modules/lib0/logging.node.js') };
 /** Pages that stay open through an update go on asking for the scripts of the version before. */
 const BEFORE = 'dist/before';
 
@@ -59,6 +61,7 @@ async function buildPages(output: string): Promise<void> {
     await build({
       ...quiet,
       root: 'src/page',
+      resolve: { alias: PLAIN_LOGGING },
       build: {
         outDir: resolve(output),
         emptyOutDir: page === PAGE,

@@ -1,11 +1,11 @@
 // A room can be lost: somebody has put an old copy of the data folder back, or removed its file. Its pages still hold
 // everything that was written there, so it begins again with them.
+import { MOST_ROOMS, readRooms, textOfState } from '../../src/history/sharing/knowledge.ts';
 import type { Call } from '../call.ts';
 import { readId } from '../ids.ts';
 import { DONE, HELD_ELSEWHERE, NOT_THERE, NOT_YET, OUTDATED } from '../mapCalls.ts';
 import { Refusal } from '../refusal.ts';
 import { holds, parseObject, readMapText, savedRooms } from '../store/mapText.ts';
-import { MOST_ROOMS, readRooms, textOfState } from './states.ts';
 
 /**
  * For a page whose room is gone. It tells how much it knows of that, brings the record from which everybody there had

@@ -154,7 +154,8 @@ test.each<[Name[], Page['shows']]>([
         const page = await new Page(service, key).open();
         expect({ how, ...page.shows }).toEqual({ how, ...left });
         await page.write(`${MAP_ID} 1004`);
-        await page.save('fourth');
+        // It saves what it shows.
+        await page.save(page.shows.saved ? 'third' : 'fourth');
         await expectBeside(folder, contents);
         return page;
       };
@@ -204,21 +205,47 @@ test('a good file that is put back while the service runs is opened, or kept bes
   await service.stop();
 });
 
-test('whoever puts the good files back while the service runs finds everything again', async () => {
-  const tryOut = async (names: readonly Name[]) => {
-    const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
-    await cp(origin, data, { recursive: true });
-    const folder = folderOf(data, key);
-    await damage(folder, names, 'cut');
-    const service = await runService(data);
-    const page = await new Page(service, key).open().catch(() => new Page(service, key));
-    for (const name of names) await writeFile(join(folder, FILES[name]), whole[name] ?? '');
-    await page.open();
-    expect([names, page.shows, page.told]).toEqual([names, ALL, undefined]);
-    await service.stop();
-    await rm(data, { recursive: true });
-  };
-  await Promise.all([...NAMES.map((name) => [name]), NAMES.slice(0, 2), NAMES.slice(1), NAMES].map(tryOut));
+test.each(['goes on', 'stops', 'stops under an open page'])(
+  'whoever puts the good files back finds everything again when the service %s',
+  async (how) => {
+    const tryOut = async (names: readonly Name[]) => {
+      const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+      await cp(origin, data, { recursive: true });
+      const folder = folderOf(data, key);
+      await damage(folder, names, 'cut');
+      let service = await runService(data);
+      const before = await new Page(service, key).open().catch(() => undefined);
+      if (how === 'stops under an open page') await before?.write(`${MAP_ID} 1004`);
+      for (const name of names) await writeFile(join(folder, FILES[name]), whole[name] ?? '');
+      if (how !== 'goes on') {
+        await service.stop();
+        service = await runService(data);
+      }
+      const page = await new Page(service, key).open();
+      expect([names, page.shows, page.told]).toEqual([names, ALL, undefined]);
+      await service.stop();
+      await rm(data, { recursive: true });
+    };
+    await Promise.all([...NAMES.map((name) => [name]), NAMES.slice(0, 2), NAMES.slice(1), NAMES].map(tryOut));
+  },
+);
+
+test('a file that is put there while people write is known from the one before, also when it is as long', async () => {
+  const data = await mkdtemp(join(tmpdir(), 'tessaly-'));
+  let service = await runService(data);
+  const { mapKey } = await service.call('/Editor/FirstSave?close=true', someMap('first'));
+  const page = await new Page(service, String(mapKey)).open();
+  await page.write(SAVED);
+  const file = join(folderOf(data, String(mapKey)), FILES.values);
+  const other = (await readFile(file)).reverse();
+  await writeFile(file, other);
+  await page.write(UNSAVED);
+  await service.stop();
+  await expectBeside(join(file, '..'), { values: other });
+  service = await runService(data);
+  expect((await new Page(service, String(mapKey)).open()).shows).toEqual(ALL);
+  await service.stop();
+  await rm(data, { recursive: true });
 });
 
 test('a backup that is put back while the room is still there replaces no later work, and people are told', async () => {

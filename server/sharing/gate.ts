@@ -9,9 +9,9 @@ import {
   encodeStateVector,
   Item,
 } from 'yjs';
+import { readState } from '../../src/history/sharing/knowledge.ts';
 import { VALUES_NAME } from '../../src/history/sharing/messages.ts';
 import { readValue } from '../../src/history/sharing/values.ts';
-import { readState } from './states.ts';
 
 type Update = ReturnType<typeof decodeUpdate>;
 

@@ -1,17 +1,17 @@
 // Three files of a map hold work: its own, the map with which its room began, and what people have written there. Each may be
 // missing, damaged, older than the others, or another map's. This tells what is left, and belongs together.
 import { readCutMap } from '../store/cutMap.ts';
-import { readOrNothing, statOf } from '../store/files.ts';
+import { readOrNothing, statOf, versionOf } from '../store/files.ts';
 import { readMapFile } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import type { MapText } from '../store/mapText.ts';
 import { EMPTY, type FoundRoom, readRoom } from './updates.ts';
 import { mapForWords } from './wordsAlone.ts';
 
-/** Bytes of the room's files, as far as these are all right. */
-export interface Sizes {
-  values?: number | undefined;
-  beginning?: number | undefined;
+/** The versions of the room's files, as far as these are all right. */
+export interface Versions {
+  values?: string | undefined;
+  beginning?: string | undefined;
 }
 
 export interface Remains {
@@ -19,7 +19,7 @@ export interface Remains {
   readonly map: MapText | undefined;
   readonly beginning: MapText | undefined;
   readonly room: FoundRoom | undefined;
-  readonly sizes: Sizes;
+  readonly versions: Versions;
   /** Something that people have written is not there any more. */
   readonly isTorn: boolean;
 }
@@ -36,6 +36,7 @@ function keyOfMost(key: string, files: readonly (OfMap | undefined)[]): string |
 
 export async function readRemains(maps: MapStore, key: string): Promise<Remains> {
   const paths = [maps.fileOf(key), maps.beginningOf(key)] as const;
+  const files = await Promise.all([statOf(paths[1]), statOf(maps.valuesOf(key))]);
   const [stored, begun] = await Promise.all([readMapFile(paths[0]), readMapFile(paths[1])]);
   const bytes = await readOrNothing(maps.valuesOf(key));
   const written = bytes && readRoom(bytes);
@@ -48,17 +49,17 @@ export async function readRemains(maps: MapStore, key: string): Promise<Remains>
   const hasWhole = found.some((map) => map && !map.isCut);
   const [map, beginning] = found.map((map) => (hasWhole && map?.isCut ? undefined : map));
 
-  const size = (await statOf(paths[1]))?.size;
   const isOwn = (file: OfMap) => file.key === undefined || file.key === key;
-  const sizes: Sizes = {
-    beginning: beginning && isOwn(beginning) ? size : undefined,
-    values: room?.isWhole && room.id && isOwn(room) ? bytes?.length : undefined,
+  const [beginningVersion, valuesVersion] = files.map((file) => file && versionOf(file));
+  const versions: Versions = {
+    beginning: beginning && isOwn(beginning) ? beginningVersion : undefined,
+    values: room?.isWhole && room.id && isOwn(room) ? valuesVersion : undefined,
   };
   // The map with which a room began is there as soon as anybody has written something.
-  const isTorn = room ? !room.isWhole : (bytes ?? size) !== undefined;
-  if (map || beginning) return { map, beginning, room, sizes, isTorn };
+  const isTorn = room ? !room.isWhole : files.some((file) => file);
+  if (map || beginning) return { map, beginning, room, versions, isTorn };
   // Of damaged files, too, something may be left.
   const rest =
     (await readCutMap(paths[0])) ?? (await readCutMap(paths[1])) ?? mapForWords(room?.updates ?? []);
-  return { map, beginning: rest, room, sizes, isTorn: true };
+  return { map, beginning: rest, room, versions, isTorn: true };
 }

@@ -13,6 +13,7 @@ import {
   snapshot,
   snapshotContainsUpdate,
 } from 'yjs';
+import { readState, type State } from '../../src/history/sharing/knowledge.ts';
 import {
   answer,
   clock,
@@ -27,7 +28,6 @@ import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
 import { Gate } from './gate.ts';
 import { Keeper } from './keeper.ts';
 import type { RoomFile } from './roomFile.ts';
-import { readState, type State } from './states.ts';
 import type { StoredRoom } from './updates.ts';
 
 /** One page in the room. */

@@ -2,22 +2,22 @@
 // stored map, these two files together have everything.
 import { constants } from 'node:fs';
 import { open, rename, rm } from 'node:fs/promises';
-import { nameBeside, replaceFile, statOf } from '../store/files.ts';
+import { nameBeside, replaceFile, statOf, versionOf } from '../store/files.ts';
 import { linesOf, readMapFile } from '../store/mapLines.ts';
 import type { MapStore } from '../store/maps.ts';
 import { holds, type MapText, savedRooms } from '../store/mapText.ts';
-import type { Sizes } from './remains.ts';
+import type { Versions } from './remains.ts';
 import { bytesOf, EMPTY, framed, type StoredRoom } from './updates.ts';
 
 /** Never makes a file: that would begin without the id. */
 const AT_ITS_END = constants.O_WRONLY | constants.O_APPEND;
 
-type Name = keyof Sizes;
+type Name = keyof Versions;
 
 export class RoomFile {
   readonly #paths: Readonly<Record<Name, string>>;
-  /** Bytes of the files as they were left here. Whatever else lies there has come from elsewhere, and is kept beside them. */
-  readonly #sizes: Sizes;
+  /** The files as they were left here. Whatever else lies there has come from elsewhere, and is kept beside them. */
+  readonly #versions: Versions;
   /** An update could not be added, and what comes later builds on it. */
   #isBehind = false;
   /** The file of the stored map as it was when that was right. */
@@ -25,15 +25,15 @@ export class RoomFile {
   /** Another map, or an old copy, lay in the place of the stored one. */
   hasOverruled = false;
 
-  /** `begun` is the map with which the room began. Without sizes it is a new room, whatever lies there. */
+  /** `begun` is the map with which the room began. Without versions it is a new room, whatever lies there. */
   constructor(
     private readonly maps: MapStore,
     private readonly key: string,
     private readonly begun: MapText,
-    sizes: Sizes = {},
+    versions: Versions = {},
   ) {
     this.#paths = { values: maps.valuesOf(key), beginning: maps.beginningOf(key) };
-    this.#sizes = { ...sizes };
+    this.#versions = { ...versions };
   }
 
   /**
@@ -55,17 +55,23 @@ export class RoomFile {
 
   /** Whether the disk has all that was added. */
   async hasAll(): Promise<boolean> {
-    const { values } = this.#sizes;
-    return !this.#isBehind && values !== undefined && values === (await this.#sizeOf('values'));
+    const { values } = this.#versions;
+    return !this.#isBehind && values !== undefined && values === (await this.#versionOf('values'));
   }
 
   /** Whether it has all that was added, and nobody has removed anything or put it there by hand. */
   async isWhole(): Promise<boolean> {
-    return (await this.hasAll()) && this.#sizes.beginning === (await this.#sizeOf('beginning'));
+    return (await this.hasAll()) && this.#versions.beginning === (await this.#versionOf('beginning'));
   }
 
+  /** Whether somebody has put any of the map's files there by hand. */
   async isForeign(): Promise<boolean> {
-    return (await this.#isForeign('values')) || this.#isForeign('beginning');
+    const isForeign = await Promise.all([
+      this.maps.isForeign(this.key),
+      this.#isForeign('values'),
+      this.#isForeign('beginning'),
+    ]);
+    return isForeign.includes(true);
   }
 
   /** Writes everything anew, in as little room as it takes. */
@@ -80,23 +86,27 @@ export class RoomFile {
 
   /** Only to a whole file. When it fails, the file has to be written anew: what comes later builds on this. */
   async add(update: Uint8Array): Promise<void> {
-    const wasBehind = this.#isBehind;
+    const hadAll = await this.hasAll();
     this.#isBehind = true;
     await this.keepBeginning();
+    if (!hadAll) throw new Error('The file is not whole.');
+    await this.#append(framed(update));
+    this.#isBehind = false;
+  }
+
+  async #append(content: Uint8Array): Promise<void> {
     const file = await open(this.#paths.values, AT_ITS_END);
     try {
       const { size } = await file.stat();
-      if (wasBehind || size !== this.#sizes.values) throw new Error('The file is not whole.');
-      const content = framed(update);
       await file.appendFile(content).catch(async (error: unknown) => {
         // A full disk takes a part of it.
         await file.truncate(size);
         throw error;
       });
-      this.#sizes.values = size + content.length;
-      this.#isBehind = false;
     } finally {
       await file.close();
+      // Not before: some disks note the time only then.
+      this.#versions.values = await this.#versionOf('values');
     }
   }
 
@@ -107,8 +117,8 @@ export class RoomFile {
 
   /** To be called before another map takes the place of the stored one. */
   async keepBeginning(): Promise<void> {
-    const { beginning } = this.#sizes;
-    if (beginning !== undefined && beginning === (await this.#sizeOf('beginning'))) return;
+    const { beginning } = this.#versions;
+    if (beginning !== undefined && beginning === (await this.#versionOf('beginning'))) return;
     await this.#write('beginning', linesOf({ ...this.begun, key: this.key }));
   }
 
@@ -118,24 +128,26 @@ export class RoomFile {
     await this.#remove('values');
   }
 
-  async #sizeOf(name: Name): Promise<number | undefined> {
-    return (await statOf(this.#paths[name]))?.size;
+  async #versionOf(name: Name): Promise<string | undefined> {
+    const file = await statOf(this.#paths[name]);
+    return file && versionOf(file);
   }
 
   async #isForeign(name: Name): Promise<boolean> {
-    const size = await this.#sizeOf(name);
-    return size !== undefined && size !== this.#sizes[name] && (name === 'beginning' || size > EMPTY);
+    const file = await statOf(this.#paths[name]);
+    if (!file || versionOf(file) === this.#versions[name]) return false;
+    return name === 'beginning' || file.size > EMPTY;
   }
 
   async #write(name: Name, content: string | Uint8Array): Promise<void> {
     await replaceFile(this.#paths[name], content, { keepsOld: await this.#isForeign(name) });
-    this.#sizes[name] = Buffer.byteLength(content);
+    this.#versions[name] = await this.#versionOf(name);
   }
 
   async #remove(name: Name): Promise<void> {
     const path = this.#paths[name];
     if (await this.#isForeign(name)) await rename(path, nameBeside(path));
     else await rm(path, { force: true });
-    delete this.#sizes[name];
+    delete this.#versions[name];
   }
 }

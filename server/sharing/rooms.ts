@@ -1,6 +1,7 @@
 // The rooms of all maps that are open somewhere, or hold changes that nobody has saved.
 import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
+import { knows, readState, type SavedRoom, type State } from '../../src/history/sharing/knowledge.ts';
 import { Refusal } from '../refusal.ts';
 import { ifWritable, statOf, type Turns } from '../store/files.ts';
 import { damaged } from '../store/mapLines.ts';
@@ -10,7 +11,6 @@ import { type Remains, readRemains } from './remains.ts';
 import { type Member, Room } from './room.ts';
 import { RoomFile } from './roomFile.ts';
 import { salvage } from './salvage.ts';
-import { knows, readState, type SavedRoom, type State } from './states.ts';
 import { EMPTY, type StoredRoom } from './updates.ts';
 
 /** Milliseconds for which a room waits for somebody whose line broke, although everything is saved. */
@@ -53,9 +53,10 @@ export class Rooms {
   /** The room for a page that opens the map: the one that is there, or a new one that begins with the stored map. */
   async enter(key: string): Promise<Room> {
     const there = this.#open.get(key);
-    if (there && ((await this.maps.isForeign(key)) || (await there.file.isForeign())))
-      await this.#lookAgain(key, there);
-    else if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
+    if (there && (await there.file.isForeign())) {
+      // Nobody's map changes while one works on it.
+      await (there.room.pages.length > 0 ? isKept(there) : this.#lookAgain(key, there));
+    } else if (there && (await isDeserted(there)) && (await this.#isSaved(key, there))) await this.end(key);
     const open = (await this.#find(key)) ?? (await this.#begin(key));
     if (!open) throw damaged();
     // Whoever has lost the line comes back to the same room.
@@ -64,10 +65,9 @@ export class Rooms {
     return open.room;
   }
 
-  /** Somebody has put other files there by hand. They may hold more, but take nothing from those who are there. */
+  /** Somebody has put other files there by hand, which may hold more: the map begins anew with that and all that is here. */
   async #lookAgain(key: string, there: OpenRoom): Promise<void> {
     const { file, room } = there;
-    if (room.pages.length > 0) return void (await isKept(there));
     try {
       await file.keepMap();
     } catch {
@@ -128,14 +128,14 @@ export class Rooms {
   }
 
   /** The room that has these files, if it can go on. */
-  #roomIn(key: string, { map, beginning, room: stored, sizes }: Remains) {
+  #roomIn(key: string, { map, beginning, room: stored, versions }: Remains) {
     const { id, updates = [] } = stored ?? {};
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
     const begun = beginning && holds(earlier, others.at(-1)) ? beginning : (map ?? beginning);
     if (!id || !begun || isOver) return undefined;
-    const file = new RoomFile(this.maps, key, begun, sizes);
+    const file = new RoomFile(this.maps, key, begun, versions);
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
     return room.hasGap || !knows(room.state, readState(known)) ? undefined : { room, file };
@@ -176,8 +176,12 @@ export class Rooms {
   /** If nobody needs the room any more it ends, or what nobody has saved waits on the disk alone. */
   #rest(key: string): void {
     const rest = async () => {
+      const there = this.#open.get(key);
+      if (!there || !(await isDeserted(there))) return;
+      const isFree = there.room.pages.length === 0;
+      if (isFree && (await there.file.isForeign())) await this.#lookAgain(key, there);
       const open = this.#open.get(key);
-      if (!open || !(await isDeserted(open))) return;
+      if (!open) return;
       if (await this.#isSaved(key, open)) await this.end(key);
       else if (await isKept(open)) await this.#close(key);
       else open.patience.refresh();
@@ -252,7 +256,9 @@ export class Rooms {
 
   /** The service stops; whoever is there comes back when it runs again. */
   async close(): Promise<void> {
-    await Promise.all([...this.#open.values()].map(isKept));
+    const keep = async ([key, open]: [string, OpenRoom]) =>
+      (await open.file.isForeign()) ? this.#lookAgain(key, open) : isKept(open);
+    await Promise.all([...this.#open].map(keep));
     await Promise.all([...this.#open.keys()].map((key) => this.#close(key)));
   }
 }

@@ -110,6 +110,10 @@ export const statOf = (path: string): Promise<Stats | undefined> =>
     });
   });
 
+/** Tells when somebody has written the file, also when it is as long as before. */
+export const versionOf = ({ ino, size, mtimeMs }: Pick<Stats, 'ino' | 'size' | 'mtimeMs'>): string =>
+  `${ino} ${size} ${mtimeMs}`;
+
 /** Only so many files may be open, and the memory holds only so much. */
 const AT_A_TIME = 16;
 

@@ -1,5 +1,5 @@
 // What the service knows of a map's record: its name, its thumbnail, and that it is one.
-import { knows, readRooms, readState, type SavedRoom } from '../../src/history/sharing/states.ts';
+import { knows, readRooms, readState, type SavedRoom } from '../../src/history/sharing/knowledge.ts';
 import { ETopicType } from '../../src/model/properties/enums.ts';
 import { Refusal } from '../refusal.ts';
 import { cleanName, DEFAULT_NAME } from '../titles.ts';

@@ -2,11 +2,20 @@ import { createHash, randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, type Stats, statSync } from 'node:fs';
 import { mkdir, readdir, rm, stat, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { SavedRoom } from '../../src/history/sharing/knowledge.ts';
 import { readId } from '../ids.ts';
 import { Refusal, refusalFor } from '../refusal.ts';
-import type { SavedRoom } from '../sharing/states.ts';
 import { EMPTY } from '../sharing/updates.ts';
-import { fewAtATime, flushFolder, isMissing, moveFile, readOrNothing, replaceFile, statOf } from './files.ts';
+import {
+  fewAtATime,
+  flushFolder,
+  isMissing,
+  moveFile,
+  readOrNothing,
+  replaceFile,
+  statOf,
+  versionOf,
+} from './files.ts';
 import { type FileSummary, type Head, linesOf, readHead, readMapFile, readSummary } from './mapLines.ts';
 import { type MapText, savedRooms } from './mapText.ts';
 import { type FileVersion, Remembered } from './remembered.ts';
@@ -20,9 +29,6 @@ export interface MapSummary extends FileSummary {
 
 /** What is wrong with such a file is found out by whoever opens it. */
 const UNREADABLE = { ino: 0, size: 0, mtimeMs: 0, mtime: new Date(0) };
-
-const versionOf = ({ ino, size, mtimeMs }: Pick<Stats, 'ino' | 'size' | 'mtimeMs'>) =>
-  `${ino} ${size} ${mtimeMs}`;
 
 const NOTHING_READABLE: FileSummary = { name: '', hasThumbnail: false, isDamaged: true };
 

@@ -1,11 +1,11 @@
 /** Gives the topics of a new map their places, when all are there and have their final sizes. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
+import { boxOf } from '../model/live/clearance/boxOf.ts';
 import { backupBeforeMove, move } from '../model/live/commands/moveBranch.ts';
 import { layoutBalanceMain } from '../model/live/commands/oneSidedLayout.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import { boxOf } from '../model/live/room/boxOf.ts';
 import { rootsOf } from '../model/live/walks.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 

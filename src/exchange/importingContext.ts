@@ -1,5 +1,8 @@
 import { type MapPoint, Point, Size } from '../foundation/point.ts';
 import { random } from '../foundation/random.ts';
+import { growsLeft } from '../model/live/clearance/growsLeft.ts';
+import type { Direction } from '../model/live/clearance/space.ts';
+import { isOnOthers, wayOffOthers } from '../model/live/clearance/wayOffOthers.ts';
 import { changeCollapseTopic } from '../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../model/live/commands/createLines.ts';
 import { createCentralU, createFloatingU, createSubtopic } from '../model/live/commands/createTopics.ts';
@@ -20,9 +23,6 @@ import type { PMapDocument } from '../model/live/map.ts';
 import { fitTopicImage } from '../model/live/measures/topicImageSize.ts';
 import { fixUrlPrefix } from '../model/live/pictures/addresses.ts';
 import type { PIcon } from '../model/live/pictures/resources.ts';
-import { growsLeft } from '../model/live/room/growsLeft.ts';
-import type { Direction } from '../model/live/room/space.ts';
-import { isOnOthers, wayOffOthers } from '../model/live/room/wayOffOthers.ts';
 import { TRMainNameEnum as Kind, TRMethodAliasEnum } from '../model/properties/edits.ts';
 import type { EImageType } from '../model/properties/enums.ts';
 import { cellOf, type Property } from '../model/properties/property.ts';

@@ -1,12 +1,12 @@
 /** Where the topics of an outline stand: as if they had been typed. The map then makes room for them as for those. */
 import { type MapPoint, Point } from '../foundation/point.ts';
 import { RectF } from '../foundation/rect.ts';
+import { FROM_PARENT, heightBelow, isRoot, middleBelow, STEP } from '../model/live/clearance/column.ts';
+import { growsLeft, isLeftOf } from '../model/live/clearance/growsLeft.ts';
+import { lineBetween } from '../model/live/clearance/lineBetween.ts';
 import type { PTopic } from '../model/live/items/topic.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { getLastPlace } from '../model/live/overlays.ts';
-import { FROM_PARENT, heightBelow, isRoot, middleBelow, STEP } from '../model/live/room/column.ts';
-import { growsLeft, isLeftOf } from '../model/live/room/growsLeft.ts';
-import { lineBetween } from '../model/live/room/lineBetween.ts';
 import { branchOf } from '../model/live/walks.ts';
 
 /** The least distance between topics that stand over each other. */

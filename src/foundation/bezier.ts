@@ -15,20 +15,16 @@ const SAMPLES = 100;
 export class Bezier {
   startPoint = new Point();
   endPoint = new Point();
-  controlPPoint1: PolarPoint;
-  controlPPoint2: PolarPoint;
-  controlPoint1: Point;
-  controlPoint2: Point;
+  controlPoint1 = new Point();
+  controlPoint2 = new Point();
   middlePoint25 = new Point();
   middlePoint50 = new Point();
   middlePoint75 = new Point();
 
-  constructor(offset = Bezier.defaultControlPPoint()) {
-    this.controlPPoint1 = offset;
-    this.controlPPoint2 = offset.getCopy();
-    this.controlPoint1 = offset.toPoint();
-    this.controlPoint2 = offset.toPoint();
-  }
+  constructor(
+    public controlPPoint1 = Bezier.defaultControlPPoint(),
+    public controlPPoint2 = controlPPoint1.getCopy(),
+  ) {}
 
   /** The flatter curve that follows the pointer while a relationship is being drawn. */
   static forMover(): Bezier {

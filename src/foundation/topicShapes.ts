@@ -7,37 +7,7 @@ import { Point, type Size } from './point.ts';
 import type { RectF } from './rect.ts';
 import { Thickness } from './thickness.ts';
 import * as figures from './topicFigures.ts';
-
-/** The shapes by their stored numbers, which are part of the file format. */
-export enum ETopicShape {
-  automaticShape = 0,
-  noShape = 1,
-  roundedRectangleShape = 2,
-  rectangleShape = 3,
-  ovalShape = 4,
-  circleShape = 5,
-  hexagonShape = 6,
-  octagonShape = 7,
-  lineShape = 8,
-  roundedRectangleCalloutShape = 9,
-  rectangleCalloutShape = 10,
-  ovalCalloutShape = 11,
-  thoughtBallonShape = 12,
-  customImageTopicShape = 13,
-  underlineShape = 14,
-  rhombShape = 15,
-  parallelogramShape = 16,
-  trapezoidShape = 17,
-  referenceShape = 18,
-  factoryShape = 19,
-  process1Shape = 20,
-  process2Shape = 21,
-  externalDataShape = 22,
-  cartridgeShape = 23,
-  databaseShape = 24,
-  dot = 25,
-  rhombusShape = 26,
-}
+import { ETopicShape } from './topicShapeNumbers.ts';
 
 /** A line drawn over a topic, or under it: a closed path is filled as well. */
 export interface OverStroke {

@@ -13,10 +13,11 @@ import { TRPropertyNameEnum } from '../model/properties/edits.ts';
 import { imageSchema } from '../model/records/pictureRecords.ts';
 import { changeCell } from './cellChanges.ts';
 import type { TRPropertyValue } from './changeRecords.ts';
+import { changedLike, LINKS } from './lists.ts';
 import { readStored } from './readStored.ts';
 import type { Replay } from './replay.ts';
 
-type Change<Item> = (item: Item, change: TRPropertyValue) => void;
+type Change<Item> = (item: Item, change: TRPropertyValue, replay: Replay) => void;
 
 const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
   [TRPropertyNameEnum.property_Change_Topic_IsCollapsed]: (topic, { value, isAuto }) =>
@@ -26,6 +27,13 @@ const TOPIC_CHANGES: Readonly<Record<number, Change<PTopic>>> = {
     const { map } = topic;
     const record = readStored(imageSchema, value);
     if (record) changeOneTopicImage(topic, new PImage(map, record));
+  },
+
+  // Others may have added links since.
+  [TRPropertyNameEnum.property_Change_Topic_link]: (topic, change, replay) => {
+    const { oldValue = '', value = '' } = change;
+    const links = changedLike(LINKS, topic.link.getValue(), oldValue, value);
+    changeCell(topic, { ...change, value: links, isAuto: links === '' }, replay);
   },
 };
 
@@ -46,8 +54,8 @@ export function changeProperty(item: IMapItem, change: TRPropertyValue, replay: 
   const id = change.propertyName ?? 0;
   const ofTopic = isTopic(item) && TOPIC_CHANGES[id];
   const ofRelationship = isRelationship(item) && RELATIONSHIP_CHANGES[id];
-  if (ofTopic) ofTopic(item, change);
-  else if (ofRelationship) ofRelationship(item, change);
+  if (ofTopic) ofTopic(item, change, replay);
+  else if (ofRelationship) ofRelationship(item, change, replay);
   else if (
     id === TRPropertyNameEnum.property_Change_CustomProperty_index &&
     item instanceof PCustomProperty

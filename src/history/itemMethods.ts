@@ -14,6 +14,7 @@ import { TRMethodAliasEnum as Method } from '../model/properties/edits.ts';
 import { PMoveTypeEnum } from '../model/properties/viewEnums.ts';
 import { readPlace } from './exactPlaces.ts';
 import { ICON_METHODS } from './iconMethods.ts';
+import { changedLike, IDS } from './lists.ts';
 import { removeItem } from './removeItem.ts';
 import type { Replay } from './replay.ts';
 
@@ -58,7 +59,9 @@ const TOPIC_METHODS: Readonly<Record<number, MethodOf<PTopic>>> = {
   [Method.method_SwitchBack_Topic_Reattach]: reattach,
 };
 
-const encloseOthers: MethodOf<PBoundary> = (boundary, [, parents], replay) => {
+/** Others may have taken topics out since. */
+const encloseOthers: MethodOf<PBoundary> = (boundary, [before = '', after = ''], replay) => {
+  const parents = changedLike(IDS, boundary.parents.map(({ guID }) => guID).join(), before, after);
   const topics = replay.map.getTopicsByUID(GuidD.parseNGuids(parents));
   if (topics.length > 0) boundary.setParentsP(topics);
 };

@@ -49,9 +49,9 @@ function watch({ map }: MapWithHistory): () => void {
   map.journal.onChange((changes) => {
     const after = stateOf(map);
     expect(told(changes)).toEqual(seen(before, after));
-    changes.notes.exchange();
+    changes.changeNotes.exchange();
     expect(differences(before, stateOf(map), 0.001).filter(isDrawn)).toEqual([]);
-    changes.notes.exchange();
+    changes.changeNotes.exchange();
     expect(differences(after, stateOf(map), 0.001)).toEqual([]);
     before = after;
   });

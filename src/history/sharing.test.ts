@@ -10,7 +10,7 @@ import { createBoundary, createRelation } from '../model/live/commands/createLin
 import { createSubtopic, createTopicByUser } from '../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../model/live/commands/deleteSelected.ts';
 import { byHeight } from '../model/live/commands/followHeights.ts';
-import { changeNotes, changeTieShape } from '../model/live/commands/formats.ts';
+import { changeTieShape, writeNote } from '../model/live/commands/formats.ts';
 import { addIcon } from '../model/live/commands/icons.ts';
 import { changeMapStyle } from '../model/live/commands/mapStyle.ts';
 import { passSiblings } from '../model/live/commands/passSiblings.ts';
@@ -378,7 +378,7 @@ test('a note that two people write while apart holds what both wrote, whoever ta
   const guests = [party.join(), party.join(), party.join()];
   const notes = () => party.guests.map(({ opened }) => opened.topic('A').note.html.getValue());
   const write = ({ opened }: (typeof guests)[number], note: string) =>
-    changeNotes(opened.map, note, opened.topic('A'));
+    writeNote(opened.map, note, opened.topic('A'));
   for (const guest of guests.slice(0, 1)) write(guest, noteOf('Plan'));
   party.settle();
   for (const guest of guests) guest.breakLine();
@@ -485,8 +485,8 @@ test.each([1, 2])(
       guest.document.doc.clientID = 1 + Math.abs(at + 1 - first);
       guest.breakLine();
     }
-    changeNotes(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
-    changeNotes(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
+    writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+    writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
     select(ben.opened.map, 'A');
     deleteSelected(ben.opened.map);
     party.settle();
@@ -524,4 +524,23 @@ test('whoever writes over a text that came while the box was open is told, and s
   party.settle();
   expect(ben.opened.topic('A').text.getValue()).toBe('by Ada again');
   expect([ada.replaced, ada.givenWay, ben.replaced, ben.givenWay]).toEqual([['by Ben'], [], [], ['by Ben']]);
+});
+
+test.each([0, 1])('what somebody writes stays when somebody else takes back a step there: %i', (first) => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  for (const [at, { document }] of party.guests.entries()) document.doc.clientID = 1 + Math.abs(at - first);
+  for (const guest of party.guests) guest.breakLine();
+  changeText(ben.opened.topic('A1'), 'by Ben');
+  full_Switch_Topic_Parent(ben.opened.topic('A1'), ben.opened.topic('B'));
+  for (let i = 0; i < 2; i++) ben.opened.stack.undo();
+  changeText(ada.opened.topic('A1'), 'by Ada');
+  full_Switch_Topic_Parent(ada.opened.topic('A1'), ada.opened.topic('F'));
+  party.settle();
+  const told = party.guests.map(({ opened: { topic }, givenWay }) => [
+    topic('A1').text.getValue(),
+    topic('A1').pTarent === topic('F'),
+    givenWay,
+  ]);
+  expect(told).toEqual([0, 1].map(() => ['by Ada', true, []]));
 });

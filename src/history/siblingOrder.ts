@@ -118,7 +118,7 @@ export class SiblingOrder {
       const owner = id === map.guID ? map : map.getMapItemByUID(id);
       const items = owner && listsOf(owner)[list];
       if (!items) continue;
-      map.notes?.list(items);
+      map.changeNotes?.list(items);
       putBack(items, places);
     }
   }

@@ -15,7 +15,7 @@ import type {
   MapStyleEntry,
   SelectionNotice,
   ShapeState,
-} from './states.ts';
+} from './selectionRecords.ts';
 
 interface Answers {
   coreSaveMap: string;

@@ -23,14 +23,14 @@ import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
 import { Page } from './page.ts';
 import { selectedBox } from './panels/place.ts';
 import { buildParts, type Parts } from './parts.ts';
-import { launchPhotoEditor } from './photo/photoDialog.ts';
+import { launchPhotoEditor } from './photo/photoEditor.ts';
 import { showTools } from './presenting/bars.ts';
 import { leaveMode, showCreation } from './presenting/modes.ts';
 import { showSlides } from './presenting/slides.ts';
 import { show3Dmenus, showFlight, showPlaces, tellHowToSteer } from './presenting/space.ts';
-import { SearchPanel } from './research/searchPanel.ts';
+import { LateSearch } from './research/lateSearch.ts';
+import type { SelectionNotice } from './selectionRecords.ts';
 import { speak } from './spoken.ts';
-import type { SelectionNotice } from './states.ts';
 import { absentControls } from './toolbar/absent.ts';
 import { hideNames, showAlone, showCompany } from './toolbar/company.ts';
 import { freeArea } from './toolbar/freeArea.ts';
@@ -127,7 +127,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   }
 
   const inputHooks: MapInputHooks = {};
-  const search = new SearchPanel({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
+  const search = new LateSearch({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
 
   const events: EventAnswers = {
     onActivatedMap: () => showTools(page),

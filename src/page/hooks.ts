@@ -4,7 +4,7 @@ import type { QTOneStateModel } from '../interaction/tour/step.ts';
 import type { HistoryReach } from '../model/live/ports.ts';
 import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
-import type { MapPropertyState, SelectionNotice } from './states.ts';
+import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {

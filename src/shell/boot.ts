@@ -1,4 +1,5 @@
 /** Brings the editor up, once the page's own script has run. */
+import { createSettings } from '../foundation/settings.ts';
 import { bindEntryPoints } from './commands/bind.ts';
 import { commandsOf } from './commands/commands.ts';
 import { createEditor } from './createEditor.ts';
@@ -6,7 +7,7 @@ import type { Editor } from './editor.ts';
 import { ErrorHook } from './errorHook.ts';
 import { frontEnd } from './frontEnd.ts';
 import { ExternalNotifier, hostScope } from './hostNotifier.ts';
-import { readSettings } from './hostPage.ts';
+import { orvella } from './hostPage.ts';
 
 /** When the browser has nothing else to do. Safari doesn't tell, so there it is a second later. */
 const atRest = (): Promise<unknown> =>
@@ -17,7 +18,7 @@ const atRest = (): Promise<unknown> =>
 
 /** In this order each step finds what it needs: entry points before the page asks them, the map before the page fits to its user. */
 export function boot(): Editor {
-  const settings = readSettings();
+  const settings = createSettings(orvella(), location.href);
   const host = new ExternalNotifier(settings, hostScope());
   const errors = new ErrorHook(host, (text) => alert(text));
   errors.listen(window);

@@ -2,6 +2,7 @@
 import { dropHandlers } from '../exchange/drops.ts';
 import { ImageEditor } from '../exchange/photoEditing.ts';
 import { systemClipboard } from '../exchange/systemClipboard.ts';
+import { Notice } from '../foundation/notice.ts';
 import { Point, type SurfacePoint } from '../foundation/point.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { ReaderMenuGate } from '../interaction/states/readerMenuGate.ts';
@@ -68,10 +69,11 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
   });
   const png = new PngExporter(host);
 
+  const handNotice = new Notice();
   // Not before the first map: the way in which it is opened decides whether it may be edited.
   const hands = () => {
     if (madeHands) return madeHands;
-    madeHands = createHands({ settings, view, frontEnd, host, hooks: shared, webCloud });
+    madeHands = createHands({ settings, handNotice, view, frontEnd, host, hooks: shared, webCloud });
     madeHands.machina.add(space.states);
     if (hasReaderMenu(settings)) {
       const openProduct = () => {
@@ -100,6 +102,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       holds: (item) => madeHands?.machina.holds(item) ?? false,
       seenText: (item) => madeHands?.machina.seenText(item),
     },
+    handNotice,
   });
   const space = createSpace({ settings, errors, view, frames: ports.frames, hands });
   const speaker = new Speaker((text) => void frontEnd.onBackendEvent('onSpoken', text));
@@ -256,6 +259,7 @@ export function createEditor({ settings, host, errors }: EditorParts): Editor {
       saved: savedMaps,
       sharing,
       handover,
+      handNotice,
       page: window,
       showWhole: () => view.p && view.viewportOf(view.p).showOpened(),
       maybeBeginQuickTour: () => void hands().maybeBeginTour(),

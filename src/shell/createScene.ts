@@ -26,9 +26,6 @@ interface SceneParts extends EditorParts {
   isGuided(): boolean;
 }
 
-const bringForeignIcons = async () =>
-  (await import('../model/properties/library/foreignIcons.ts')).foreignIcons();
-
 const canvasOf = (id: string) => document.getElementById(id) as HTMLCanvasElement | null;
 
 /** Pages of native hosts need not know of it. */
@@ -72,6 +69,13 @@ export function createScene(parts: SceneParts) {
     toldReach = reach;
     frontEnd.onBackendEvent('onChangedHistory', reach);
   };
+  const bringPictures = async () => {
+    const { laterPictures } = await import('../model/properties/library/laterPictures.ts');
+    // An open panel may wait for them.
+    toldReach = undefined;
+    view.redraw();
+    return laterPictures();
+  };
   const pictures = new PictureStore({
     settings,
     askHost: (address, type) => host.send('getResourceBySendingBack', address, type),
@@ -89,7 +93,7 @@ export function createScene(parts: SceneParts) {
     measurer: new TextMeasurer(),
     page: pageNotices({ settings, host, frontEnd, activeMap }),
     pictures,
-    library: new GlobalLibrary(data, settings, bringForeignIcons),
+    library: new GlobalLibrary(data, settings, bringPictures),
     styles: new GlobalStyleLibrary(data.ovglobal_StyleLibrary ?? {}, settings, data.themePictures),
     activeMapKey: () => identity.mapKey,
     user: () => identity.user,

@@ -1,3 +1,4 @@
+import type { Notice } from '../foundation/notice.ts';
 import { isForReading, type Settings } from '../foundation/settings.ts';
 import { Keys } from '../interaction/input/keys.ts';
 import { type HoverHooks, MapInput } from '../interaction/input/mapInput.ts';
@@ -8,8 +9,8 @@ import { IdleState } from '../interaction/states/idleState.ts';
 import { ReaderIdleState } from '../interaction/states/readerIdleState.ts';
 import type { QuickTour } from '../interaction/tour/quickTour.ts';
 import type { PageHooks } from '../page/hooks.ts';
+import { presentingStates } from '../presentation/replays/presentingStates.ts';
 import { Replays } from '../presentation/replays/replays.ts';
-import { presentingStates } from '../presentation/replays/states/states.ts';
 import { createCommands, type IMindMapViewCommands } from '../view2d/commands.ts';
 import type { MindMapView } from '../view2d/mapView.ts';
 import type { ExternalNotifier } from './hostNotifier.ts';
@@ -30,6 +31,7 @@ export interface Hands {
 
 interface HandsParts {
   readonly settings: Settings;
+  readonly handNotice: Notice;
   readonly view: MindMapView;
   readonly frontEnd: PageHooks;
   readonly host: ExternalNotifier;
@@ -40,7 +42,15 @@ interface HandsParts {
 const NO_TOUR = 'The guided tour could not be loaded.';
 const NOT_THERE = 'This editor cannot present a map in this way.';
 
-export function createHands({ settings, view, frontEnd, host, hooks, webCloud }: HandsParts): Hands {
+export function createHands({
+  settings,
+  handNotice,
+  view,
+  frontEnd,
+  host,
+  hooks,
+  webCloud,
+}: HandsParts): Hands {
   const keys = new Keys();
   // Until something is pressed on the map: what the page's tools begin there has a screen keyboard, too.
   settings.actionWasFinger = matchMedia('(pointer: coarse)').matches;
@@ -71,6 +81,7 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     mapVC,
     keys,
     settings,
+    handNotice,
     page: {
       touchDown,
       kbEnter: () => frontEnd.kBEnter(),
@@ -108,29 +119,23 @@ export function createHands({ settings, view, frontEnd, host, hooks, webCloud }:
     page: { touchDown, wheel: (event) => Boolean(frontEnd.wheelMe(event)) },
   });
   input.watch(view.canvas);
-  const { veil } = view;
-  let isVeilWatched = false;
-  const prepareQuickTour = () => {
-    if (veil && !isVeilWatched) input.watch(veil.canvas);
-    isVeilWatched = true;
-    view.prepareQuickTour();
-  };
-  const tourParts = {
-    machina,
-    mapVC,
-    page: tourPage(frontEnd, settings),
-    memory: tourMemory,
-    prepareQuickTour,
-  };
   let tour: QuickTour | undefined;
   const maybeBeginTour = async () => {
-    if (!veil || !tourMemory.asksForTour()) return;
+    const { tourCanvas } = view;
+    if (!tourCanvas || !tourMemory.asksForTour()) return;
     try {
-      const [{ QuickTour }] = await Promise.all([
+      const [{ QuickTour }, { TourVeil }] = await Promise.all([
         import('../interaction/tour/quickTour.ts'),
+        import('../view2d/tour/tourVeil.ts'),
         frontEnd.loadTour(),
       ]);
-      tour ??= new QuickTour({ ...tourParts, veil });
+      const makeTour = () => {
+        const veil = new TourVeil(tourCanvas);
+        input.watch(tourCanvas);
+        const [page, prepareQuickTour] = [tourPage(frontEnd, settings), () => view.prepareQuickTour(veil)];
+        return new QuickTour({ machina, mapVC, veil, page, memory: tourMemory, prepareQuickTour });
+      };
+      tour ??= makeTour();
       tour.maybeBeginQuickTour();
     } catch (error) {
       console.error(error);

@@ -1,5 +1,4 @@
 /** The page's configuration object: the host's settings, and what page and core offer each other while they run. */
-import { createSettings, type Settings } from '../foundation/settings.ts';
 import type { HoverHooks } from '../interaction/input/mapInput.ts';
 import type { PictureLibraries } from '../model/properties/library/libraries.ts';
 import type { FrontEnd } from '../page/hooks.ts';
@@ -28,8 +27,6 @@ export function orvella(): Orvella {
   scope.orvella ??= {};
   return scope.orvella;
 }
-
-export const readSettings = (): Settings => createSettings(orvella(), location.href);
 
 /** The map that an exported page, or a host's page, brings along. */
 export const embeddedMap = (): string | undefined => orvella().file_ToLoad ?? scope.tessaly_global_64;

@@ -1,8 +1,8 @@
+import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import type { NotedChanges } from '../model/live/mapJournal.ts';
 import { calcBoundaries } from '../model/live/measures/boundaryOrder.ts';
 import { calcRelationships } from '../model/live/measures/relationshipGeometry.ts';
-import type { Notes } from '../model/live/notes.ts';
 import type { IAlphaville } from '../presentation/liveliness/fades.ts';
 import { linesAround } from './following.ts';
 import type { Stage } from './motion/motion.ts';
@@ -18,7 +18,7 @@ const MOST_MOVING = 1000;
 
 interface Running {
   /** None when something is shown that is no change of the map. */
-  readonly notes?: Notes;
+  readonly changeNotes?: ChangeNotes;
   readonly stages: readonly Stage[];
   /** Milliseconds since the change. */
   elapsed: number;
@@ -33,7 +33,7 @@ export class MapDisplay implements DisplayLayer {
   #running: Running | undefined;
   #arriving: (Running & { readonly owners: IAlphaville[] }) | undefined;
   /** The change that the last frame did not show yet. */
-  #before: Notes | undefined;
+  #before: ChangeNotes | undefined;
   #fill: ((frame: PassingFrame) => void) | null = null;
   /** Of what the last frame showed nothing. */
   #unseen: ReadonlySet<object> = new Set();
@@ -65,14 +65,15 @@ export class MapDisplay implements DisplayLayer {
   }
 
   #follow(changes: NotedChanges): void {
-    const { notes, cause } = changes;
+    const { changeNotes, cause } = changes;
     const { animation } = this.#map.ports.frames;
     // What others do never cuts short a replay, or a view on its way.
     const isAtOnce = cause === 'others' && !this.#running && animation.onGoingAnimation;
-    const isTooMuch = notes.boxes.size > MOST_MOVING || new Touched([notes]).items.size > MOST_MOVING;
+    const isTooMuch =
+      changeNotes.boxes.size > MOST_MOVING || new Touched([changeNotes]).items.size > MOST_MOVING;
     const stages = isAtOnce || isTooMuch || this.isStill() ? [] : stagesOf(changes, this.#map);
-    if (stages.length > 0) this.#run({ notes, stages, elapsed: 0 });
-    else if (this.#running?.notes && isOvertaken(this.#running.notes, changes)) animation.stop();
+    if (stages.length > 0) this.#run({ changeNotes, stages, elapsed: 0 });
+    else if (this.#running?.changeNotes && isOvertaken(this.#running.changeNotes, changes)) animation.stop();
   }
 
   /** Pictures that come late fade in, unless something else is moving: then they are just there. */
@@ -108,7 +109,7 @@ export class MapDisplay implements DisplayLayer {
   draw(work: (shown: Touched) => void): void {
     const map = this.#map;
     const stage = this.#running && stageAt(this.#running);
-    const before = stage?.isBefore ? this.#running?.notes : undefined;
+    const before = stage?.isBefore ? this.#running?.changeNotes : undefined;
     const shown = this.#startFrame(before);
     if (!this.isPassing) {
       this.#compare(shown, new PassingValues());
@@ -151,8 +152,8 @@ export class MapDisplay implements DisplayLayer {
   }
 
   /** Everything that is under way, with what hides or comes back when the frames turn from before a change to after it. */
-  #startFrame(before: Notes | undefined): Touched {
-    const shown = new Touched(this.#running?.notes ? [this.#running.notes] : []);
+  #startFrame(before: ChangeNotes | undefined): Touched {
+    const shown = new Touched(this.#running?.changeNotes ? [this.#running.changeNotes] : []);
     if (this.#before === before) shown.isReordered = false;
     else for (const notes of [this.#before, before]) if (notes) shown.addNotes(notes);
     this.#before = before;

@@ -11,7 +11,7 @@ import { withoutMarks } from './png.ts';
 import { matrixToFit } from './sight.ts';
 import { type Pane, Surface, watchWindow, windowPane } from './surface.ts';
 import { ToolTip } from './tooltip.ts';
-import { TourVeil } from './tour/tourVeil.ts';
+import type { TourVeil } from './tour/tourVeil.ts';
 import { Viewport } from './viewport.ts';
 
 /** In surface pixels. */
@@ -50,19 +50,18 @@ export class MindMapView {
   readonly #surface: Surface;
   readonly #items = new ItemsLayer();
   readonly #twins: PageTwins | undefined;
-  readonly #veil: TourVeil | undefined;
   readonly #viewports = new WeakMap<PMapDocument, Viewport>();
   readonly #displays = new WeakMap<PMapDocument, MapDisplay>();
   #pane: Pane;
   #map: PMapDocument | null = null;
   readonly #picture = new CurrentPicture();
   #isBlurred = false;
+  #veil: TourVeil | undefined;
 
   constructor(parts: MapViewParts) {
     this.#parts = parts;
     this.#surface = new Surface(parts.canvas);
     this.#twins = parts.twins ? new PageTwins(parts.twins) : undefined;
-    this.#veil = parts.tourCanvas ? new TourVeil(parts.tourCanvas) : undefined;
     this.#pane = this.#fitSurfaces();
     watchWindow(() => this.onResize());
     document.fonts.addEventListener('loadingdone', () => this.redraw());
@@ -182,12 +181,14 @@ export class MindMapView {
   }
 
   /** Lies over the whole page during the guided tour. Some pages have none. */
-  get veil(): TourVeil | undefined {
-    return this.#veil;
+  get tourCanvas(): HTMLCanvasElement | null {
+    return this.#parts.tourCanvas ?? null;
   }
 
-  prepareQuickTour(): void {
-    if (this.#veil) this.onResize();
+  /** The tour brings its veil along, which is as large as the window from now on. */
+  prepareQuickTour(veil: TourVeil): void {
+    this.#veil = veil;
+    this.onResize();
   }
 
   onGoingIn2D3D(in3D: boolean): void {

@@ -1,4 +1,4 @@
-import type { States } from '../interaction/machine/states.ts';
+import type { States } from '../interaction/machine/statesByName.ts';
 import { createRelation } from '../model/live/commands/createLines.ts';
 import type { PMapDocument } from '../model/live/map.ts';
 import { letSomeTopicBeSelected, selectOnly } from '../model/live/selection.ts';

@@ -1,7 +1,7 @@
+import type { ChangeNotes } from '../model/live/changeNotes.ts';
 import { IMapItem, isBoundary, type MapItem } from '../model/live/item.ts';
 import type { PBoundary } from '../model/live/items/boundary.ts';
 import type { PMapDocument } from '../model/live/map.ts';
-import type { Notes } from '../model/live/notes.ts';
 import { isMapItem } from '../model/live/walks.ts';
 import type { CellOwner } from '../model/properties/property.ts';
 
@@ -16,7 +16,7 @@ export class Touched {
   /** Nobody can tell what it is: everything counts as touched. */
   isAll = false;
 
-  constructor(notes: Iterable<Notes> = []) {
+  constructor(notes: Iterable<ChangeNotes> = []) {
     for (const each of notes) this.addNotes(each);
   }
 
@@ -30,7 +30,7 @@ export class Touched {
     this.isAll ||= isAll;
   }
 
-  addNotes(notes: Notes): void {
+  addNotes(notes: ChangeNotes): void {
     for (const { owner, name } of notes.cells.keys()) {
       this.#addOwner(owner.ancestor ?? owner, name);
       if (name === 'visible') this.isReordered = true;
@@ -53,7 +53,7 @@ export class Touched {
   }
 
   /** Those around what a boundary has let go or taken in stand elsewhere now, too. */
-  #addEnclosed(boundary: PBoundary, notes: Notes): void {
+  #addEnclosed(boundary: PBoundary, notes: ChangeNotes): void {
     this.isReordered = true;
     const { parents = [] } = notes.fieldsOf(boundary);
     if (parents === boundary.parents) return;

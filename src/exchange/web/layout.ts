@@ -47,7 +47,7 @@ export function applyLayout(map: PMapDocument, brought: Brought, { places }: Lay
     edit(map, TRMainNameEnum.method_Switch_Selected_Position, (step) => {
       for (const topic of rootsOf(map).flatMap(branchOf)) if (hosts.has(topic)) turnRound(step, topic);
     });
-    map.room.settle(all.keys());
+    map.clearance.settle(all.keys());
   });
 }
 

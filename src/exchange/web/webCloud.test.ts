@@ -4,7 +4,7 @@ import { openWithHistory } from '../../history/testing/openWithHistory.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeNotes } from '../../model/live/commands/formats.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { coveredTopics } from '../../model/live/testing/tidiness.ts';
@@ -159,7 +159,7 @@ test('a second look-up adds nothing twice, nor what the user has deleted, and ke
   const find = (text: string) => map.topics.find((each) => each.text.getValue() === text);
   select(map, find('Y') ?? 'C');
   deleteSelected(map);
-  changeNotes(map, 'mine', topic('C'));
+  writeNote(map, 'mine', topic('C'));
   changeText(topic('C'), 'Renamed');
   topic('C').link.setValue('http://own.org;http://c.org;');
   await run();

@@ -19,7 +19,7 @@ export class Beginning {
   readonly hangings = new Map<GuidD, Hanging>();
   /** The topics inside each boundary. */
   readonly enclosed = new Map<GuidD, readonly GuidD[]>();
-  readonly #places = new Map<GuidD, number>();
+  readonly #ranks = new Map<GuidD, number>();
 
   constructor(map: PMapDocument) {
     const { topics, relationships, boundaries, mapIcons, mapImages } = map;
@@ -35,18 +35,18 @@ export class Beginning {
     const properties = topics.flatMap(({ customProperties }) => customProperties);
     const lists = [topics, relationships, boundaries, properties, mapIcons.icons, mapImages.images];
     for (const { guID } of lists.flat()) {
-      if (!this.#places.has(guID)) this.#places.set(guID, this.#places.size);
+      if (!this.#ranks.has(guID)) this.#ranks.set(guID, this.#ranks.size);
     }
   }
 
-  /** The place of an item in the order of the stored map. */
-  placeOf(id: GuidD): number | undefined {
-    return this.#places.get(id);
+  /** Where an item comes in the order of the stored map. */
+  rankOf(id: GuidD): number | undefined {
+    return this.#ranks.get(id);
   }
 
   /** The map has just been stored, and whoever opens it now finds its items in this order. */
   reorder(ids: Iterable<GuidD>): void {
-    let place = 0;
-    for (const id of ids) this.#places.set(id, place++);
+    let rank = 0;
+    for (const id of ids) this.#ranks.set(id, rank++);
   }
 }

@@ -75,11 +75,11 @@ export type IsInHand = (item: IMapItem) => boolean;
 /** What one's own step has changed besides, so that it may be otherwise here than others see it. */
 export interface Besides {
   /** Topics that hang elsewhere, perhaps only because an undo has taken their parent away. */
-  readonly moved?: Iterable<PTopic>;
+  readonly hung?: Iterable<PTopic>;
   /** Lists of siblings: an undo also puts them where they were before, although they hang on the same topic. */
   readonly lists?: ReadonlySet<unknown>;
   /** Topics that may stand elsewhere. */
-  readonly shifted?: Iterable<PTopic>;
+  readonly moved?: Iterable<PTopic>;
 }
 
 export class MapBringer {
@@ -124,7 +124,7 @@ export class MapBringer {
   /** Whether everybody has this picture. */
   isKnown(picture: GuidD): boolean {
     const isShared = (aspect: string) => this.values.get({ id: picture, aspect }) !== undefined;
-    return this.beginning.placeOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
+    return this.beginning.rankOf(picture) !== undefined || isShared(ASPECT.icon) || isShared(ASPECT.image);
   }
 
   /** Gives the topics that stand elsewhere now, are larger, or have come to light. */
@@ -136,8 +136,8 @@ export class MapBringer {
     });
   }
 
-  #bring(changed: Iterable<Thing>, { moved = [], lists = new Set(), shifted = [] }: Besides): void {
-    this.#hangings.doubt(moved);
+  #bring(changed: Iterable<Thing>, { hung = [], lists = new Set(), moved = [] }: Besides): void {
+    this.#hangings.doubt(hung);
     const news = new News(this.values);
     news.add(changed);
     news.add(this.#late);
@@ -154,7 +154,7 @@ export class MapBringer {
     const placed = news.places.map(({ id }) => this.map.getTopicByUID(id));
     this.places.place(
       [...placed.filter(isTopic), ...this.#hangings.adrift],
-      [...(this.map.journal.notes?.boxes.keys() ?? []), ...shifted],
+      [...(this.map.journal.changeNotes?.boxes.keys() ?? []), ...moved],
     );
   }
 
@@ -222,9 +222,9 @@ export class MapBringer {
     arrived.push(...topics.map(({ guID }) => guID));
 
     const rehung = news.of(ASPECT.parent).map(({ id }) => map.getTopicByUID(id));
-    const moved = this.#hangings.settle([...topics, ...rehung.filter(isTopic)]);
+    const hung = this.#hangings.settle([...topics, ...rehung.filter(isTopic)]);
     const reclosed = news.of(ASPECT.enclosed).map(({ id }) => map.getBoundaryByUID(id));
-    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...moved.flatMap((t) => t.boundaries)];
+    const boundaries: PBoundary[] = [...reclosed.filter(isBoundary), ...hung.flatMap((t) => t.boundaries)];
     const lines = this.#presence.settleLines(boundaries);
     arrived.push(...lines.map(({ guID }) => guID));
     // Callouts hang on lines, too.
@@ -232,10 +232,16 @@ export class MapBringer {
 
     for (const topic of new Set(this.#ownersOf(news))) arrived.push(...this.#settleProperties(topic));
     const reordered = news.of(ASPECT.subtopics).map(({ id }) => map.getTopicByUID(id)?.children);
+    for (const { id } of news.of(ASPECT.above)) reordered.push(map.getTopicByUID(id)?.pTarent?.children);
     // Others may know another age of an item that was here already.
     const aged = new Set(items.map(({ id }) => this.find(id)));
     const listed = [...aged].flatMap(listsWith);
-    const changed = new Set<unknown>([...lists, ...reordered, ...listed, ...(map.notes?.lists.keys() ?? [])]);
+    const changed = new Set<unknown>([
+      ...lists,
+      ...reordered,
+      ...listed,
+      ...(map.changeNotes?.lists.keys() ?? []),
+    ]);
     if (changed.size > 0) this.#siblings.settle(changed, aged);
     return arrived;
   }

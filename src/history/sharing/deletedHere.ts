@@ -10,7 +10,7 @@ import type { Draft } from './readStep.ts';
 import { ASPECT, readValue, type SharedValue, type SharedValues, type Thing } from './values.ts';
 import { isWords, lastWordsOn, NOTE } from './words.ts';
 
-interface Company {
+interface Session {
   readonly page: string;
   /** Nothing for a page that has left. */
   whoIs(page: string): unknown;
@@ -43,7 +43,7 @@ export class DeletedHere {
 
   constructor(
     private readonly values: SharedValues,
-    private readonly company: Company,
+    private readonly session: Session,
   ) {}
 
   /** A step of one's own. To be called before its values are written. */
@@ -69,7 +69,7 @@ export class DeletedHere {
     if (!isWords(thing)) return;
     // Of two notes both stay.
     const values = [this.values.get(thing), ...(aspect === NOTE ? outdone().map(readValue) : [])];
-    for (const value of values) if (value && value.page !== this.company.page) this.#words.add({ id, value });
+    for (const value of values) if (value && value.page !== this.session.page) this.#words.add({ id, value });
   }
 
   takeReturned(): GuidD[] {
@@ -97,7 +97,7 @@ export class DeletedHere {
   #hearOfItem(thing: Thing, outdone: readonly (SharedValue | undefined)[]): void {
     const { id } = thing;
     if (!this.values.isDeleted(id) && this.#records.delete(id)) this.#returned.add(id);
-    const theirs = [this.values.get(thing), ...outdone].filter((value) => value?.page !== this.company.page);
+    const theirs = [this.values.get(thing), ...outdone].filter((value) => value?.page !== this.session.page);
     // They may only have cut it, to paste it elsewhere.
     if (theirs.some((value) => value?.text !== undefined)) this.#agreed.delete(id);
     else
@@ -109,7 +109,7 @@ export class DeletedHere {
     // Their page cannot tell when this one has written there later than they: it takes their words for known.
     const seemsKnown = text === undefined && time <= known;
     const isTheirs = lastWordsOn(this.values, id)?.page === page && !seemsKnown;
-    return !isTheirs || !this.company.whoIs(page);
+    return !isTheirs || !this.session.whoIs(page);
   }
 
   /** What is deleted at the word of this page, of an item and of what a line cannot be without. */

@@ -4,7 +4,7 @@ import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeNotes } from '../../model/live/commands/formats.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { Draw } from '../testing/draw.ts';
@@ -67,7 +67,7 @@ test.each(['text', 'note'])(
     const { map, topic } = ada.opened;
     ada.breakLine();
     if (kind === 'text') changeText(topic('A'), 'by Ada');
-    else changeNotes(map, '<p>by Ada</p>', topic('A'));
+    else writeNote(map, '<p>by Ada</p>', topic('A'));
     remove(ada, 'A');
     comeAgain(party, close(party, ada));
     expect(texts(party)).toEqual([['B', 'C!']]);

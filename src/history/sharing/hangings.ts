@@ -1,6 +1,6 @@
 /**
  * Hangs topics where their values say. Without that parent a topic floats until the parent is back; of several topics
- * that hang on each other in a circle, the one that was hung last floats.
+ * that hang on each other in a circle, the one that was hung last floats, and so does every central topic but the first.
  */
 import { readWhole } from '../../foundation/coordinates.ts';
 import { GuidD } from '../../foundation/guid.ts';
@@ -18,11 +18,15 @@ import { ASPECT, type SharedValues } from './values.ts';
 
 const FLOATING: Hanging = { host: GuidD.empty, type: ETopicType.floatingElement, time: 0 };
 
+const isCentral = ({ host, type }: Hanging) => GuidD.isEmpty(host) && type === ETopicType.centralElement;
+
 export class Hangings {
   /** Topics that float although they belong somewhere. */
   readonly #adrift = new Set<PTopic>();
   /** Those of them that would close a circle. */
   #refused: ReadonlySet<GuidD> = new Set();
+  /** Several people may have made a central topic: the first one is it, and the others float. */
+  #central: PTopic | undefined;
 
   constructor(
     private readonly map: PMapDocument,
@@ -70,9 +74,10 @@ export class Hangings {
         if (topic && !unsettled.includes(topic)) unsettled.push(topic);
       }
     }
+    this.#settleCentral(unsettled);
     const moving = unsettled.filter((topic) => !this.#isSettled(topic));
     moving.forEach((topic, place) => {
-      const { host, type } = this.#placeOf(topic);
+      const { host, type } = this.#hangingOf(topic);
       // Several change places at once: those that still hang as before may lead back to this one.
       if (host && !canHangOn(topic, host)) for (const other of moving.slice(place)) setParent(other, null);
       setParent(topic, host, type);
@@ -81,9 +86,25 @@ export class Hangings {
     return moving;
   }
 
+  /** Adds the topics that are central now, when another one of these is to be it. */
+  #settleCentral(unsettled: PTopic[]): void {
+    const isWished = ({ guID }: PTopic) => isCentral(this.wishOf(guID));
+    if (!unsettled.some(isWished)) return;
+    const present = this.map.topics.filter((topic) => topic.isCentral && !unsettled.includes(topic));
+    unsettled.push(...present);
+    const timeOf = ({ guID }: PTopic) => this.wishOf(guID).time;
+    const wished = unsettled.filter(isWished);
+    [this.#central] = wished.sort((a, b) => timeOf(a) - timeOf(b) || (a.guID < b.guID ? -1 : 1));
+  }
+
   /** Where the topic can hang now. Who belongs elsewhere is remembered. */
-  #placeOf(topic: PTopic): { host: MapItem | null; type: number } {
-    const { host: id, type } = this.wishOf(topic.guID);
+  #hangingOf(topic: PTopic): { host: MapItem | null; type: number } {
+    const wish = this.wishOf(topic.guID);
+    const { host: id, type } = wish;
+    if (isCentral(wish) && topic !== this.#central) {
+      this.#adrift.add(topic);
+      return { host: null, type: ETopicType.floatingElement };
+    }
     if (GuidD.isEmpty(id)) return { host: null, type };
     const host = this.#refused.has(topic.guID) ? null : this.map.getMapItemByUID(id);
     if (!host) {
@@ -95,8 +116,9 @@ export class Hangings {
   }
 
   #isSettled(topic: PTopic): boolean {
-    const { host, type } = this.#placeOf(topic);
-    return topic.parent === host && topic.topicType.getValue() === type;
+    const { host, type } = this.#hangingOf(topic);
+    const isKnown = !topic.isCentral || this.map.central === topic;
+    return topic.parent === host && topic.topicType.getValue() === type && isKnown;
   }
 
   /** What an item hangs on by its own wish. */

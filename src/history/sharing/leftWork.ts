@@ -4,11 +4,11 @@
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import type { MapBringer } from './bringMap.ts';
+import { isList } from './lists.ts';
 import type { Draft } from './readStep.ts';
-import { type Replaced, readPresent, type Written } from './replaced.ts';
+import { listOfReplaced, type Replaced, readPresent, type Written } from './replaced.ts';
 import {
   ASPECT,
-  GONE_ASIDE,
   isPlace,
   keyOf,
   readKey,
@@ -17,8 +17,9 @@ import {
   type SharedValues,
   type Thing,
   textOfValue,
+  UNCHOSEN,
 } from './values.ts';
-import { bothWords, isWords, lastWordsOn, unheardWordsOn } from './words.ts';
+import { bothWords, isWritten, lastWordsOn, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -29,8 +30,8 @@ interface LeftWork {
   readonly inTheWay: GuidD[];
   /** The page closed before it knew of that, and of what others did in the meantime. */
   readonly arrived: Map<GuidD, SharedValue>;
-  /** Notes that hold both what was written then and what others have written. */
-  readonly notes: Draft[];
+  /** Notes and lists that hold both what was written then and what others have written. */
+  readonly joined: Draft[];
   /** Texts in the place of which others have written theirs. */
   readonly givenWay: string[];
 }
@@ -52,7 +53,7 @@ export function sortLeftWork(
     things: [],
     inTheWay: [],
     arrived: new Map(),
-    notes: [],
+    joined: [],
     givenWay: [],
   };
   for (const [key, { text, replaced: before }] of written) {
@@ -63,12 +64,12 @@ export function sortLeftWork(
     const unheard = thing.aspect === ASPECT.is ? unheardWordsOn(values, thing.id, value) : undefined;
     const isMissed = unheard !== undefined && unheard.page !== me.page;
     if (isMissed || isChangedSince(thing, value, written, values, bringer)) {
-      if (isPlace(thing) && value.kind === GONE_ASIDE) work.inTheWay.push(thing.id);
+      if (isPlace(thing) && value.kind === UNCHOSEN) work.inTheWay.push(thing.id);
       if (values.get(thing)?.time === value.time) work.arrived.set(thing.id, value);
       const item = bringer.find(thing.id);
-      const present = values.get(thing)?.text ?? (item && readPresent(item, thing.aspect)) ?? '';
-      const words = bothWords(thing, present, [value.text ?? ''], before ?? '');
-      work.notes.push(...words.notes);
+      const present = values.get(thing) ?? { text: (item && readPresent(item, thing.aspect)) ?? '' };
+      const words = bothWords(thing, present, [value], listOfReplaced(before));
+      work.joined.push(...words.joined);
       work.givenWay.push(...words.givenWay);
       continue;
     }
@@ -100,14 +101,14 @@ function isChangedSince(
   if (thing.aspect === ASPECT.is && text !== undefined && item) return true;
   const known = values.get(thing);
   const before = written.get(keyOf(thing))?.replaced;
-  // Words in the place of which these were not written are those of somebody who was not heard of.
+  // What these were not written in the place of is by somebody who was not heard of.
   const isUnheard = before !== undefined && known?.page !== page && (known?.text ?? '') !== (before ?? '');
   // Of the same time is the very same value, which has arrived after all.
-  if (known) return known.time >= time || (isWords(thing) && isUnheard);
+  if (known) return known.time >= time || (isWritten(thing) && isUnheard);
   // Nobody has touched it in this room, but the map may have been stored since.
   if (thing.aspect === ASPECT.view) return bringer.views.isStored(text);
   if (!item) return false;
-  if (before !== undefined) return readPresent(item, thing.aspect) !== before;
+  if (before !== undefined || isList(thing)) return readPresent(item, thing.aspect) !== before;
   // An item that was made then, and is there, has arrived.
   return written.has(keyOf({ id: thing.id, aspect: ASPECT.is }));
 }

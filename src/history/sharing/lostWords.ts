@@ -5,7 +5,7 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createFloatingInMiddle } from '../../model/live/commands/createTopics.ts';
-import { changeNotes } from '../../model/live/commands/formats.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
 import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { endsOf } from './needed.ts';
@@ -47,6 +47,6 @@ export function bringWords(map: PMapDocument, lost: readonly Words[]): void {
     group(map, () => {
       const topic = createFloatingInMiddle(map);
       changeText(topic, text);
-      if (note) changeNotes(map, note, topic);
+      if (note) writeNote(map, note, topic);
     });
 }

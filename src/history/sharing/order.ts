@@ -1,6 +1,7 @@
 /**
  * Puts siblings into the order in which they were made, those of the stored map first, unless somebody has given them
- * another one. It is the order that they have when the map is opened the next time, whoever has saved it.
+ * another one. It is the order that they have when the map is opened the next time, whoever has saved it. A topic that is
+ * made between others has a place of its own: people who do so at the same time would replace each other's lists.
  */
 import type { GuidD } from '../../foundation/guid.ts';
 import { isAlive, isTopic, type MapItem } from '../../model/live/item.ts';
@@ -16,6 +17,15 @@ interface Listed {
 }
 
 type Order = (a: Listed, b: Listed) => number;
+
+/** So many that one of them is still there when others have deleted some meanwhile. */
+const MOST_ABOVE = 10;
+
+interface MadeBetween {
+  readonly topic: MapItem;
+  readonly above: readonly string[];
+  readonly time: number;
+}
 
 export class SiblingsByAge {
   /** The lists of all topics and all lines, as they were when they were last in order. */
@@ -70,26 +80,57 @@ export class SiblingsByAge {
   untold(changed: Iterable<unknown>): Draft[] {
     const told: Draft[] = [];
     for (const list of changed) {
-      const id = isOfMapItems(list) && parentOfAll(list)?.guID;
-      if (!id || isSorted(list, this.#orderIn(list))) continue;
-      const text = idsText(list);
-      told.push({ id, aspect: ASPECT.subtopics, content: { text } });
+      const parent = isOfMapItems(list) && parentOfAll(list);
+      if (!parent) continue;
+      const order = this.#orderIn(list);
+      if (isSorted(list, order)) continue;
+      const last = list.toSorted(order).at(-1);
+      const others = list.filter((item) => item !== last);
+      const isNew = last && this.beginning.rankOf(last.guID) === undefined && isSorted(others, order);
+      if (isNew) {
+        const above = list.slice(0, list.indexOf(last)).slice(-MOST_ABOVE);
+        told.push({ id: last.guID, aspect: ASPECT.above, content: { text: idsText([parent, ...above]) } });
+      } else told.push({ id: parent.guID, aspect: ASPECT.subtopics, content: { text: idsText(list) } });
     }
     return told;
   }
 
   #orderIn(list: readonly MapItem[]): Order {
     const parent = parentOfAll(list);
-    return parent ? this.#orderOf({ id: parent.guID, aspect: ASPECT.subtopics }) : this.#byAge;
+    if (!parent) return this.#byAge;
+    const order = this.#orderOf({ id: parent.guID, aspect: ASPECT.subtopics });
+    const between = this.#madeBetween(list, parent);
+    if (between.length === 0) return order;
+    const topics = new Set(between.map(({ topic }) => topic));
+    const ordered = list.filter((item) => !topics.has(item)).sort(order);
+    for (const { topic, above } of between) {
+      const placeOf = (id: string) => ordered.findIndex(({ guID }) => guID === id);
+      const nearest = above.findLast((id) => placeOf(id) >= 0) ?? '';
+      ordered.splice(placeOf(nearest) + 1, 0, topic);
+    }
+    const places = new Map<Listed, number>(ordered.map((item, place) => [item, place]));
+    return (a, b) => (places.get(a) ?? 0) - (places.get(b) ?? 0);
+  }
+
+  /** From the first to the last. A later order of all counts for those that it names. */
+  #madeBetween(list: readonly MapItem[], parent: PTopic): MadeBetween[] {
+    const whole = this.values.get({ id: parent.guID, aspect: ASPECT.subtopics });
+    const between = list.flatMap((topic): MadeBetween[] => {
+      const { text = '', time = 0 } = this.values.get({ id: topic.guID, aspect: ASPECT.above }) ?? {};
+      const [host, ...above] = text.split(',');
+      const isReplaced = whole && whole.time > time && whole.text?.includes(topic.guID);
+      return host === parent.guID && !isReplaced ? [{ topic, above, time }] : [];
+    });
+    return between.sort((a, b) => a.time - b.time || (a.topic.guID < b.topic.guID ? -1 : 1));
   }
 
   /** As somebody has put them; later ones follow. */
   #orderOf(thing: Thing): Order {
     const text = this.values.get(thing)?.text;
     if (text === undefined) return this.#byAge;
-    const places = new Map(text.split(',').map((id, place) => [id, place]));
-    const placeOf = ({ guID }: Listed) => places.get(guID) ?? places.size;
-    return (a, b) => placeOf(a) - placeOf(b) || this.#byAge(a, b);
+    const ranks = new Map(text.split(',').map((id, rank) => [id, rank]));
+    const rankOf = ({ guID }: Listed) => ranks.get(guID) ?? ranks.size;
+    return (a, b) => rankOf(a) - rankOf(b) || this.#byAge(a, b);
   }
 
   /** An edit changes little of what may be thousands of items. */
@@ -102,12 +143,12 @@ export class SiblingsByAge {
   /** Most lists are in order already. */
   #sort(list: Listed[], order = this.#byAge): void {
     if (isSorted(list, order)) return;
-    this.map.notes?.list(list);
+    this.map.changeNotes?.list(list);
     list.sort(order);
   }
 
   readonly #byAge: Order = ({ guID: a }, { guID: b }) => {
-    const [first, second] = [this.beginning.placeOf(a), this.beginning.placeOf(b)];
+    const [first, second] = [this.beginning.rankOf(a), this.beginning.rankOf(b)];
     if (first !== undefined && second !== undefined) return first - second;
     if (first !== undefined || second !== undefined) return first === undefined ? 1 : -1;
     return this.#made(a) - this.#made(b) || (a < b ? -1 : Number(a > b));

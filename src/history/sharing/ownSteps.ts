@@ -3,7 +3,7 @@
  * undo or redo leaves to others what they have changed since.
  */
 import type { GuidD } from '../../foundation/guid.ts';
-import { isTopic } from '../../model/live/item.ts';
+import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -13,10 +13,12 @@ import type { TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
+import { isList } from './lists.ts';
 import { neededFor } from './needed.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
-import { StepPlaces, type WayBack } from './stepPlaces.ts';
-import { ASPECT, GONE_ASIDE, type SharedValues } from './values.ts';
+import type { ToldPlace } from './shownPlaces.ts';
+import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
+import { ASPECT, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -54,7 +56,7 @@ export class OwnSteps {
 
   addRecords(records: readonly TRMain[]): boolean {
     this.#records.push(...records);
-    return !this.map.journal.notes;
+    return !this.map.journal.changeNotes;
   }
 
   /** All since the last time as one step, and with it all about the items that are to come `back`. */
@@ -81,13 +83,25 @@ export class OwnSteps {
 
     const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft);
     const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
-    const fresh = all.filter((draft) => !isStale(draft));
+    const isBack = wayBack ? true : undefined;
+    const fresh: Draft[] = all
+      .filter((draft) => !isStale(draft))
+      .map((draft) => ({ ...draft, content: { ...draft.content, isBack } }));
     const stale = all.filter(isStale);
     if (places) {
       for (const place of places)
-        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: GONE_ASIDE });
+        if (this.#mayGoBack(place, kind)) fresh.push({ ...place.to, kind: UNCHOSEN });
         else stale.push(place.to);
-    } else fresh.push(...this.#readPlaces(moved, kind, wayBack ? undefined : records));
+      // What had only lost its parent may come back as one that floats.
+      const back = [...moved].filter((topic) => isAlive(topic) && !this.bringer.places.isKnown(topic));
+      fresh.push(...this.bringer.places.tell(back));
+    } else {
+      const told = this.bringer.places.read(moved);
+      if (!wayBack) this.#stepPlaces.note(records, this.#exchanges(told));
+      fresh.push(
+        ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN })),
+      );
+    }
     return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
   }
 
@@ -100,17 +114,18 @@ export class OwnSteps {
     return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.values.isDeleted(id));
   }
 
-  /** What somebody else has changed stays theirs. Recorded views come and go beside those of others. */
+  /** What somebody else has changed stays theirs. Recorded views and entries of lists come and go beside those of others. */
   #isKept(draft: Draft): boolean {
-    const value = draft.aspect !== ASPECT.view && this.values.get(draft);
-    return value ? value.page !== this.page || value.kind === GONE_ASIDE : false;
+    const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
+    return value ? value.page !== this.page || value.kind === UNCHOSEN : false;
   }
 
-  #readPlaces(moved: ReadonlySet<PTopic>, kind: number, records?: readonly TRMain[]): Draft[] {
-    const { places } = this.bringer;
-    const drafts = places.read(moved);
-    if (records) this.#stepPlaces.note(records, drafts, (draft) => places.shownText(draft));
-    return drafts.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: GONE_ASIDE }));
+  /** What undo has to bring back. */
+  #exchanges(told: readonly ToldPlace[]): Exchange[] {
+    return told.map(({ id, host, aspect, content }) => {
+      const before = this.bringer.places.textBeside(id, host);
+      return { place: { id, aspect }, before, after: content.text };
+    });
   }
 
   /** A hand has put the topic there. Others may only have made room for it, or have gone along. */
@@ -123,9 +138,9 @@ export class OwnSteps {
 
   #mayGoBack({ to, from }: WayBack, kind: number): boolean {
     const value = this.values.get(to);
-    // Where the topic did not hang before, nobody else has put it.
-    if (from === undefined || (value?.page === this.page && value.text === from)) return true;
+    if (!value) return true;
+    if (value.page === this.page && (from === undefined || value.text === from)) return true;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
-    return takesBranches(kind) && !takesBranches(value?.kind ?? GONE_ASIDE);
+    return takesBranches(kind) && !takesBranches(value.kind);
   }
 }

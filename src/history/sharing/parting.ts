@@ -12,9 +12,9 @@ import { idsOf, type Pair, partSides, type Sides } from './apart.ts';
 import type { IsInHand, MapBringer } from './bringMap.ts';
 import type { Outgoing } from './outgoing.ts';
 import { Untold } from './untold.ts';
-import { ASPECT, GONE_ASIDE, MAP_ID, placeBeside, type SharedValue, type SharedValues } from './values.ts';
+import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues, UNCHOSEN } from './values.ts';
 
-interface Company {
+interface Session {
   readonly page: string;
   readonly readOnly: boolean;
   /** Nothing for a page that has left. */
@@ -38,7 +38,7 @@ export class Parting {
     private readonly values: SharedValues,
     private readonly bringer: MapBringer,
     private readonly outgoing: Outgoing,
-    private readonly company: Company,
+    private readonly session: Session,
     private readonly isInHand: IsInHand,
   ) {}
 
@@ -78,7 +78,7 @@ export class Parting {
     // They may have brought its whole branch to light.
     const unfolded = touched.filter(({ guID: id, collapsed }) => {
       const value = this.values.get({ id, aspect: String(collapsed.field.id) });
-      return !collapsed.getValue() && value && value.page !== this.company.page;
+      return !collapsed.getValue() && value && value.page !== this.session.page;
     });
     const shown = idsOf(unfolded.flatMap(branchWithCallouts));
     this.part({ mine: placed, theirs: new Set([...this.#touched, ...this.#aside, ...shown]) });
@@ -86,10 +86,10 @@ export class Parting {
 
   /** Nobody can undo this, and everybody gets it. */
   part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
-    const { map, company } = this;
-    if (company.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
+    const { map, session } = this;
+    if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
     const isGiven = (topic: PTopic) => this.isByHand(topic.guID) || this.isInHand(topic);
-    const moved = map.journal.during(GONE_ASIDE, 'others', () =>
+    const moved = map.journal.during(UNCHOSEN, 'others', () =>
       partSides(map, sides, { isGiven, ...(isMine && { isMine }) }),
     );
     if (moved.size === 0) return;
@@ -100,16 +100,16 @@ export class Parting {
     }
     this.#untold.note(ids);
     const places = this.bringer.places.read(moved);
-    this.outgoing.write(places, GONE_ASIDE);
-    this.bringer.bring(GONE_ASIDE, places, { shifted: moved });
+    this.outgoing.write(places, UNCHOSEN);
+    this.bringer.bring(UNCHOSEN, places, { moved });
   }
 
   /** Somebody has put the topic there by hand. */
   isByHand(id: GuidD): boolean {
-    return isAboutPlaces(this.#placeOf(id)?.kind ?? GONE_ASIDE);
+    return isAboutPlaces(this.#toldPlaceOf(id)?.kind ?? UNCHOSEN);
   }
 
-  #placeOf(id: GuidD): SharedValue | undefined {
+  #toldPlaceOf(id: GuidD): SharedValue | undefined {
     const parent = this.map.getTopicByUID(id)?.pTarent;
     return this.values.get({ id, aspect: placeBeside(parent?.guID ?? MAP_ID) });
   }
@@ -120,7 +120,7 @@ export class Parting {
     // What others were just hanging on a topic that was deleted here floats now, and is larger.
     const isForsaken = (id: GuidD) => {
       const host = this.values.get({ id: this.bringer.hostOf(id), aspect: ASPECT.is });
-      return host?.text === undefined && host?.page === this.company.page;
+      return host?.text === undefined && host?.page === this.session.page;
     };
     // Others have changed it without knowing that it has gone aside.
     const isAside = (id: GuidD) => this.#aside.has(id) && !this.isByHand(id);
@@ -135,14 +135,14 @@ export class Parting {
    */
   #isAnswerMine(pair: Pair): boolean | undefined {
     const moves = pair.map((topic) => this.#lastMoveOf(topic));
-    if (!moves.every((move) => move?.kind === GONE_ASIDE)) return undefined;
-    const { page } = this.company;
-    return moves.every((move) => !move || move.page >= page || !this.company.whoIs(move.page));
+    if (!moves.every((move) => move?.kind === UNCHOSEN)) return undefined;
+    const { page } = this.session;
+    return moves.every((move) => !move || move.page >= page || !this.session.whoIs(move.page));
   }
 
   /** The last place that was told of the topic, or of anything that it hangs on and goes along with. */
   #lastMoveOf(topic: PTopic): SharedValue | undefined {
-    const moves = [topic, ...hostsOf(topic)].map(({ guID }) => this.#placeOf(guID));
+    const moves = [topic, ...hostsOf(topic)].map(({ guID }) => this.#toldPlaceOf(guID));
     return moves.reduce((last, move) => ((move?.time ?? 0) > (last?.time ?? 0) ? move : last));
   }
 }

@@ -42,6 +42,7 @@ test('what cannot be read is no place', () => {
   expect(follow(ORIGIN, wayBetween(ORIGIN, LEFT))).toEqual(LEFT);
 });
 
+const PICTURE = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
 const OUTLINE = 'C\n  A\n    A1\n      A11\n  B\n    B1';
 
 /** The way from the parent, or the place on the map where there is none. */
@@ -102,6 +103,42 @@ test.each([
   },
 );
 
+test('each undo brings a topic back to where it hung or floated', () => {
+  const party = new Party(mapOf(`${OUTLINE}\nF`));
+  const [ada, ben] = [party.join(), party.join()];
+  const { stack, topic } = ada.opened;
+  const hang = (name: string) => full_Switch_Topic_Parent(topic('F'), topic(name));
+  const places = ['A', 'B', 'A'].map((name, step) => {
+    const before = topic('F').box.position;
+    hang(name);
+    move(ada, 'F', new Point(0, 100 * step));
+    return before;
+  });
+  for (const place of places.reverse()) {
+    stack.undo();
+    stack.undo();
+    party.settle();
+    for (const { opened } of [ada, ben])
+      expect(opened.topic('F').box.position.distanceTo(place)).toBeLessThan(1);
+  }
+});
+
+test('a redo leaves a topic where somebody else has hung it since', () => {
+  const party = new Party(mapOf(OUTLINE));
+  const [ada, ben] = [party.join(), party.join()];
+  const hang = ({ opened: { topic } }: Guest) => full_Switch_Topic_Parent(topic('B'), topic('A1'));
+  hang(ada);
+  ada.opened.stack.undo();
+  party.settle();
+  hang(ben);
+  move(ben, 'B', new Point(50, 200));
+  party.settle();
+  const place = ben.opened.topic('B').box.position;
+  ada.opened.stack.redo();
+  party.settle();
+  expect([ada, ben].map(({ opened }) => opened.topic('B').box.position)).toEqual([place, place]);
+});
+
 test('a branch tells one place when it is taken elsewhere', () => {
   const party = new Party(mapOf(OUTLINE));
   const ada = party.join();
@@ -117,14 +154,27 @@ test('a topic on the left stands at the same place also where its picture has no
   const [ada, ben] = [party.join(), party.join()];
   move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
   select(ada.opened.map, 'A');
-  const picture = GuidD.from(pictureLibraries().ovglobal_ImagesLibrary.images[0]?.guid ?? '');
-  changeTopicImage(ada.opened.map, picture);
+  changeTopicImage(ada.opened.map, PICTURE);
   await ada.opened.pictures.arrive();
   party.settle();
   const [mine, theirs] = [ada, ben].map(({ opened }) => opened.topic('A').box);
   expect(theirs?.position).toEqual(mine?.position);
   await ben.opened.pictures.arrive();
   expect(theirs?.rect).toEqual(mine?.rect);
+});
+
+test('a topic with a picture stands where others have turned it, also where the picture comes later', async () => {
+  const party = new Party(mapOf(OUTLINE));
+  const ada = party.join();
+  select(ada.opened.map, 'A1');
+  changeTopicImage(ada.opened.map, PICTURE);
+  await ada.opened.pictures.arrive();
+  move(ada, 'A', new Point(-2 * ada.opened.topic('A').box.center.x, 0));
+  party.settle();
+  const late = party.join();
+  await late.opened.pictures.arrive();
+  const [here, there] = [ada, late].map(({ opened }) => opened.topic('A1').box.position);
+  expect(there?.distanceTo(here ?? Point.empty)).toBeLessThan(1);
 });
 
 test('a room that an earlier version has written opens with the same places', () => {

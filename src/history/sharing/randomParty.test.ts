@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
+import { boxOf } from '../../model/live/clearance/boxOf.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { boxOf } from '../../model/live/room/boxOf.ts';
 import { isAboutPlaces } from '../../model/properties/edits.ts';
 import { Draw } from '../testing/draw.ts';
 import { livedInMap, styledMap } from '../testing/maps.ts';

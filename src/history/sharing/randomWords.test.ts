@@ -5,7 +5,7 @@ import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeNotes } from '../../model/live/commands/formats.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
 import { canHangOn, full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -102,7 +102,7 @@ const onBranch =
 /** Each on some topic. */
 const ACTS: Readonly<Record<string, Act>> = {
   text: (topic, person) => changeText(topic, person.newWord()),
-  note: (topic, person) => changeNotes(topic.map, noteWith(person.newWord()), topic),
+  note: (topic, person) => writeNote(topic.map, noteWith(person.newWord()), topic),
   topic: (topic, person) => changeText(createSubtopic(topic), person.newWord()),
   /** A text box or a note is open until the person does something else. */
   begin(topic, { guest }) {
@@ -136,7 +136,7 @@ function finish(person: Person, draw: Draw): void {
   if (!guest || !topic) return;
   if (isAlive(topic)) {
     if (draw.below(2)) changeText(topic, person.newWord());
-    else changeNotes(topic.map, noteWith(person.newWord()), topic);
+    else writeNote(topic.map, noteWith(person.newWord()), topic);
   }
   guest.inHand = undefined;
   guest.letGo();

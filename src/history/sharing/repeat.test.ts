@@ -3,7 +3,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createRelation } from '../../model/live/commands/createLines.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeNotes } from '../../model/live/commands/formats.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
 import { edit } from '../../model/live/edit.ts';
 import { recMatrix, recordedMatrices } from '../../model/live/items/presentations.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -132,13 +132,13 @@ test.each([
   ['stored', 3],
 ])('what others have %s meanwhile stays, and texts of both are kept: after %s hours', (how, hours) => {
   const { map, topic } = open(asStored(mapOf('C\n  A\n  B')), 'first', HOUR);
-  changeNotes(map, noteOf('Plan', 'old'), topic('A'));
+  writeNote(map, noteOf('Plan', 'old'), topic('A'));
   const before = getDB(map);
   const ada = open(before, 'ada 1', 2 * HOUR);
-  changeNotes(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
+  writeNote(ada.map, noteOf('Plan', 'old', 'by Ada', 'finished'), ada.topic('A'));
   changeText(ada.topic('B'), 'B by Ada');
   const ben = open(before, 'ben', hours * HOUR);
-  changeNotes(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
+  writeNote(ben.map, noteOf('Plan', 'by Ben', 'finished by Ben'), ben.topic('A'));
   changeText(ben.topic('B'), 'B by Ben');
 
   const later = open(how === 'stored' ? getDB(ben.map) : before, 'ada 2', 4 * HOUR);
@@ -155,7 +155,7 @@ test.each(['shared', 'stored'])(
     const before = asStored(mapOf('C\n  A\n  B'));
     const ada = open(before, 'ada 1', HOUR);
     changeText(ada.topic('A'), 'by Ada');
-    changeNotes(ada.map, noteOf('Plan'), ada.topic('A'));
+    writeNote(ada.map, noteOf('Plan'), ada.topic('A'));
     const ben = open(before, 'ben', 2 * HOUR);
     selectOnly(ben.map, ben.topic('A'));
     deleteSelected(ben.map);
@@ -180,14 +180,14 @@ test.each(['shared', 'stored', 'stored under an open page'])(
     for (const name of ['A', 'B']) changeText(createSubtopic(first.topic('C')), name);
     const find = ({ map }: typeof first, name: string) =>
       map.topics.find(({ text }) => text.getValue() === name) as PTopic;
-    changeNotes(first.map, noteOf('Plan', 'long '.repeat(500)), find(first, 'B'));
+    writeNote(first.map, noteOf('Plan', 'long '.repeat(500)), find(first, 'B'));
     const [ada, ben] = [open(stored, 'ada', 2 * HOUR), open(stored, 'ben 1', 3 * HOUR)];
     for (const { shared } of [ada, ben]) shared.receive(told(first.sent));
     for (const name of ['A', 'B']) {
       selectOnly(ben.map, find(ben, name));
       deleteSelected(ben.map);
     }
-    changeNotes(ada.map, noteOf('by Ada'), find(ada, 'A'));
+    writeNote(ada.map, noteOf('by Ada'), find(ada, 'A'));
 
     const later = open(how === 'shared' ? stored : getDB(ada.map), 'ben 2', 4 * HOUR);
     if (how === 'shared') later.shared.receive(told(new Map([...first.sent, ...ada.sent])));
@@ -215,7 +215,7 @@ test('what one has deleted stays so when others say again what one knew then', (
 test('an older stored map gets back all that it lacks, and keeps what others have written there since', () => {
   const old = 'C\n  A\n  B\n  D\n  E\n  X';
   const first = open(asStored(mapOf(`${old}\n  F\n    H\n  G`)), 'first', HOUR);
-  changeNotes(first.map, noteOf('Plan'), first.topic('B'));
+  writeNote(first.map, noteOf('Plan'), first.topic('B'));
   createRelation(first.map, first.topic('A'), first.topic('H'));
   recMatrix(first.map);
   const [ada, ben] = ['ada 1', 'ben 1'].map((page) => open(getDB(first.map), page, 2 * HOUR));
@@ -231,7 +231,7 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
   const cara = open(asStored(mapOf(old)), 'cara', 3 * HOUR);
   changeText(cara.topic('A'), 'A early');
   changeText(cara.topic('D'), 'D by Cara');
-  changeNotes(cara.map, noteOf('by Cara'), cara.topic('B'));
+  writeNote(cara.map, noteOf('by Cara'), cara.topic('B'));
   changeText(createSubtopic(cara.topic('C')), 'new');
   const [one, two] = ['ada 2', 'ben 2'].map((page) => open(getDB(cara.map), page, 4 * HOUR));
   if (!one || !two) throw new Error('Nobody is there');
@@ -250,4 +250,18 @@ test('an older stored map gets back all that it lacks, and keeps what others hav
     expect(recordedMatrices(map)).toHaveLength(1);
   }
   expect([one.givenWay, two.givenWay]).toEqual([['D by Ada'], ['D by Ada']]);
+});
+
+test('a note takes the place of one that its writer has seen before, also in an older stored map', () => {
+  const { map, topic } = open(asStored(mapOf('C\n  A')), 'first', HOUR);
+  writeNote(map, noteOf('Plan', 'old'), topic('A'));
+  const stored = getDB(map);
+  const ada = open(stored, 'ada 1', 2 * HOUR);
+  writeNote(ada.map, noteOf('Plan'), ada.topic('A'));
+  // The others have that.
+  ada.sent.clear();
+  writeNote(ada.map, noteOf('Plan', 'new'), ada.topic('A'));
+  const later = open(stored, 'ada 2', 3 * HOUR);
+  later.shared.repeatFrom(ada.shared, ada.sent);
+  expect(later.topic('A').note.html.getValue()).toBe(noteOf('Plan', 'new'));
 });

@@ -1,13 +1,18 @@
 /** What stood where something was written: work that reaches others late must not take the place of anything newer. */
 import { GuidD } from '../../foundation/guid.ts';
-import { type IMapItem, isRelationship, isTopic } from '../../model/live/item.ts';
-import type { Changes } from '../../model/live/journal.ts';
+import { type IMapItem, isBoundary, isRelationship, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { cellByNumber } from '../propertyCells.ts';
-import { ASPECT, keyOf, MAP_ID, type Thing } from './values.ts';
+import { ASPECT, idsText, keyOf, MAP_ID, type Thing } from './values.ts';
 
 /** Nothing for a value that the map finds by itself. */
 export type Replaced = string | null;
+
+/** While there are no links, the map finds that by itself. */
+export const listOfReplaced = (before: Replaced | undefined): string | undefined =>
+  before === null ? '' : before;
 
 /** A shared value that may not have reached the others yet. */
 export interface Written {
@@ -24,12 +29,26 @@ function wordsOf(item: IMapItem): string {
   return item.text.getValue() + (item.hasNote ? ` ${GuidD.from(item.note.html.getValue())}` : '');
 }
 
+/** What stood in a list of items before any of the changes. */
+function listBefore(
+  item: IMapItem | null,
+  aspect: string,
+  changes: readonly NotedChanges[],
+): string | undefined {
+  const lists = changes.map(({ changeNotes }) => {
+    if (aspect === ASPECT.icons && isTopic(item)) return changeNotes.lists.get(item.icons) as PTopic['icons'];
+    return aspect === ASPECT.enclosed && isBoundary(item) ? changeNotes.fieldsOf(item).parents : undefined;
+  });
+  const first = lists.find((list) => list !== undefined);
+  return first && idsText(first);
+}
+
 const textOf = (value: unknown, isAutomatic: boolean): Replaced => (isAutomatic ? null : String(value));
 
 /** By the keys of the values that have come in their place, and perhaps of others. */
 export function readReplaced(
   map: PMapDocument,
-  changes: readonly Changes[],
+  changes: readonly NotedChanges[],
   written: readonly Thing[],
 ): Map<string, Replaced> {
   const replaced = new Map<string, Replaced>();
@@ -44,6 +63,10 @@ export function readReplaced(
     const before = cell && changes.find(({ cells }) => cells.has(cell))?.cells.get(cell);
     if (before) add(id, aspect, textOf(before.value, before.isAutomatic));
   }
+  for (const { id, aspect } of written) {
+    const before = listBefore(map.getMapItemByUID(id), aspect, changes);
+    if (before !== undefined) add(id, aspect, before);
+  }
   for (const { deleted, parents } of changes) {
     for (const [topic, parent] of parents) add(topic.guID, ASPECT.parent, parent?.guID ?? MAP_ID);
     for (const item of deleted) add(item.guID, ASPECT.is, wordsOf(item));
@@ -55,6 +78,8 @@ export function readReplaced(
 export function readPresent(item: IMapItem, aspect: string): Replaced | undefined {
   if (aspect === ASPECT.is) return wordsOf(item);
   if (aspect === ASPECT.parent) return (isTopic(item) && item.parent?.guID) || MAP_ID;
+  if (aspect === ASPECT.icons && isTopic(item)) return idsText(item.icons);
+  if (aspect === ASPECT.enclosed && isBoundary(item)) return idsText(item.parents);
   const cell = cellByNumber(item, Number(aspect) || 0);
   return cell && textOf(cell.getValue(), cell.isAutomatic());
 }

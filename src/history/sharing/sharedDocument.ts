@@ -9,8 +9,8 @@ import {
   type Transaction,
   type YMapEvent,
 } from 'yjs';
+import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
-import type { State } from './states.ts';
 import { readValue } from './values.ts';
 
 /** What was written into a key without knowing the value that holds now, nor known to its writer, when either is news. */

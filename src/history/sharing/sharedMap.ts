@@ -5,11 +5,11 @@
 
 import type { GuidD } from '../../foundation/guid.ts';
 import { type IMapItem, isTopic } from '../../model/live/item.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
-import { TRMainNameEnum } from '../../model/properties/edits.ts';
 import { ELayoutType } from '../../model/properties/enums.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
 import { newRecord, toJsonText } from '../../model/records/schema.ts';
@@ -18,25 +18,26 @@ import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, placedBy } from './apart.ts';
 import { type IsInHand, MapBringer } from './bringMap.ts';
-import { placesByHand } from './byHand.ts';
+import { chosenHere } from './chosen.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
 import { isDeletion, sortLeftWork } from './leftWork.ts';
+import { afterStep, isList } from './lists.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { linesCutOff } from './needed.ts';
 import { Outgoing, type Writer } from './outgoing.ts';
 import { type OwnStep, OwnSteps } from './ownSteps.ts';
 import { Parting } from './parting.ts';
 import type { Draft } from './readStep.ts';
-import type { Written } from './replaced.ts';
+import { listOfReplaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
-import { ASPECT, GONE_ASIDE, isPlace, readValue, SharedValues, type Thing } from './values.ts';
-import { bothDeleted, isMissed, isWords, TEXTS, unseenText, whenTwoWrote } from './words.ts';
+import { ASPECT, isPlace, keyOf, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
+import { bothDeleted, isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
-export interface Others extends Writer {
+export interface Session extends Writer {
   /** The page only follows the others: nothing of it is told. */
   readonly readOnly: boolean;
   /** Others are in the map. */
@@ -75,19 +76,21 @@ export class SharedMap implements SharingChannel {
   /** What others have changed, and the map does not show yet. */
   #arrived: Thing[] = [];
   readonly #ignore: () => void;
+  readonly #onGrown = (topic: PTopic) => this.#placeGrown(topic);
 
   constructor(
     private readonly map: PMapDocument,
-    private readonly others: Others,
+    private readonly session: Session,
     private readonly hand: Hand = NO_HAND,
   ) {
     const [values, isInHand] = [this.#values, (item: IMapItem) => this.hand.holds(item)];
     this.#bringer = new MapBringer(map, values, isInHand);
-    this.#outgoing = new Outgoing(map, values, others);
-    this.#steps = new OwnSteps(map, values, this.#bringer, others.page);
-    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, others, isInHand);
-    this.#deleted = new DeletedHere(values, others);
+    this.#outgoing = new Outgoing(map, values, session);
+    this.#steps = new OwnSteps(map, values, this.#bringer, session.page);
+    this.#parting = new Parting(map, values, this.#bringer, this.#outgoing, session, isInHand);
+    this.#deleted = new DeletedHere(values, session);
     this.#ignore = map.journal.follow((changes) => this.#follow(changes));
+    map.eventTopicGrew.add(this.#onGrown);
   }
 
   #follow(changes: NotedChanges): void {
@@ -98,7 +101,7 @@ export class SharedMap implements SharingChannel {
   }
 
   get isOngoing(): boolean {
-    return this.others.isOngoing;
+    return this.session.isOngoing;
   }
 
   /** The history has closed a step, or a group of steps. */
@@ -117,8 +120,8 @@ export class SharedMap implements SharingChannel {
 
   #tell(step: OwnStep): void {
     const { kind, changes, hung, moved } = step;
-    const fresh = step.fresh.map((draft) => this.#overUnseen(draft));
-    const lists = new Set(changes.flatMap(({ notes }) => [...notes.lists.keys()]));
+    const fresh = this.#onLists(step).map((draft) => this.#overUnseen(draft));
+    const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
     // Others may have closed the gap that these have left.
     this.#parting.notePlaced(new Set(step.returning));
     // It asks what was known of the items before they were deleted.
@@ -128,77 +131,94 @@ export class SharedMap implements SharingChannel {
     // New items have their age only now, and an order is told only where it differs from that.
     this.#outgoing.write(this.#ordersOf(lists, step.stale), kind);
     // These places count from the deletion on, so they come after it.
-    this.#outgoing.write(this.#whereDeletedStood(changes), GONE_ASIDE);
+    this.#outgoing.write(this.#whereDeletedStood(changes), UNCHOSEN);
 
     // Others will have the map as the values say: so does this page, where its step has left it otherwise.
     const made = new Set(fresh.filter(({ aspect }) => aspect === ASPECT.is).map(({ id }) => id));
-    const items = [...made].flatMap((id) => this.#values.aspectsOf(id));
-    const rounded = fresh.filter(({ aspect }) => !isFinalOnce(aspect));
-    this.#bringer.bring(kind, [...step.stale, ...rounded, ...items], { moved: hung, lists, shifted: moved });
+    // What others have never changed is new here as they will have it, or back as they have known it.
+    const isSettled = (id: GuidD) => {
+      const item = made.has(id) && !this.#parting.isTouched(id) && this.#bringer.find(id);
+      // There may be a central topic of somebody else by now.
+      return item && isTopic(item) && !item.isCentral;
+    };
+    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && !isSettled(draft.id));
+    const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
+    this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
-    this.#outgoing.write(this.#bringer.places.tellOnMap(rehung.map(({ id }) => id)), GONE_ASIDE);
+    this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
     if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
+  }
+
+  /** A step changes lists as they are for everybody. */
+  #onLists({ fresh, changes }: OwnStep): readonly Draft[] {
+    const lists = fresh.filter(isList);
+    if (lists.length === 0) return fresh;
+    const before = readReplaced(this.map, changes, lists);
+    const time = this.#values.nextTime(this.session.now());
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
+    return fresh.map((draft) => afterStep(draft, this.#values.get(draft), stoodThere(draft), time));
   }
 
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
   #overUnseen(draft: Draft): Draft {
     const item = TEXTS.has(draft.aspect) && this.#bringer.find(draft.id);
-    const unseen = item && unseenText(this.#values, this.others.page, draft, this.hand.seenText?.(item));
+    const unseen = item && unseenText(this.#values, this.session.page, draft, this.hand.seenText?.(item));
     if (!unseen) return draft;
-    this.others.onReplaced(unseen);
+    this.session.onReplaced(unseen);
     return { ...draft, content: { ...draft.content, isBlind: true } };
   }
 
   /** The order goes with the places: where those of somebody else stay, theirs does, too. */
   #ordersOf(lists: ReadonlySet<unknown>, stale: readonly Draft[]): Draft[] {
-    const staying = stale.filter(isPlace);
+    const staying = new Set<string>(stale.filter(isPlace).map(({ id }) => id));
     const orders = this.#bringer.untoldOrders(lists);
-    return orders.filter(({ content }) => !staying.some(({ id }) => content.text?.includes(id)));
+    return orders.filter(({ content }) => !content.text?.split(',').some((id) => staying.has(id)));
   }
 
   /** What others are just hanging on them will float there. */
   #whereDeletedStood(changes: readonly NotedChanges[]): Draft[] {
     const deleted = idsOf(changes.flatMap((each) => [...each.deleted]).filter(isTopic));
     const topmost = [...deleted].filter((id) => !deleted.has(this.#bringer.hostOf(id)));
-    return this.#bringer.places.tellOnMap(topmost);
+    return this.#bringer.places.tellWhereStood(topmost);
   }
 
   /** Takes over values of others, as texts by key. What cannot be read changes nothing. */
   receive(values: Iterable<readonly [string, unknown]>, outdone: Outdone = () => []): void {
-    const { page, readOnly } = this.others;
-    const notes: Draft[] = [];
+    const { page, readOnly } = this.session;
+    const joined: Draft[] = [];
     const givenWay: string[] = [];
-    const byHand: Draft[] = [];
+    const chosen: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
       if (!thing) continue;
       this.#arrived.push(thing);
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
-      const rivals = isWords(thing) || isPlace(thing) ? outdone(key).map(readValue) : [];
-      const agreed =
-        thing.aspect === ASPECT.is &&
-        this.#values.isDeleted(thing.id) &&
-        bothDeleted(this.#values, page, thing, outdone(key).map(readValue));
-      if (agreed) notes.push(agreed);
-      if (isPlace(thing)) byHand.push(...placesByHand(this.#values, page, thing, rivals));
-      else if (rivals.length > 0) {
-        const words = whenTwoWrote(this.#values, page, thing, rivals);
-        notes.push(...words.notes);
+      const rivals = () => outdone(key).map(readValue);
+      const agreed = bothDeleted(this.#values, page, thing, rivals);
+      const mine = chosenHere(this.#values, page, thing, rivals);
+      if (agreed) joined.push(agreed);
+      else if (mine) chosen.push(mine);
+      else if (isWritten(thing)) {
+        const words = whenTwoWrote(this.#values, page, thing, rivals());
+        joined.push(...words.joined);
         givenWay.push(...words.givenWay);
       }
     }
     if (!readOnly) {
-      this.#outgoing.write(byHand, TRMainNameEnum.method_Switch_Topic_Position);
-      const back = byHand.map(({ id }) => this.map.getTopicByUID(id)).filter(isTopic);
+      this.#outgoing.write(chosen, UNCHOSEN);
+      const back = chosen
+        .filter(isPlace)
+        .map(({ id }) => this.map.getTopicByUID(id))
+        .filter(isTopic);
       this.#parting.notePlaced(idsOf(back.flatMap(branchWithCallouts)));
       // They are words of this page now, which bring a topic back that others have deleted without knowing them.
-      this.#outgoing.write(notes, GONE_ASIDE);
+      this.#outgoing.write(joined, UNCHOSEN);
     }
     this.showArrived();
-    if (givenWay.length > 0) this.others.onGivenWay(givenWay);
+    if (givenWay.length > 0) this.session.onGivenWay(givenWay);
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
@@ -227,7 +247,7 @@ export class SharedMap implements SharingChannel {
   #showArrived(isUrgent = false): void {
     // First what is not to go after all, or the map would lose it for a moment, and all that hangs on it.
     const back = [...this.#deleted.missed(isUrgent), ...this.#leftAlone];
-    this.#outgoing.write(back, GONE_ASIDE);
+    this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     const missed = this.#missedIn(arrived);
@@ -237,7 +257,7 @@ export class SharedMap implements SharingChannel {
     const [first] = arrived;
     const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
     const seen = arrived.filter((thing) => !isPlace(thing) || this.#parting.isByHand(thing.id));
-    stamp(seen, this.#values, (id) => this.#bringer.find(id), this.others);
+    stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed);
     this.#tellReturned(this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()));
@@ -245,12 +265,12 @@ export class SharedMap implements SharingChannel {
 
   #tellReturned(texts: readonly string[]): void {
     const words = texts.filter((text) => text !== '');
-    if (words.length > 0) this.others.onReturned(words);
+    if (words.length > 0) this.session.onReturned(words);
   }
 
   /** Topics with words that nobody has agreed to delete, and nobody else has any more. */
   get #leftAlone(): Draft[] {
-    const alone = this.#arrived.filter((thing) => isMissed(this.#values, this.others, thing));
+    const alone = this.#arrived.filter((thing) => isMissed(this.#values, this.session, thing));
     return alone.flatMap(({ id, aspect }) => {
       const { itemType } = this.#values.get({ id, aspect }) ?? {};
       const isKnown = itemType !== TRItemTypeEnum.topic || this.#bringer.find(id) || this.#deleted.has(id);
@@ -261,8 +281,8 @@ export class SharedMap implements SharingChannel {
 
   /** Others have deleted these without knowing what was written there on this page, or by somebody who has left. */
   #missedIn(arrived: readonly Thing[]): GuidD[] {
-    const { page } = this.others;
-    const missed = arrived.filter((thing) => isMissed(this.#values, this.others, thing)).map(({ id }) => id);
+    const { page } = this.session;
+    const missed = arrived.filter((thing) => isMissed(this.#values, this.session, thing)).map(({ id }) => id);
     return [...missed, ...linesCutOff(this.map, this.#values, page).map(({ guID }) => guID)];
   }
 
@@ -273,6 +293,12 @@ export class SharedMap implements SharingChannel {
     return () => {
       if (this.#arrived.length === 0) forget();
     };
+  }
+
+  /** Topics grow to the right, but others may have turned this one so that its right edge stays. */
+  #placeGrown(topic: PTopic): void {
+    const { places } = this.#bringer;
+    if (!this.#hasToWait) this.map.journal.during(0, 'others', () => places.place([], [topic]));
   }
 
   /** To be called before the map is stored: it then is as everybody else would store it. */
@@ -286,6 +312,7 @@ export class SharedMap implements SharingChannel {
   /** The map is not shared any more. */
   close(): void {
     this.#ignore();
+    this.map.eventTopicGrew.delete(this.#onGrown);
   }
 
   /** Others start from this record, which the map has just been stored as. */
@@ -307,9 +334,9 @@ export class SharedMap implements SharingChannel {
   }
 
   #repeat(written: ReadonlyMap<string, Written>): void {
-    const { others } = this;
-    const work = sortLeftWork(written, this.#values, this.#bringer, others);
-    if (work.again.size > 0) others.send(work.again, work.replaced);
+    const { session } = this;
+    const work = sortLeftWork(written, this.#values, this.#bringer, session);
+    if (work.again.size > 0) session.send(work.again, work.replaced);
     // On a page that has just opened, nothing was measured before it grew.
     const placed = this.#bringer.bring(0, work.things);
     const brought = new Set([...work.things.map(({ id }) => id), ...placed, ...work.inTheWay]);
@@ -319,11 +346,11 @@ export class SharedMap implements SharingChannel {
     const pages = new Set([...work.arrived.values()].map(({ page }) => page));
     const theirs = work.arrived.size > 0 ? this.#changedByOthersThan(pages) : [];
     this.#parting.part({ mine, theirs: new Set([...brought, ...theirs]) });
-    if (work.notes.length > 0 && !others.readOnly) {
-      this.#outgoing.write(work.notes, GONE_ASIDE);
-      this.#bringer.bring(GONE_ASIDE, work.notes);
+    if (work.joined.length > 0 && !session.readOnly) {
+      this.#outgoing.write(work.joined, UNCHOSEN);
+      this.#bringer.bring(UNCHOSEN, work.joined);
     }
-    if (work.givenWay.length > 0) others.onGivenWay(work.givenWay);
+    if (work.givenWay.length > 0) session.onGivenWay(work.givenWay);
   }
 
   /** Topics that others than these pages have changed. */
@@ -356,9 +383,13 @@ export class SharedMap implements SharingChannel {
 
   /** Brings along what one has written in an earlier copy of the map; all of that copy when the stored map is older. */
   repeatFrom(earlier: SharedMap, written: ReadonlyMap<string, Written>, isOlder = false): void {
-    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.others));
+    this.repeat(workFrom(earlier.#copy, this.#copy, written, isOlder, this.session));
   }
 }
 
-/** Most properties are as everybody will have them; of handles others only know the rounded place. */
-const isFinalOnce = (aspect: string) => Number(aspect) > 0 && !isHandle(Number(aspect));
+/**
+ * Most properties are as everybody will have them; of handles others only know the rounded place, and lists may hold what others
+ * have added.
+ */
+const isFinalOnce = (thing: Thing) =>
+  Number(thing.aspect) > 0 && !isHandle(Number(thing.aspect)) && !isList(thing);

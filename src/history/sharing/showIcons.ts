@@ -12,7 +12,10 @@ export function showIcons(topic: PTopic, text = ''): void {
   for (const icon of before.values()) topic.removeIcon(icon);
   for (const id of GuidD.parseNGuids(text)) {
     const icon = before.get(id) ?? topic.map.mapIcons.dictIcons.get(id)?.clone();
-    if (!icon) continue;
+    // Two people may have put different icons of one marker on the topic.
+    const belongsToMarker = icon && !icon.markerOrder.isAutomatic();
+    const isThere = belongsToMarker && topic.icons.some(({ markerName }) => markerName === icon.markerName);
+    if (!icon || isThere) continue;
     topic.addIcon(icon);
     void loadTopicIcon(topic, icon);
   }

@@ -1,9 +1,9 @@
 /** Where the map shows its topics: as the shared values say, and as the map was opened where they say nothing. */
 import { GuidD } from '../../foundation/guid.ts';
+import { isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { isAlive, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
-import { isLeftOf } from '../../model/live/room/growsLeft.ts';
 import type { Hangings } from './hangings.ts';
 import {
   cornerAt,
@@ -23,6 +23,11 @@ import { ASPECT, MAP_ID, placeBeside, type SharedValue, type SharedValues } from
 interface Standing {
   readonly host: GuidD;
   readonly way: Way;
+}
+
+/** What others are told of it. */
+export interface ToldPlace extends Draft {
+  readonly host: GuidD;
 }
 
 /** Places that are nearer to each other are the same: they only come from calculating in another order. */
@@ -51,11 +56,6 @@ export class ShownPlaces {
       const spot = spots.get(topic.guID);
       if (spot) this.#shown.set(topic.guID, { host, way: wayBetween(spots.get(host) ?? ORIGIN, spot) });
     }
-  }
-
-  /** Whether somebody has told where it stands. */
-  isTold(topic: PTopic): boolean {
-    return this.#told(topic.guID, hostOf(topic)) !== undefined;
   }
 
   /**
@@ -92,9 +92,17 @@ export class ShownPlaces {
     }
   }
 
+  /** Whether everybody can find its place where it hangs now. */
+  isKnown(topic: PTopic): boolean {
+    const { guID: id } = topic;
+    const host = hostOf(topic);
+    if (this.#told(id, host)) return true;
+    return this.#former(id) !== undefined && (host === MAP_ID || this.#former(host) !== undefined);
+  }
+
   /** The places of which others don't know yet, after these topics have moved, grown or come. */
-  read(moved: Iterable<PTopic>): Draft[] {
-    const drafts: Draft[] = [];
+  read(moved: Iterable<PTopic>): ToldPlace[] {
+    const drafts: ToldPlace[] = [];
     const concerned = new Set([...moved].filter(isAlive));
     for (const topic of [...concerned]) addBelow(topic, concerned);
     const spots: Spots = new Map();
@@ -112,16 +120,18 @@ export class ShownPlaces {
   /** All that others need to show these topics where they are shown here. */
   tell(topics: Iterable<PTopic>): Draft[] {
     return Array.from(topics, (topic) => {
-      const { host, way } = this.#shown.get(topic.guID) ?? this.#known(topic);
+      const shown = this.#shown.get(topic.guID);
+      const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
       return placeDraft(topic.guID, host, way);
     });
   }
 
-  /** Where topics stand on the map itself: for when they lose what they hang on. */
-  tellOnMap(ids: Iterable<GuidD>): Draft[] {
+  /** Where these stand on the map, or have stood last: for when they float, or what others were just hanging on them. */
+  tellWhereStood(ids: Iterable<GuidD>): Draft[] {
     return [...ids].flatMap((id) => {
       const spot = this.#spotOnMap(id);
-      return spot ? [placeDraft(id, MAP_ID, wayBetween(ORIGIN, spot))] : [];
+      const text = spot && textOfWay(wayBetween(ORIGIN, spot));
+      return text ? [{ id, aspect: ASPECT.stood, content: { text } }] : [];
     });
   }
 
@@ -139,10 +149,11 @@ export class ShownPlaces {
     return above.reduceRight((spot, { way }) => follow(spot, way), ORIGIN);
   }
 
-  /** The text of the way as the map shows it, under the same key as the draft. */
-  shownText({ id, aspect }: Draft): string | undefined {
+  /** A topic's place beside this host, as the map shows it, or would if the topic hung there. */
+  textBeside(id: GuidD, host: GuidD): string | undefined {
     const shown = this.#shown.get(id);
-    return shown && placeBeside(shown.host) === aspect ? textOfWay(shown.way) : undefined;
+    const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
+    return way && textOfWay(way);
   }
 
   #told(id: GuidD, host: GuidD): SharedValue | undefined {
@@ -185,7 +196,7 @@ export class ShownPlaces {
       const goneAt = this.#goneAt(each === id ? host : each);
       // Others have brought it back, without what was to hang on it.
       if (goneAt === undefined && each !== id) return from(this.#spotOnMap(each));
-      const told = this.#told(each, MAP_ID);
+      const told = this.#toldOnMap(each);
       const way = (told?.time ?? 0) < (goneAt ?? 0) ? this.#wayBeside(each, host) : undefined;
       if (!way) {
         const onMap = readWay(told?.text);
@@ -195,6 +206,14 @@ export class ShownPlaces {
       above.add(host);
     }
     return undefined;
+  }
+
+  /** Also where it stood when it was hung elsewhere or deleted, unless it belongs nowhere. */
+  #toldOnMap(id: GuidD): SharedValue | undefined {
+    const floating = this.#told(id, MAP_ID);
+    const stood = this.values.get({ id, aspect: ASPECT.stood });
+    if (this.hangings.wishOf(id).host === MAP_ID && this.#goneAt(id) === undefined) return floating;
+    return (stood?.time ?? 0) > (floating?.time ?? 0) ? stood : floating;
   }
 
   #goneAt(id: GuidD): number | undefined {
@@ -227,8 +246,9 @@ function addBelow({ children, callouts }: PTopic, to: Set<PTopic>): void {
 
 const hostOf = ({ parent }: PTopic): GuidD => (isTopic(parent) ? parent.guID : MAP_ID);
 
-const placeDraft = (id: GuidD, host: GuidD, way: Way): Draft => ({
+const placeDraft = (id: GuidD, host: GuidD, way: Way): ToldPlace => ({
   id,
+  host,
   aspect: placeBeside(host),
   content: { text: textOfWay(way) },
 });

@@ -5,11 +5,11 @@
 import type { GuidD } from '../../foundation/guid.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { Draft } from './readStep.ts';
-import { keyOf } from './values.ts';
+import { keyOf, type Thing } from './values.ts';
 
-interface Exchange {
-  readonly place: Draft;
-  /** As texts; nothing where the topic did not hang before. */
+export interface Exchange {
+  readonly place: Thing;
+  /** As texts; nothing where nobody knew a place yet, or where it follows from the others. */
   readonly before: string | undefined;
   readonly after: string | undefined;
 }
@@ -17,7 +17,7 @@ interface Exchange {
 /** A place that a step of one's own has changed. */
 export interface WayBack {
   readonly to: Draft;
-  /** As a text; nothing where the topic did not hang before. */
+  /** As a text, if it is known. */
   readonly from: string | undefined;
 }
 
@@ -26,14 +26,9 @@ export class StepPlaces {
   /** Those of steps that are still open. */
   #open: Exchange[] = [];
 
-  /** One's own step has told these places. */
-  note(
-    records: readonly TRMain[],
-    places: readonly Draft[],
-    textBefore: (place: Draft) => string | undefined,
-  ): void {
-    for (const place of places)
-      this.#open.push({ place, before: textBefore(place), after: place.content.text });
+  /** One's own step changes these places. */
+  note(records: readonly TRMain[], exchanges: readonly Exchange[]): void {
+    this.#open.push(...exchanges);
     // All of them are undone together.
     for (const { guid } of records) {
       this.#steps.set(guid, this.#open);

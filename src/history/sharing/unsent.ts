@@ -1,7 +1,8 @@
 /** What a page has written, and its room may not have. When the page closes, its browser says this again. */
+
+import { readState, type SavedRoom } from './knowledge.ts';
 import type { Replaced, Written } from './replaced.ts';
 import type { SharedDocument } from './sharedDocument.ts';
-import { readState, type SavedRoom } from './states.ts';
 import { ASPECT, keyOf, readKey, readValue, timeOf } from './values.ts';
 import { LABEL, NOTE, TEXT } from './words.ts';
 

@@ -23,6 +23,10 @@ export interface SharedValue {
   known?: number | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
+  /** An undo or redo has brought it back: it gives way to what somebody has chosen without knowing of that. */
+  isBack?: boolean | undefined;
+  /** Of a list: when its entries came or went. */
+  changed?: string | undefined;
   itemType?: number | undefined;
   /** The topic that a custom property belongs to. */
   owner?: GuidD | undefined;
@@ -31,8 +35,8 @@ export interface SharedValue {
 /** As much as a note needs that is as long as a book, or that carries a dozen pictures. */
 const MOST_CHARACTERS = 8 * 1024 * 1024;
 
-/** The kind of a place that nobody has chosen: the topic has only gone aside. Also of notes that two people have written. */
-export const GONE_ASIDE = 0;
+/** The kind of a value that nobody has chosen: a topic has gone aside, two notes were joined, or something has come back. */
+export const UNCHOSEN = 0;
 
 /** Times must be able to grow. */
 const LAST_TIME = Number.MAX_SAFE_INTEGER / 2;
@@ -46,6 +50,8 @@ const valueSchema = schemaOf<SharedValue>('', {
   made: wholeNumber,
   known: wholeNumber,
   isBlind: flag,
+  isBack: flag,
+  changed: text,
   itemType: wholeNumber,
   owner: guid,
 });
@@ -69,12 +75,16 @@ export const ASPECT = {
   parent: 'parent',
   /** A topic's place on the map: only pages of an earlier version write this. */
   at: 'at',
+  /** Where on the map a topic stood when it was last hung elsewhere, or deleted. */
+  stood: 'stood',
   /** These four are whole lists, as identifiers joined by commas. */
   icons: 'icons',
   enclosed: 'parents',
   properties: 'properties',
   /** Only where they don't stand in the order in which they were made. */
   subtopics: 'subtopics',
+  /** Of a topic that was made between others: its parent, and the nearest siblings above it, from the top. */
+  above: 'above',
   /** Entries of the map's libraries. */
   icon: 'icon',
   image: 'image',
@@ -92,7 +102,8 @@ const BESIDE = 'beside ';
  */
 export const placeBeside = (host: GuidD): string => `${BESIDE}${host}`;
 
-export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean => aspect.startsWith(BESIDE);
+export const isPlace = ({ aspect }: Pick<Thing, 'aspect'>): boolean =>
+  aspect.startsWith(BESIDE) || aspect === ASPECT.stood;
 
 /** How the values tell a whole list. */
 export const idsText = (items: readonly { readonly guID: GuidD }[]): string =>

@@ -2,6 +2,7 @@
 import { bothNotes } from '../../foundation/bothNotes.ts';
 import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { bothLists, isList, type Said } from './lists.ts';
 import type { Draft } from './readStep.ts';
 import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
 
@@ -12,22 +13,33 @@ export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 
 export const isWords = ({ aspect }: Thing): boolean => aspect === NOTE || TEXTS.has(aspect);
 
+/** Of these, what two people have written can stand there together. */
+const holdsBoth = (thing: Thing): boolean => thing.aspect === NOTE || isList(thing);
+
+export const isWritten = (thing: Thing): boolean => isWords(thing) || isList(thing);
+
 interface BothWords {
-  /** What is to stand there now. */
-  readonly notes: Draft[];
+  /** What is to stand there now: a note or a list. */
+  readonly joined: Draft[];
   /** What stands nowhere any more: whoever wrote it has to be told. */
   readonly givenWay: string[];
 }
 
 /**
  * Two people have written the same thing without knowing of each other. This is the rule for all such cases: a note may be
- * the work of an hour, and holds what both wrote; of a short text only one can stay. `before` was there when both began.
+ * the work of an hour, and holds what both wrote, and so does a list; of a short text only one can stay. `before` was there
+ * when both began.
  */
-export function bothWords(thing: Thing, staying: string, others: readonly string[], before = ''): BothWords {
-  const rivals = others.filter((text) => text !== '' && text !== staying);
-  if (thing.aspect !== NOTE) return { notes: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
-  const text = rivals.reduce((note, other) => bothNotes(note, other, before), staying);
-  return { notes: text === staying ? [] : [{ ...thing, content: { text } }], givenWay: [] };
+export function bothWords(thing: Thing, staying: Said, others: readonly Said[], before?: string): BothWords {
+  if (isList(thing)) {
+    const list = bothLists(thing, staying, others, before);
+    return { joined: list ? [list] : [], givenWay: [] };
+  }
+  const { text: present = '' } = staying;
+  const rivals = others.map(({ text = '' }) => text).filter((text) => text !== '' && text !== present);
+  if (thing.aspect !== NOTE) return { joined: [], givenWay: TEXTS.has(thing.aspect) ? rivals : [] };
+  const text = rivals.reduce((note, other) => bothNotes(note, other, before ?? ''), present);
+  return { joined: text === present ? [] : [{ ...thing, content: { text } }], givenWay: [] };
 }
 
 /** The same when a value has arrived: each page speaks for what was written there. */
@@ -39,12 +51,12 @@ export function whenTwoWrote(
 ): BothWords {
   const now = values.get(thing);
   const isMine = now?.page === page;
-  // Either of the two joins the notes: the other one may have left.
-  const isConcerned = (other?: SharedValue) => other?.page === page || (isMine && thing.aspect === NOTE);
-  const texts = outdone.filter(isConcerned).map((other) => other?.text ?? '');
-  return isMine && thing.aspect !== NOTE
-    ? { notes: [], givenWay: [] }
-    : bothWords(thing, now?.text ?? '', texts);
+  // Either of the two joins them: the other one may have left.
+  const isConcerned = (other: SharedValue) =>
+    // What somebody has taken back is nobody's words any more.
+    !(other.isBack && isWords(thing)) && (other.page === page || (isMine && holdsBoth(thing)));
+  const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
+  return isMine && !holdsBoth(thing) ? { joined: [], givenWay: [] } : bothWords(thing, now ?? {}, rivals);
 }
 
 /** The text of somebody else that gives way to this one, although the writer here has only seen an earlier one. */
@@ -79,10 +91,11 @@ export function bothDeleted(
   values: SharedValues,
   page: string,
   thing: Thing,
-  outdone: readonly (SharedValue | undefined)[],
+  outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
+  if (thing.aspect !== ASPECT.is || !values.isDeleted(thing.id)) return undefined;
   const { itemType, known = 0 } = values.get(thing) ?? {};
-  const deletions = outdone.filter((value) => value?.page === page && value.text === undefined);
+  const deletions = outdone().filter((value) => value?.page === page && value.text === undefined);
   const latest = Math.max(...deletions.map((value) => value?.known ?? 0));
   return latest > known ? { ...thing, content: { itemType, known: latest } } : undefined;
 }

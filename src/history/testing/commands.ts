@@ -126,7 +126,7 @@ export const COMMANDS: Readonly<Record<string, Command>> = {
   fontBold: onSelection((map, draw) => formats.changeFontBold(map, draw.below(2) === 1)),
   links: onSelection((map, draw) => formats.changeLinks(map, draw.oneOf(['', 'http://example.org']))),
   iconPosition: onSelection((map, draw) => formats.changeIconPosition(map, draw.oneOf([undefined, 1, 2]))),
-  notes: onSelection((map, draw) => formats.changeNotes(map, `<p>${draw.below(5)}</p>`)),
+  notes: onSelection((map, draw) => formats.writeNote(map, `<p>${draw.below(5)}</p>`)),
   clearFormats: onSelection(clearSelectedFormats),
   clearTextFormats: onSelection(clearTextFormating),
 

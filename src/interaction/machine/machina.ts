@@ -13,7 +13,7 @@ import { createKeyCommands, type KeyCommands } from './keyCommands.ts';
 import type { LaterStates } from './laterStates.ts';
 import type { MachinaParts } from './parts.ts';
 import type { AState } from './state.ts';
-import { STATES, type States } from './states.ts';
+import { STATES, type States } from './statesByName.ts';
 
 /** A state whose methods take the arguments of the events that they are named after; the compiler refuses others. */
 export type SoundState = AState & Handlers & RightHandlers;
@@ -84,6 +84,7 @@ export class Machina {
     for (let old = this.#current; old && !old.signal.aborted; old = this.#current) old.leave();
     this.#current = next;
     next.enter(this);
+    this.parts.handNotice.tellSoon();
   }
 
   /** Without a gate, every event reaches the current state. */
@@ -140,6 +141,7 @@ export class Machina {
   /** The press that is under way was taken away: no release will come. */
   losePress(): void {
     this.parts.settings.actionDown = false;
+    this.parts.handNotice.tellSoon();
     this.#current?.onPressLost();
   }
 

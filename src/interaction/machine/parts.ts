@@ -1,4 +1,5 @@
 /** What the states reach beyond themselves. */
+import type { Notice } from '../../foundation/notice.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
@@ -25,6 +26,8 @@ export interface MachinaParts {
   keys: HeldKeys;
   /** The machine keeps `actionDown` and `actionWasFinger` in it. */
   settings: Settings;
+  /** The hand has begun something, or let go of something that others wait for. */
+  handNotice: Notice;
   page: {
     /** A press on the map: the page closes its panels. */
     touchDown(wasFinger: boolean): void;

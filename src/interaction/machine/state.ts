@@ -5,7 +5,7 @@ import type { IMindMapViewCommands } from '../../view2d/commands.ts';
 import type { GestureArgs, KeyArgs, ShortcutArgs, WheelArgs } from './events.ts';
 import type { Machina } from './machina.ts';
 import type { HeldKeys } from './parts.ts';
-import type { States } from './states.ts';
+import type { States } from './statesByName.ts';
 
 /**
  * One way the map answers the hand. A state is made anew for each entry, takes what it needs in its constructor,
@@ -101,12 +101,14 @@ export abstract class AState {
 
   touch(args: GestureArgs): void {
     this.settings.actionDown = true;
+    this.machina.parts.handNotice.tellSoon();
     this.settings.actionWasFinger = args.isFinger();
     this.machina.parts.page.touchDown(args.isFinger());
   }
 
   release(_args: GestureArgs): void {
     this.settings.actionDown = false;
+    this.machina.parts.handNotice.tellSoon();
   }
 
   kb_enter(_args: KeyArgs): void {

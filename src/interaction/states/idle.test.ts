@@ -137,6 +137,17 @@ it('a double tap names a topic, also where the menu has come up under the finger
   expect(topic('A').isSelected).toBe(true);
 });
 
+it('a double tap at the edge of a topic names it, although the sign for folding has come up there', () => {
+  const { click, press, log, map, topic } = open();
+  selectOnly(map, topic('A'));
+  const sign = topic('A').box.getCollapseRect()?.getCenter() ?? NOWHERE;
+  selectionClear(map);
+  click(sign, FINGER);
+  press(['touch', 'doubletap', 'release'], sign, { ...FINGER, isSecondTap: true });
+  expect(log).toContain('text box: A');
+  expect(topic('A').isFolded).toBe(false);
+});
+
 describe('a drag', () => {
   it('moves the map from the place that was pressed, whatever lies under the pointer by then', () => {
     const { press, gesture, viewport, machina, placeOf } = open();
@@ -147,6 +158,21 @@ describe('a drag', () => {
     gesture('dragend', x, y);
     gesture('release', x, y);
     expect(machina.isIt('IdleState')).toBe(true);
+  });
+
+  it('by a finger that misses a topic by a little moves the map, or the topic if that was chosen before', () => {
+    const { gesture, click, map, placeOf, topic } = open();
+    const dragBelow = () => {
+      const [before, { x, y }] = [topic('B').box.center, placeOf('B')];
+      const below = y + (topic('B').box.size.height / 2 + 4) * map.screen.scaleXY;
+      gesture('touch', x, below, FINGER);
+      for (const event of ['drag', 'drag', 'dragend', 'release'] as const)
+        gesture(event, x, below + 90, FINGER);
+      return topic('B').box.center.distanceTo(before) > 50;
+    };
+    expect(dragBelow()).toBe(false);
+    click('B', FINGER);
+    expect(dragBelow()).toBe(true);
   });
 });
 

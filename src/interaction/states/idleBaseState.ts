@@ -26,9 +26,11 @@ export abstract class IdleBaseState extends AState {
   #wasTapped = false;
 
   /** Moves on when something is pressed that has a state of its own. */
-  protected pressOn({ center }: GestureArgs): void {
-    const folded = this.mapVC.getCollapseTopic(center);
-    if (folded) this.go('CollapseTopicInteractionState', folded);
+  protected pressOn(args: GestureArgs): void {
+    const folded = this.mapVC.getCollapseTopic(args.center);
+    // The sign for folding comes up beside a topic with the first of two taps, which mean the topic.
+    const hasJustCome = args.isFinger() && args.gesture.isSecondTap && !folded?.isFolded;
+    if (folded && !hasJustCome) this.go('CollapseTopicInteractionState', folded);
   }
 
   protected abstract dragTopic(topic: PTopic, press: Press, here: SurfacePoint): void;
@@ -83,7 +85,9 @@ export abstract class IdleBaseState extends AState {
   drag(args: GestureArgs): void {
     const { press, mapVC } = this;
     if (!press) return;
-    const topic = mapVC.getTopic(press.start);
+    // A finger that has chosen a topic takes it along also when it misses it by a little. Beside others it moves the map.
+    const meant = mapVC.getMeantTopic(press.start);
+    const topic = meant?.isSelected ? meant : mapVC.getTopic(press.start);
     if (press.isHeld && args.isFinger()) this.dragHeld(topic, press, args.center);
     else if (topic) this.dragTopic(topic, press, args.center);
     else this.go('PanMapState', press.start, args.center);

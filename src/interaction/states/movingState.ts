@@ -45,6 +45,7 @@ export abstract class MovingState extends AState {
   protected handMoveOver(): void {
     this.#isMoved = false;
     this.map.settleHand = undefined;
+    this.machina.parts.handNotice.tellSoon();
   }
 
   protected finish(): void {

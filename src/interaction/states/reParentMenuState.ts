@@ -1,9 +1,9 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
+import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { type DragTopicValues, move, movingWith } from '../../model/live/commands/moveBranch.ts';
 import { canHangOn } from '../../model/live/commands/reparent.ts';
 import { type IMapItem, isAlive } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
-import { wayOffOthers } from '../../model/live/room/wayOffOthers.ts';
 import type { GestureArgs, HoverArgs, ShortcutArgs } from '../machine/events.ts';
 import { TopicMoveState } from './topicMoveState.ts';
 

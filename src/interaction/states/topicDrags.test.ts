@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { TimeStuff } from '../../foundation/timers.ts';
 import { changeCollapseTopic } from '../../model/live/commands/collapse.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { createTopicByUser } from '../../model/live/commands/createTopics.ts';
@@ -95,6 +96,34 @@ it.each<[string, (hands: Opened) => void, string[]]>([
   expect(hands.movedAfterUndo()).toEqual([]);
   hands.stack.redo();
   expect(hands.centerOf(names[0] ?? '').equals(FREE)).toBe(true);
+});
+
+it('tells those who wait for the hand whenever it may have let go', async () => {
+  const { machina, map, topic, gesture, press, drag, drop } = open();
+  const { handNotice, settings } = machina.parts;
+  const isFree = () => !machina.holds() && !machina.holds(topic('B')) && !settings.actionDown;
+  const isFreeAfter = async (work: () => void) => {
+    const heard = handNotice.until(isFree, 1000);
+    // All that was told before has been heard.
+    await TimeStuff.delay(5);
+    expect(isFree()).toBe(false);
+    work();
+    return heard;
+  };
+  press('A');
+  drag(FREE);
+  settings.actionDown = false;
+  // An undo needs the move recorded, and the drag goes on.
+  expect(await isFreeAfter(() => map.settleHand?.())).toBe(true);
+  drag(FREE.plus(new Point(9, 9)));
+  expect(await isFreeAfter(() => drop(FREE))).toBe(true);
+  machina.go('UserInputMenuState', topic('B'));
+  expect(await isFreeAfter(() => machina.quit())).toBe(true);
+  gesture('touch');
+  expect(await isFreeAfter(() => gesture('release'))).toBe(true);
+  machina.block();
+  gesture('touch');
+  expect(await isFreeAfter(() => machina.losePress())).toBe(true);
 });
 
 it('takes along the callouts of boundaries around it, and half the way those of its relationships', () => {

@@ -7,7 +7,7 @@ import type { OpenStep } from './ports.ts';
 
 /** Makes a change and closes the step at once, also when the work fails. */
 export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) => T): T {
-  const isPart = map.journal.notes !== undefined;
+  const isPart = map.journal.changeNotes !== undefined;
   if (!isPart) map.settleHand?.();
   return map.journal.during(kind, 'edit', () => {
     const step = map.stack.begin(kind);
@@ -16,7 +16,7 @@ export function edit<T>(map: PMapDocument, kind: number, work: (step: OpenStep) 
       // A part leaves this to the whole.
       if (isPart) return result;
       const keepCallouts = keepingCallouts(map);
-      map.room.makeFor(step);
+      map.clearance.makeFor(step);
       keepCallouts(step);
       return result;
     } finally {
@@ -52,5 +52,7 @@ function join<T>(map: PMapDocument, work: () => T, earlier?: object): T {
 
 /** For many edits at once, such as an import: neighbours go aside when all of it is there. */
 export function makeRoomOnce<T>(map: PMapDocument, work: () => T): T {
-  return map.room.makeOnce(work, (make) => edit(map, TRMainNameEnum.method_Switch_Selected_Position, make));
+  return map.clearance.makeOnce(work, (make) =>
+    edit(map, TRMainNameEnum.method_Switch_Selected_Position, make),
+  );
 }

@@ -7,11 +7,11 @@ import type { ETieShape } from '../properties/enums.ts';
 import type { Field, TRPropertyTypeEnum } from '../properties/fieldKinds.ts';
 import type { IMAGE_FIELDS } from '../properties/fields.ts';
 import type { CellOwner, CellsOf, ChangeRecorder } from '../properties/property.ts';
+import type { ChangeNotes } from './changeNotes.ts';
 import type { PBoundary } from './items/boundary.ts';
 import type { PRelationship } from './items/relationship.ts';
 import type { PTopic } from './items/topic.ts';
 import type { PMapDocument } from './map.ts';
-import type { Notes } from './notes.ts';
 import type { Picture } from './ports.ts';
 
 /** Everything that an open map consists of: its topics, lines and boundaries, and all that they own. */
@@ -44,7 +44,7 @@ export abstract class IMapItem implements CellOwner {
   }
 
   /** To be told before anything changes that can be seen on the map; only there while somebody takes notes. */
-  get notes(): Notes | undefined {
+  get changeNotes(): ChangeNotes | undefined {
     return this.map?.journal.listening;
   }
 

@@ -8,6 +8,7 @@ import { MAP_FIELDS } from '../properties/fields.ts';
 import { type CellsOf, defineCells, setUserValues } from '../properties/property.ts';
 import type { Surroundings } from '../properties/styleRules.ts';
 import type { DMapDocument } from '../records/mapDocument.ts';
+import { Clearance } from './clearance/clearance.ts';
 import { type IConnectable, IMapItem, isBoundary, isRelationship, isTopic, newAlphas } from './item.ts';
 import type { PBoundary } from './items/boundary.ts';
 import { Notices } from './items/notices.ts';
@@ -26,7 +27,6 @@ import {
   PImageLibrary,
 } from './pictures/resources.ts';
 import type { EditStack, MapPorts, MapScreen } from './ports.ts';
-import { Room } from './room/room.ts';
 import { MRelationshipStyle } from './styles/creationStyle.ts';
 import { PMapStyle } from './styles/styles.ts';
 
@@ -42,7 +42,7 @@ export class PMapDocument extends IMapItem {
     () => this.needsRender(),
     () => leadRelationships(this),
   );
-  readonly room = new Room(this);
+  readonly clearance = new Clearance(this);
   /** Topics that may have moved, come, gone or changed, and relationships that have, since lines were led around texts. */
   readonly moved = new Set<IMapItem>();
   readonly topics: PTopic[] = [];
@@ -64,6 +64,8 @@ export class PMapDocument extends IMapItem {
   readonly eventSelectionChanged = new Set<() => void>();
   /** Called when a picture has come that was not there when the map got it; with the owner of the fading layer. */
   readonly eventPictureCame = new Set<(owner: IAlphaville, layer: number) => void>();
+  /** Called when a topic has grown with an image that came late. */
+  readonly eventTopicGrew = new Set<(topic: PTopic) => void>();
   /** Kept by `selection.ts`, for the keyboard. */
   lastPlace: LastPlace | undefined;
   /** A press on the selected topic has let go of it: what is typed next is meant for it all the same. */
@@ -149,7 +151,7 @@ export class PMapDocument extends IMapItem {
   /** Before one of these is replaced. */
   noteFields(): void {
     const { central, mapStyles, backgroundImage, foregroundImage } = this;
-    this.notes?.fields<PMapDocument>(this, { central, mapStyles, backgroundImage, foregroundImage });
+    this.changeNotes?.fields<PMapDocument>(this, { central, mapStyles, backgroundImage, foregroundImage });
   }
 
   pictureCame(owner: IAlphaville, layer: number): void {

@@ -1,16 +1,16 @@
 import { RectF } from '../../foundation/rect.ts';
 import type { Property } from '../properties/property.ts';
+import { ChangeNotes } from './changeNotes.ts';
 import { type IBalloonable, IMapItem, type MapItem } from './item.ts';
 import type { PTopic } from './items/topic.ts';
 import type { CellBefore, Changes, Flight, Journal } from './journal.ts';
-import { Notes } from './notes.ts';
 import { isMapItem } from './walks.ts';
 
 type Cause = Changes['cause'];
 
 /** A finished change, with the notes that can show the map as it was before. */
 export interface NotedChanges extends Changes {
-  readonly notes: Notes;
+  readonly changeNotes: ChangeNotes;
 }
 
 /** Changes that wait for somebody to look. */
@@ -19,10 +19,10 @@ const MOST_KEPT = 100;
 /** Keeps the notes of all that changes on a map, and asks for the next picture, so that nobody else has to. */
 export class MapJournal implements Journal {
   /** What is noted at the moment. */
-  notes: Notes | undefined;
+  changeNotes: ChangeNotes | undefined;
   /** What has changed besides, as when a hand moves a topic; only while somebody wants to know. */
-  #besides: Notes | undefined;
-  #latest: Notes[] = [];
+  #besides: ChangeNotes | undefined;
+  #latest: ChangeNotes[] = [];
   #underWay: { readonly kind: number; readonly cause: Cause } | undefined;
   readonly #listeners = new Set<(changes: NotedChanges) => void>();
   readonly #followers = new Set<(changes: NotedChanges) => void>();
@@ -34,19 +34,19 @@ export class MapJournal implements Journal {
   ) {}
 
   /** For whatever is about to change. */
-  get listening(): Notes | undefined {
-    return this.notes ?? this.#besides;
+  get listening(): ChangeNotes | undefined {
+    return this.changeNotes ?? this.#besides;
   }
 
   /** All that has changed since this was asked last, in edits and besides. Nothing when nobody has kept count. */
-  takeLatest(): readonly Notes[] | undefined {
+  takeLatest(): readonly ChangeNotes[] | undefined {
     const latest = this.#besides && [...this.#latest, this.#besides];
     this.#latest = [];
-    this.#besides = new Notes(false, this.needsRender);
+    this.#besides = new ChangeNotes(false, this.needsRender);
     return latest;
   }
 
-  #keep(notes: Notes): void {
+  #keep(notes: ChangeNotes): void {
     if (!this.#besides) return;
     this.#latest.push(notes);
     if (this.#latest.length <= MOST_KEPT) return;
@@ -56,10 +56,10 @@ export class MapJournal implements Journal {
   }
 
   get open(): Changes | undefined {
-    const { notes } = this;
-    const underWay = notes && this.#underWay;
+    const { changeNotes } = this;
+    const underWay = changeNotes && this.#underWay;
     if (!underWay) return undefined;
-    return changesOf(notes, underWay.kind, underWay.cause, ({ name }) => TAKES_ROOM.has(name));
+    return changesOf(changeNotes, underWay.kind, underWay.cause, ({ name }) => TAKES_ROOM.has(name));
   }
 
   onChange(listener: (changes: NotedChanges) => void): () => void {
@@ -81,13 +81,13 @@ export class MapJournal implements Journal {
   /** Notes what the work changes. An edit within another belongs to that one. */
   during<T>(kind: number, cause: Cause, work: () => T, flight?: Flight): T {
     if (this.#underWay) return work();
-    const notes = new Notes();
-    this.notes = notes;
+    const notes = new ChangeNotes();
+    this.changeNotes = notes;
     this.#underWay = { kind, cause };
     try {
       return this.#settled(work);
     } finally {
-      this.notes = undefined;
+      this.changeNotes = undefined;
       this.#underWay = undefined;
       this.#keep(notes);
       this.needsRender();
@@ -108,13 +108,13 @@ export class MapJournal implements Journal {
   }
 
   /** Whatever the work does to the map is taken back after it, also when it fails. Nobody is told. */
-  passing<T>(work: (notes: Notes) => T): T {
-    const notes = new Notes(true);
-    this.notes = notes;
+  passing<T>(work: (notes: ChangeNotes) => T): T {
+    const notes = new ChangeNotes(true);
+    this.changeNotes = notes;
     try {
       return work(notes);
     } finally {
-      this.notes = undefined;
+      this.changeNotes = undefined;
       notes.exchange();
     }
   }
@@ -124,31 +124,32 @@ export class MapJournal implements Journal {
 const TAKES_ROOM: ReadonlySet<string> = new Set(['visible', 'imageId']);
 
 function changesOf(
-  notes: Notes,
+  changeNotes: ChangeNotes,
   kind: number,
   cause: Cause,
   counts: (cell: Property<unknown>) => boolean = () => true,
 ): NotedChanges {
-  const { created, deleted } = notes;
+  const { created, deleted } = changeNotes;
   const isStill = (item: MapItem) => !created.has(item) && !deleted.has(item);
   const cells = new Map<Property<unknown>, CellBefore>();
   const chosen = new Map<Property<unknown>, CellBefore>();
   const [hidden, revealed] = [new Set<MapItem>(), new Set<MapItem>()];
-  for (const [cell, before] of notes.cells) {
-    if (!counts(cell)) continue;
-    // Nobody has seen a value that was not computed yet; those of new items are of that kind, too.
-    if (before.isAutomatic && !before.isPolished) continue;
-    if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) continue;
+  // A new map style changes thousands of them.
+  changeNotes.cells.forEach((before, cell) => {
+    if (!counts(cell)) return;
+    // Nobody has seen a value that was not computed yet.
+    if (before.isAutomatic && !before.isPolished) return;
+    if (before.value === cell.getValue() && before.isAutomatic === cell.isAutomatic()) return;
     cells.set(cell, before);
-    if (before.isAutomatic && cell.isAutomatic()) continue;
+    if (before.isAutomatic && cell.isAutomatic()) return;
     chosen.set(cell, before);
     const { owner, name } = cell;
     if (name === 'visible' && owner instanceof IMapItem && isMapItem(owner) && isStill(owner)) {
       (before.value ? hidden : revealed).add(owner);
     }
-  }
+  });
   const boxes = new Map<PTopic, RectF>();
-  for (const [topic, { area, isStale }] of notes.boxes) {
+  for (const [topic, { area, isStale }] of changeNotes.boxes) {
     if (!isStill(topic)) continue;
     const { rect } = topic.box;
     // One that had not been measured yet was as large as it is.
@@ -156,8 +157,8 @@ function changesOf(
     if (!before.equals(rect)) boxes.set(topic, before);
   }
   const parents = new Map<PTopic, IBalloonable | null>();
-  for (const [topic, parent] of notes.parents) {
+  for (const [topic, parent] of changeNotes.parents) {
     if (isStill(topic) && topic.parent !== parent) parents.set(topic, parent);
   }
-  return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, notes };
+  return { kind, cause, cells, chosen, boxes, parents, created, deleted, hidden, revealed, changeNotes };
 }

@@ -187,6 +187,8 @@ export function itemsBelow(
     walk,
     (item, passed) => firsts.has(item) || isEnclosed(item, passed),
   );
+  // Only these may have to wait for one end that is reached later.
+  if (![...reached].some(isRelationship)) return [...reached];
   const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) => {
     if (firsts.has(item)) return true;
     if (!isRelationship(item)) return isEnclosed(item, passed);
@@ -196,7 +198,11 @@ export function itemsBelow(
 }
 
 /** Every item of the map, after all that it hangs on. */
-export const allItems = (map: PMapDocument) => itemsBelow(rootsOf(map));
+export function allItems(map: PMapDocument): MapItem[] {
+  const isReady = (item: MapItem, passed: ReadonlySet<MapItem>) =>
+    isRelationship(item) ? hangsOn(item).every((end) => passed.has(end)) : isEnclosed(item, passed);
+  return [...everythingBelow(rootsOf(map), { entersCollapsed: true }, isReady)];
+}
 
 /** The items and everything that goes when they go, each before what it hangs on. */
 export function forDestruction(items: readonly MapItem[]): MapItem[] {

@@ -46,7 +46,7 @@ export interface CellNotes {
 /** What a cell asks of the item that it belongs to. */
 export interface CellOwner {
   /** Only while somebody takes notes of what changes. */
-  readonly notes?: CellNotes | undefined;
+  readonly changeNotes?: CellNotes | undefined;
   readonly itemType: TRItemTypeEnum;
   /** The item under whose name changes are recorded: the topic of a font or note, the relationship of a label. */
   readonly ancestor: CellOwner | null;
@@ -73,7 +73,7 @@ export class Property<T> {
 
   getValue(): T {
     if (this.automatic && !this.polished) {
-      this.owner.notes?.read(this);
+      this.owner.changeNotes?.read(this);
       // Nobody is told of a value that only came to light by being read.
       this.value = this.owner.automaticValue(this.name, this.field);
       this.polished = true;
@@ -108,7 +108,7 @@ export class Property<T> {
   /** Writes without a trace in the history: for loading, undo, redo and the model's own bookkeeping. */
   setValue(value: T, isAutomatic = false, emitNotification = true): void {
     const isSame = value === this.value;
-    if (!isSame || isAutomatic !== this.automatic) this.owner.notes?.cell(this);
+    if (!isSame || isAutomatic !== this.automatic) this.owner.changeNotes?.cell(this);
     this.takeFlag(isAutomatic);
     if (isSame) return;
     this.value = value;
@@ -123,7 +123,7 @@ export class Property<T> {
 
   /** Sets the flag and keeps the value; an automatic value is computed anew at the next read. */
   setAutomatic(isAutomatic: boolean): void {
-    this.owner.notes?.cell(this);
+    this.owner.changeNotes?.cell(this);
     this.automatic = isAutomatic;
     this.polished = false;
   }
@@ -131,7 +131,7 @@ export class Property<T> {
   /** Computes the automatic value anew; a value that the user set stays, unless the cell is made automatic first. */
   polish(setAutomatic = false): void {
     if (setAutomatic) {
-      this.owner.notes?.cell(this);
+      this.owner.changeNotes?.cell(this);
       this.automatic = true;
     }
     if (this.automatic) this.setValue(this.owner.automaticValue(this.name, this.field), true);
@@ -146,7 +146,7 @@ export class Property<T> {
     this.checkNumber();
     const oldValue = this.getValue();
     const oldIsAuto = this.automatic;
-    if (value !== oldValue || isAutomatic !== oldIsAuto) this.owner.notes?.cell(this);
+    if (value !== oldValue || isAutomatic !== oldIsAuto) this.owner.changeNotes?.cell(this);
     this.takeFlag(isAutomatic);
     if (value === oldValue) return;
     this.value = value;

@@ -14,7 +14,12 @@ interface LinkText {
   readonly description: string;
 }
 
-const partsOf = (list: string) => list.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS).filter(Boolean);
+/** The links with their descriptions, each as the text that it is in the list. */
+export const partsOf = (list: string): string[] =>
+  list.replaceAll('%3B', BETWEEN_LINKS).split(BETWEEN_LINKS).filter(Boolean);
+
+export const listOfParts = (parts: readonly string[]): string =>
+  parts.map((part) => part + BETWEEN_LINKS).join('');
 
 /** The links as they stand in the list, whatever their kind. */
 export function splitLinks(list: string): LinkText[] {
@@ -28,7 +33,7 @@ export function joinLinks(links: readonly LinkText[]): string {
   const texts = links.map(({ address, description }) =>
     keepWhole(description ? address + BEFORE_DESCRIPTION + description : address),
   );
-  return texts.map((text) => text + BETWEEN_LINKS).join('');
+  return listOfParts(texts);
 }
 
 /** One link of a list, by its kind. */
@@ -84,7 +89,7 @@ export class YUrl {
 
   static writeUrls(links: readonly YUrl[]): string {
     const texts = links.map((link) => link.writeUrl()).filter(Boolean);
-    return texts.map((text) => text + BETWEEN_LINKS).join('');
+    return listOfParts(texts);
   }
 
   /** The address of the first link, when that is a web link; later ones are not looked for. */

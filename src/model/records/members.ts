@@ -127,7 +127,13 @@ export function jsonList<T>(write: (item: T) => unknown, read: (json: unknown) =
     read: (json) => {
       if (json === undefined || json === null) return [];
       if (!Array.isArray(json)) throw new RecordError('is no list');
-      return json.map((item, index) => RecordError.at(index, () => read(item)));
+      return json.map((item, index) => {
+        try {
+          return read(item);
+        } catch (error) {
+          throw RecordError.at(index, error);
+        }
+      });
     },
   };
 }

@@ -51,15 +51,11 @@ export class RecordError extends Error {
     super([path.join('.'), reason].filter(Boolean).join(' '));
   }
 
-  /** Runs a read; an error in it tells that it happened at `step`. */
-  static at<R>(step: string | number, read: () => R): R {
-    try {
-      return read();
-    } catch (error) {
-      throw error instanceof RecordError
-        ? new RecordError(error.reason, [String(step), ...error.path])
-        : error;
-    }
+  /** What to throw when a read at `step` has failed: the error tells that it happened there. */
+  static at(step: string | number, error: unknown): unknown {
+    return error instanceof RecordError
+      ? new RecordError(error.reason, [String(step), ...error.path])
+      : error;
   }
 }
 
@@ -105,9 +101,15 @@ export function toJson<T>(schema: Schema<T>, record: T): object {
 export function fromJson<T>(schema: Schema<T>, json: unknown): T {
   if (json === null || json === undefined) throw new RecordError('is missing');
   const source = typeof json === 'object' && !Array.isArray(json) ? valuesOf(json) : {};
-  return build(schema, (member, name) =>
-    member.json ? RecordError.at(name, () => member.json?.read(source[name])) : member.initial(),
-  );
+  let at = '';
+  try {
+    return build(schema, (member, name) => {
+      at = name;
+      return member.json ? member.json.read(source[name]) : member.initial();
+    });
+  } catch (error) {
+    throw RecordError.at(at, error);
+  }
 }
 
 export function toJsonText<T>(schema: Schema<T>, record: T): string {

@@ -63,6 +63,30 @@ test('an address that is there already is refused, and the former one comes back
   expect(core.calls).toEqual([]);
 });
 
+test.each([
+  { others: 'add one', list: `${A};${B};https://n.example;`, rows: 'a.example b.example n.example half' },
+  { others: 'remove one', list: `${B};`, rows: 'b.example half' },
+  { others: 'add one', list: `https://n.example;${A};${B};`, rows: 'n.example a.example half ', typedIn: 1 },
+  { others: 'remove the same one', list: `${A};`, rows: 'a.example half', typedIn: 1 },
+])(
+  'a half-typed link stays in its field while others $others: $rows',
+  async ({ list, rows, typedIn = 2 }) => {
+    const field = fields()[typedIn] as HTMLInputElement;
+    await userEvent.fill(field, 'half');
+    core.values.links = list;
+    frontEnd.onBackendEvent('onChangedHistory', { canUndo: false, canRedo: false });
+    expect(shown().join(' ')).toBe(rows);
+    expect([document.activeElement, field.value]).toEqual([field, 'half']);
+  },
+);
+
+test('what others add before the next picture is not written over', async () => {
+  await userEvent.keyboard('c.example');
+  core.values.links = `${A};${B};https://n.example;`;
+  await userEvent.keyboard('{Enter}');
+  expect(core.values.links).toBe(`${A};${B};https://n.example;http://c.example;`);
+});
+
 test('what stands in a field is written when the panel closes, and the map is free again', async () => {
   await userEvent.keyboard('c.example');
   frontEnd.touchDown(true);

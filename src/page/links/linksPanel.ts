@@ -50,11 +50,12 @@ export class LinksPanel {
     // When the panel closes on a phone, nothing takes the focus from the field.
     panels.whenWritten('link_panel', handIn);
     this.holder.addEventListener('focusout', handIn);
+    // These name a row by its place.
+    for (const type of ['click', 'paste']) this.holder.addEventListener(type, () => this.follow(), true);
     this.holder.addEventListener('keydown', (event) => this.press(event));
     this.holder.addEventListener('paste', (event) => this.paste(event));
     panels.whenOpened('link_panel', () => {
-      const selected = backend.function('getSelectedTopicIDs', '');
-      this.topics = selected.ok === 1 ? selected.ids.join() : '';
+      this.topics = selectedTopics();
       // On a phone the keyboard would cover what may only be opened.
       if (!device.isMobile || this.links.length === 0) {
         this.elements.at(-1)?.field.focus({ preventScroll: true });
@@ -65,12 +66,36 @@ export class LinksPanel {
   readonly prepare: Prepare = () => {
     const list = backend.getValueForLinks();
     if (list === null) return false;
-    this.show(readRows(list));
+    const links = readRows(list);
+    this.keepRowInHand(links);
+    this.show(links);
     return true;
   };
 
+  /** What others have changed shows with the next picture only, and nobody paints a hidden page. */
+  private follow(): void {
+    if (selectedTopics() === this.topics) this.prepare();
+  }
+
+  /** Others may have added or removed links above the row in which somebody types: it stays with its link. */
+  private keepRowInHand(links: readonly LinkRow[]): void {
+    const { elements } = this;
+    const inHand =
+      elements.find(({ field, shown }) => field.value !== shown) ??
+      elements.find(({ row }) => row.contains(document.activeElement));
+    if (!inHand) return;
+    const place = elements.indexOf(inHand);
+    const link = this.links[place];
+    const found = link ? links.findIndex((other) => isSameLink(other, link)) : -1;
+    // Without its link it is the row for a new one, with all that is typed there.
+    const next = found < 0 ? links.length : found;
+    for (let missing = next - place; missing > 0; missing--) this.add(inHand);
+    for (const { row } of elements.splice(0, Math.max(0, place - next))) row.remove();
+  }
+
   /** Takes over what was typed, makes the change, and sends the list if that makes it another one. */
   private write(change: (links: readonly LinkRow[]) => readonly LinkRow[]): void {
+    this.follow();
     const { rows, further } = this.takeTyped();
     // Only now, as the change names a row by its place.
     const links = change(rows)
@@ -132,7 +157,8 @@ export class LinksPanel {
     });
   }
 
-  private add(): void {
+  /** Above this row, or as the last one. */
+  private add(below?: RowElements): void {
     const field = make('input', 'field');
     field.type = 'url';
     const up = tool('button', 'move_up', 'Move up');
@@ -158,8 +184,8 @@ export class LinksPanel {
     });
     // What was just typed is where the browser goes.
     open.addEventListener('click', () => this.write((links) => links));
-    this.elements.push(elements);
-    this.holder.append(row);
+    this.elements.splice(below ? this.elements.indexOf(below) : this.elements.length, 0, elements);
+    this.holder.insertBefore(row, below?.row ?? null);
   }
 
   private press(event: KeyboardEvent): void {
@@ -188,6 +214,11 @@ export class LinksPanel {
     const row = this.elements[place];
     if (row) (row[button].matches('.away') ? row.field : row[button]).focus();
   }
+}
+
+function selectedTopics(): string {
+  const selected = backend.function('getSelectedTopicIDs', '');
+  return selected.ok === 1 ? selected.ids.join() : '';
 }
 
 function tool<K extends 'a' | 'button'>(tag: K, picture: IconName, label: string): HTMLElementTagNameMap[K] {

@@ -3,10 +3,10 @@ import './richText.css';
 import { bindArrows } from './writing/arrows.ts';
 import { borrowEditor, type Editor, SOURCE } from './writing/borrowedEditor.ts';
 import { alignNewRows, writeInMarkedCells } from './writing/cells.ts';
+import { bindClipboardAndDrops } from './writing/clipboardAndDrops.ts';
 import { finishWords } from './writing/composing.ts';
 import { keepCursorInSight } from './writing/cursorInSight.ts';
 import { type CursorPlace, placeIn, rangeAt, selectedIn } from './writing/cursorPlace.ts';
-import { bindExchange } from './writing/exchange.ts';
 import { FindBar } from './writing/findBar.ts';
 import { formatCells } from './writing/formatCells.ts';
 import { bindForms, isFormOpen } from './writing/forms.ts';
@@ -76,7 +76,7 @@ export class RichText {
     bindKeys(this.editor);
     keepCursorInSight(this.editor, this.life.signal);
     this.pictures = new Pictures(this.editor, this.history, settings.keepPicture);
-    bindExchange(this.editor, this.pictures);
+    bindClipboardAndDrops(this.editor, this.pictures);
   }
 
   get html(): string {

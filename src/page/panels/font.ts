@@ -3,7 +3,7 @@ import { backend } from '../backend.ts';
 import { FONT_NAMES, FONT_SIZES } from '../choices/tables.ts';
 import type { ColourPickers } from '../colours/pickers.ts';
 import { byId, make, onClick } from '../dom.ts';
-import type { FontState } from '../states.ts';
+import type { FontState } from '../selectionRecords.ts';
 import type { Panels, Prepare } from './panels.ts';
 
 const press = (button: HTMLElement, state: string) => {

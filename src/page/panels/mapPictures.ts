@@ -4,7 +4,7 @@ import { ButtonRow } from '../choices/buttonRow.ts';
 import { Slider } from '../choices/slider.ts';
 import { onClick, show } from '../dom.ts';
 import { stopSlides } from '../presenting/slides.ts';
-import type { BackgroundState } from '../states.ts';
+import type { BackgroundState } from '../selectionRecords.ts';
 import type { Panels, Prepare } from './panels.ts';
 import { PictureGrid, type PictureGridSettings } from './pictureGrid.ts';
 import { connectTabs } from './tabs.ts';

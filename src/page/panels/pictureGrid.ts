@@ -43,11 +43,14 @@ export class PictureGrid {
   /** Marks what the selected topics or the map have now. */
   mark(ids: readonly (string | null)[]): void {
     this.marked = ids;
+    // Some libraries come a moment after the page.
+    if (this.buttons.size === 0 && isSeen(this.holder)) this.build();
     for (const [id, button] of this.buttons) button.ariaPressed = String(ids.includes(id));
   }
 
   private build(): void {
     this.holder.append(...this.settings.groups().flatMap((group) => this.group(group)));
+    if (this.buttons.size === 0) return;
     this.mark(this.marked);
     this.enterAt(this.buttons.values().next().value);
   }

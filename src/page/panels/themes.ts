@@ -1,7 +1,7 @@
 import { backend } from '../backend.ts';
 import { byId, make } from '../dom.ts';
 import { oneStop } from '../keys/oneStop.ts';
-import type { MapStyleEntry } from '../states.ts';
+import type { MapStyleEntry } from '../selectionRecords.ts';
 import type { Panels, Prepare } from './panels.ts';
 
 const ACTIVE = 'theme_img_holder_active';

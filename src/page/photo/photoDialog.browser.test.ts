@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { SaveAnswer } from '../../exchange/photoEditing.ts';
 import { readPicture } from '../../foundation/smallerPicture.ts';
 import { openPage } from '../testing/openPage.ts';
-import { launchPhotoEditor } from './photoDialog.ts';
+import { launchPhotoEditor } from './photoEditor.ts';
 
 /** Left half white, right half black. */
 function picture(type: string): string {

@@ -17,8 +17,6 @@ const TOOLS: Readonly<Record<string, (cutOut: CutOut) => void>> = {
   reset: (cutOut) => cutOut.reset(),
 };
 
-const NOT_LOADED =
-  'Sorry, but this picture cannot be loaded for editing. Please try again, or reload the page.';
 const NOT_DRAWN = 'Sorry, but the browser cannot draw a picture of this size.';
 
 /** Cuts, turns and mirrors a picture, and changes its colours. It stays open until what it has made is stored. */
@@ -94,7 +92,14 @@ async function load(source: string): Promise<Blob> {
   return reply.blob();
 }
 
-async function open(...[id, source, onSaver, onError, onClose]: Parameters<LaunchEditor>): Promise<void> {
+/** `onFailure` is called in place of `onClose` when the picture cannot be had. */
+export async function editPhoto(
+  id: string,
+  source: string,
+  onSaver: Parameters<LaunchEditor>[2],
+  onFailure: () => void,
+  onClose: () => void,
+): Promise<void> {
   const layer = openLayer('photoEditor', 'm-extract-frame', copyDialog('photoDialog'));
   drawIcons(layer);
   const frame = layer.querySelector('.photo') as HTMLElement;
@@ -108,13 +113,14 @@ async function open(...[id, source, onSaver, onError, onClose]: Parameters<Launc
   picture.id = id;
   save.disabled = true;
 
-  const close = () => {
+  const end = (tell: () => void) => {
     if (!layer.isConnected) return;
     cutOut?.destroy();
     URL.revokeObjectURL(picture.src);
     closeLayer(layer);
-    onClose();
+    tell();
   };
+  const close = () => end(onClose);
   layer.addEventListener('cancel', close);
   layer.querySelector('[name=cancel]')?.addEventListener('click', close);
 
@@ -136,13 +142,6 @@ async function open(...[id, source, onSaver, onError, onClose]: Parameters<Launc
       if (answer.closes) close();
     });
   } catch {
-    if (!layer.isConnected) return;
-    close();
-    onError(NOT_LOADED);
+    end(onFailure);
   }
 }
-
-export const launchPhotoEditor: LaunchEditor = (...args) => {
-  void open(...args);
-  return false;
-};

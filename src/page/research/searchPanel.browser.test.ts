@@ -24,7 +24,7 @@ const PANEL = `
 
 const photoOf = (title: string) => ({ thumb: 'data:,', normal: `https://a.test/${title}.jpg`, title });
 
-function openPanel() {
+async function openPanel() {
   const asked: string[] = [];
   const imageProvider: ImageProvider = Object.assign(
     async (_amount: number, page: number, word: string) => {
@@ -35,11 +35,13 @@ function openPanel() {
   );
   const { core, frontEnd } = openPage({ extra: PANEL, imageProvider });
   const element = (selector: string) => document.querySelector(selector) as HTMLElement;
-  return { asked, core, frontEnd, element, field: () => element('.txt_researchWord') as HTMLInputElement };
+  const field = () => element('.txt_researchWord') as HTMLInputElement;
+  await expect.poll(field).toBeTruthy();
+  return { asked, core, frontEnd, element, field };
 }
 
 test('searches for what is selected, and asks for each page of results once', async () => {
-  const { asked, core, frontEnd, element, field } = openPanel();
+  const { asked, core, frontEnd, element, field } = await openPanel();
   frontEnd.ReSearch.onIdeaChanged('Too early');
   expect(asked).toEqual([]);
   element('#research').click();
@@ -54,8 +56,8 @@ test('searches for what is selected, and asks for each page of results once', as
   expect(asked).toEqual(['Too early 0', 'Design 0', 'Design 1']);
 });
 
-test('keeps the map still while a word is typed, and gives keys and wheel back', () => {
-  const { asked, core, frontEnd, element, field } = openPanel();
+test('keeps the map still while a word is typed, and gives keys and wheel back', async () => {
+  const { asked, core, frontEnd, element, field } = await openPanel();
   element('#research').click();
   element('#research_menu').dispatchEvent(new PointerEvent('pointerenter'));
   expect(frontEnd.wheelMe(new WheelEvent('wheel'))).toBe(false);

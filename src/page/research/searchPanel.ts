@@ -21,7 +21,7 @@ const MARGIN = 4;
 /** The icon that opens the panel holds two pictures, one above the other. */
 const ICON = { open: 'center -58px', closed: 'center 0px' };
 
-interface PanelHost {
+export interface PanelHost {
   readonly hooks: MapInputHooks;
   /** "flickr" or "openclipart". */
   provider(name: string): ImageProvider | undefined;

@@ -1,7 +1,7 @@
 /** A core that only remembers: it answers state records for a chosen selection and notes every call. For tests alone. */
 import { type EntryPointName, entryPoints, globalName } from '../../shell/commands/entryPoints.ts';
 import type { FrontEnd } from '../hooks.ts';
-import type { SelectionNotice } from '../states.ts';
+import type { SelectionNotice } from '../selectionRecords.ts';
 
 interface Selected {
   readonly topics?: number;

@@ -1,4 +1,5 @@
 import { clamp } from '../../foundation/numbers.ts';
+import { RectF } from '../../foundation/rect.ts';
 
 export interface Place {
   readonly x: number;
@@ -10,15 +11,23 @@ export interface Place {
 /** Between the box and the edges of what is seen of the page, in page pixels. */
 const GAP = 8;
 
-/** Puts a box over a place of the page, as far as the window and the keyboard of the screen leave room. */
-export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement): void {
+/**
+ * Puts a box over a place of the page, as far as the window and the keyboard of the screen leave room. Where these push it
+ * over what is to stay in sight, it goes above or below that.
+ */
+export function placeOver({ x, y, edge = 0 }: Place, box: HTMLElement, inSight?: RectF): void {
   const { offsetLeft = 0, offsetTop = 0, width = innerWidth, height = innerHeight } = visualViewport ?? {};
   const { offsetWidth, offsetHeight } = box;
-  const start = (middle: number, size: number, from: number, room: number) =>
-    `${clamp(middle - size / 2, from + GAP, from + room - size - GAP)}px`;
   const middle = x + edge - (Math.sign(edge) * offsetWidth) / 2;
-  box.style.left = start(middle, offsetWidth, offsetLeft, width);
-  box.style.top = start(y, offsetHeight, offsetTop, height);
+  const left = clamp(middle - offsetWidth / 2, offsetLeft + GAP, offsetLeft + width - offsetWidth - GAP);
+  const [first, last] = [offsetTop + GAP, offsetTop + height - offsetHeight - GAP];
+  const top = clamp(y - offsetHeight / 2, first, last);
+  const covered = inSight?.isIntersecting(new RectF(left, top, offsetWidth, offsetHeight)) && inSight;
+  const [nearest = top] = (covered ? [covered.top - GAP - offsetHeight, covered.bottom + GAP] : [])
+    .filter((place) => place >= first && place <= last)
+    .sort((a, b) => Math.abs(a - top) - Math.abs(b - top));
+  box.style.left = `${left}px`;
+  box.style.top = `${nearest}px`;
   // Suggestions open on the side that has more room.
   box.classList.toggle('low', y > offsetTop + height / 2);
 }

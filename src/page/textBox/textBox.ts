@@ -1,4 +1,5 @@
 import { isComposing } from '../../foundation/composing.ts';
+import { RectF } from '../../foundation/rect.ts';
 import { keyOf } from '../../interaction/input/keyNames.ts';
 import { backend } from '../backend.ts';
 import { byId } from '../dom.ts';
@@ -85,7 +86,7 @@ export class TextBox {
   private place(): void {
     if (!this.isOpen) return;
     growWithText(this.area);
-    placeOver(this.text, this.holder);
+    placeOver(this.text, this.holder, whatItContinues());
   }
 
   /** The text stands elsewhere in the window, as when a phone is turned. */
@@ -170,6 +171,12 @@ export class TextBox {
     this.panels.closeAll();
     follow();
   }
+}
+
+/** The topic on which the written one hangs. */
+function whatItContinues(): RectF | undefined {
+  const parent = backend.function('getSelectedParentGeometry', '');
+  return parent.ok === 1 ? new RectF(parent.x, parent.y, parent.w, parent.h) : undefined;
 }
 
 /** Topics grow away from the central one, and so does the box: else it would cover what one continues. */

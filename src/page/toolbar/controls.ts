@@ -23,7 +23,7 @@ import {
   stopSlides,
 } from '../presenting/slides.ts';
 import { clearPlaces, enter3D, enterAR, enterVR, leave3D, recordPlace, stop3D } from '../presenting/space.ts';
-import type { SelectionNotice } from '../states.ts';
+import type { SelectionNotice } from '../selectionRecords.ts';
 import { openTour } from '../tour/openTour.ts';
 import { closeMap, saveAndClose } from './closing.ts';
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest';
 import { createProfile, createSettings } from '../../foundation/settings.ts';
-import type { SelectionNotice } from '../states.ts';
+import type { SelectionNotice } from '../selectionRecords.ts';
 import { absentControls } from './absent.ts';
 import { CONTROLS, type Control } from './controls.ts';
 

@@ -6,7 +6,7 @@ import { exportMap } from '../files/saving.ts';
 import { keysFor } from '../keys/hints.ts';
 import type { Page } from '../page.ts';
 import type { Panels } from '../panels/panels.ts';
-import type { SelectionNotice } from '../states.ts';
+import type { SelectionNotice } from '../selectionRecords.ts';
 import { CONTROLS, type Control } from './controls.ts';
 
 const rows = Object.entries<Control>(CONTROLS);

@@ -15,9 +15,9 @@ import { topicSchema } from '../../model/records/topicRecord.ts';
 import { showsSelected } from '../../view2d/items/selection.ts';
 import { MapDisplay } from '../../view2d/mapDisplay.ts';
 import { maybePositionReaderMenu } from '../../view2d/menus/readerMenu.ts';
+import { presentingStates } from './presentingStates.ts';
 import { Replays } from './replays.ts';
 import { viewIn } from './slides.ts';
-import { presentingStates } from './states/states.ts';
 
 /** A map on which one can present; `told` is what the page hears of replays that end without its doing. */
 function present(outline: string, wantsLessMotion = false) {

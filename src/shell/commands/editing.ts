@@ -6,7 +6,7 @@ import { copySelected, cutSelected } from '../../model/live/clipboard/copyTree.t
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { createBoundary } from '../../model/live/commands/createLines.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
-import { changeLinks, changeNotes } from '../../model/live/commands/formats.ts';
+import { changeLinks, writeNote } from '../../model/live/commands/formats.ts';
 import { detachSelectedTopics } from '../../model/live/commands/reparent.ts';
 import { isRelationship, isTopic } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
@@ -67,7 +67,7 @@ export const editingCommands = ({ hands }: Editor) => {
       hands().editText();
     },
     submitNotes(map, html, ids) {
-      if (html !== undefined) changeNotes(map, html, ids && (map.getTopicsByUID(ids)[0] ?? null));
+      if (html !== undefined) writeNote(map, html, ids && (map.getTopicsByUID(ids)[0] ?? null));
     },
     getValueForNotes: (map) => map.lastSelectedTopic?.note.html.getValue() ?? null,
     changeLinks(map, links, ids) {

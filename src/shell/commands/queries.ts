@@ -61,6 +61,10 @@ const QUERIES = {
   getSelectedItemGeometry({ lastSelected }, _value, { mapVC }) {
     return isMapItem(lastSelected) ? rectOf(itemOnPage(mapVC, lastSelected)) : null;
   },
+  /** What the selected topic hangs on. */
+  getSelectedParentGeometry({ lastSelectedTopic: topic }, _value, { mapVC }) {
+    return topic?.pTarent ? rectOf(itemOnPage(mapVC, topic.pTarent)) : null;
+  },
   /** Moves the map out from under something on the page, which has this left, top, width and height. */
   showSelectedItemBeside({ lastSelected }, cover, { mapVC }) {
     const numbers = cover.split(',').map(Number);

@@ -2,7 +2,6 @@
  * The open map cannot be shared any more as it was: its room has ended while the page was away, somebody has deleted the
  * map, the service refuses what was written here, or the page is from before an update. Whatever it is, the work goes on.
  */
-import { TimeStuff } from '../../foundation/timers.ts';
 import { CREATION_ID } from './route.ts';
 import type { Done, Reply } from './service/client.ts';
 import type { Life } from './sharing/life.ts';
@@ -10,8 +9,6 @@ import type { SharingSession } from './sharing/session.ts';
 import type { WebMaps, WebMapsParts } from './webMaps.ts';
 
 const NOT_THERE = 2;
-/** So often it is asked whether the hand is free; in milliseconds. */
-const GLANCE = 60;
 /** Before the service is asked once more, in milliseconds. */
 const FIRST_PAUSE = 1000;
 const LONGEST_PAUSE = 15_000;
@@ -54,13 +51,13 @@ export class Returning {
 
   /** In the room, if it is there again. */
   async #goOn(session: SharingSession, reply: Done): Promise<void> {
-    const { controller, handover } = this.parts;
+    const { controller, handover, handNotice } = this.parts;
     if (!reply.record._room_) {
       session.life.meet('enter');
       if (session.hasOwnWork) controller.noteUnsavedWork();
       return;
     }
-    while (!handover.isFree(this.#isSaveWaiting)) await TimeStuff.delay(GLANCE);
+    await handNotice.until(() => handover.isFree(this.#isSaveWaiting));
     if (isSettled(session.life.asks)) return;
     // All in one turn: no letter can fall between the two maps.
     const takeUp = handover.putDown();
@@ -71,13 +68,12 @@ export class Returning {
 
   /** The new page brings along what this one has written. */
   async #reload(session: SharingSession, reply: Exclude<Reply, Done>): Promise<void> {
-    const { frontEnd, handover } = this.parts;
+    const { frontEnd, handover, handNotice } = this.parts;
     frontEnd.onBackendEvent('onWorkingAlone', 'outdated');
-    for (let last = performance.now(); performance.now() - last < REST; ) {
-      await TimeStuff.delay(GLANCE);
-      if (session.life.asks.saving !== 'wait') return;
-      if (handover.isTyping || !handover.isFree(false)) last = performance.now();
-    }
+    const isBusy = () => handover.isTyping || !handover.isFree(false);
+    do await handNotice.until(() => !isBusy());
+    while (await handNotice.until(isBusy, REST));
+    if (isSettled(session.life.asks)) return;
     if (session.isKept()) await this.maps.turnAway(reply);
     // The browser has no room for it, but a new map has.
     else session.life.meet('refuse');
@@ -86,6 +82,8 @@ export class Returning {
   /** For a save; false when it takes too long. */
   async hasReturned({ life }: SharingSession): Promise<boolean> {
     this.#isSaveWaiting = true;
+    // Then the hand need not be as free.
+    this.parts.handNotice.tellSoon();
     const hasReturned = await life.until(isSettled, PATIENCE);
     this.#isSaveWaiting = false;
     return hasReturned;

@@ -1,5 +1,6 @@
 /** Opens on a page of the hosting service what the page's address names. */
 import { GuidD } from '../../foundation/guid.ts';
+import type { Notice } from '../../foundation/notice.ts';
 import { isForReading, type Settings } from '../../foundation/settings.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { SHARING_VERSION as version } from '../../history/sharing/version.ts';
@@ -42,6 +43,7 @@ export interface WebMapsParts {
   readonly settings: Settings;
   readonly sharing: Sharing;
   readonly handover: Handover;
+  readonly handNotice: Notice;
   /** Gives the open map the view with which maps open. */
   showWhole(): void;
   /** A new map is stored, and free for the guided tour. */

@@ -1,6 +1,7 @@
 /** The life of a map, with a service that answers what a test tells it to, and a window that only remembers. */
 
 import type { Importer } from '../../exchange/foreignFormats.ts';
+import { Notice } from '../../foundation/notice.ts';
 import { createSettings } from '../../foundation/settings.ts';
 import { createHistory } from '../../history/history.ts';
 import { fakePorts } from '../../model/live/testing/openTestMap.ts';
@@ -111,6 +112,7 @@ export function openShell(
   const answers = new Answers(navigator, frontEnd);
   const service = new ServiceClient(real?.fetch ?? fetch);
   const hand = { isBusy: () => false, holds: () => false };
+  const handNotice = new Notice();
   const handover = { isTyping: false, isFree: () => true, putDown: () => () => {} };
   const browser = real?.browser ?? NO_BROWSER;
   const sharing: Sharing = new Sharing({
@@ -119,6 +121,7 @@ export function openShell(
     service,
     frontEnd,
     hand,
+    handNotice,
     person: real?.person ?? 'ada',
     flags: {},
     isReading: () => false,
@@ -156,6 +159,7 @@ export function openShell(
       importing,
       saved,
       handover,
+      handNotice,
       showWhole() {},
       maybeBeginQuickTour: () => toursBegun++,
     }),

@@ -1,8 +1,8 @@
 /** Topics that make room for others glide aside, and lines to their new ways, whatever else an edit shows. */
 import { clamp } from '../../foundation/numbers.ts';
 import type { RectF } from '../../foundation/rect.ts';
+import { isAsLarge } from '../../model/live/clearance/makeRoom.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { isAsLarge } from '../../model/live/room/makeRoom.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
 import { CHANGE_MS, interpolatedP } from '../../presentation/liveliness/tweens.ts';
 import type { Stage } from './motion.ts';

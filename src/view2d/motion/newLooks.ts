@@ -54,8 +54,10 @@ export const fadeMovedBranches: Motion = ({ parents }) =>
   inTurn([...parents.keys()].flatMap(branchWithCallouts), FADING_LAYERS.all);
 
 /** Boundaries that enclose other topics now. */
-export const fadeBoundaries: Motion = ({ notes }, { boundaries }) => {
-  const before = notes.asBefore(() => new Map(boundaries.map((boundary) => [boundary, boundary.parents])));
+export const fadeBoundaries: Motion = ({ changeNotes }, { boundaries }) => {
+  const before = changeNotes.asBefore(
+    () => new Map(boundaries.map((boundary) => [boundary, boundary.parents])),
+  );
   const isChanged = (item: MapItem) => isBoundary(item) && before.get(item) !== item.parents;
   return inTurn(boundaries.filter(isChanged), FADING_LAYERS.all);
 };

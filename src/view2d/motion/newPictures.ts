@@ -19,10 +19,10 @@ const duration = CHANGE_MS;
 /** Between the icons that go and those that come, in milliseconds. Undo and redo do without it. */
 const PAUSE = 50;
 
-export const exchangeIcons: Motion = ({ notes, cause }) => {
+export const exchangeIcons: Motion = ({ changeNotes, cause }) => {
   const [gone, come]: [PIcon[], PIcon[]] = [[], []];
-  for (const { icons } of notes.boxes.keys()) {
-    const before = notes.lists.get(icons) as readonly PIcon[] | undefined;
+  for (const { icons } of changeNotes.boxes.keys()) {
+    const before = changeNotes.lists.get(icons) as readonly PIcon[] | undefined;
     if (!before) continue;
     gone.push(...before.filter((icon) => !icons.includes(icon)));
     come.push(...icons.filter((icon) => !before.includes(icon)));
@@ -64,16 +64,16 @@ export const arrive = (owners: readonly IAlphaville[], layer: number): readonly 
 ];
 
 /** The old images fade out while the new ones load. */
-export const exchangeImages: Motion = ({ notes, cells }) => {
-  const topics: PTopic[] = [...notes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
+export const exchangeImages: Motion = ({ changeNotes, cells }) => {
+  const topics: PTopic[] = [...changeNotes.boxes.keys()].filter(({ imageId }) => cells.has(imageId));
   if (topics.length === 0) return [];
   return [fade(topics, ITEM_LAYER.image, going, true), fade(topics, ITEM_LAYER.image, coming)];
 };
 
 const exchangeBehindMap =
   (layer: number, pictureOf: (map: PMapDocument) => unknown): Motion =>
-  ({ notes }: NotedChanges, map) => {
-    const hadPicture = notes.asBefore(() => pictureOf(map) !== undefined);
+  ({ changeNotes }: NotedChanges, map) => {
+    const hadPicture = changeNotes.asBefore(() => pictureOf(map) !== undefined);
     return [...(hadPicture ? [fade([map], layer, going, true)] : []), fade([map], layer, coming)];
   };
 

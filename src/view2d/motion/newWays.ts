@@ -1,16 +1,17 @@
 /** Lines that are led another way, because of what has changed near them, swing over to it. */
+import type { PolarPoint } from '../../foundation/point.ts';
 import { IMapItem, isAlive, isRelationship, type MapItem } from '../../model/live/item.ts';
 import type { PRelationship } from '../../model/live/items/relationship.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import { offsetOn } from '../../model/live/measures/relationshipWay.ts';
+import { offsetsOn } from '../../model/live/measures/relationshipWay.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { interpolatedPP } from '../../presentation/liveliness/tweens.ts';
 import { turnedLeast } from './gliding.ts';
 import type { Along } from './goAside.ts';
 
-export function takingNewWays({ notes, created }: NotedChanges): Along | undefined {
-  const lines = [...notes.owners].filter(isLine).filter((line) => !created.has(line) && isAlive(line));
-  const before = notes.asBefore(() => lines.map(({ way }) => way));
+export function takingNewWays({ changeNotes, created }: NotedChanges): Along | undefined {
+  const lines = [...changeNotes.owners].filter(isLine).filter((line) => !created.has(line) && isAlive(line));
+  const before = changeNotes.asBefore(() => lines.map(({ way }) => way));
   const turns = lines
     .map((line, i) => ({ line, from: before[i] ?? null, to: line.way }))
     .filter(({ from, to }) => from !== to);
@@ -18,12 +19,13 @@ export function takingNewWays({ notes, created }: NotedChanges): Along | undefin
   return (values, part) => {
     for (const { line, from, to } of turns) {
       const shape = line.relationshipShape.getValue();
-      const handle = (cp: 1 | 2) => {
+      const [start1, start2] = offsetsOn(from, line, shape);
+      const [end1, end2] = offsetsOn(to, line, shape);
+      const handle = (cp: 1 | 2, start: PolarPoint, end: PolarPoint) => {
         if (!line[`control${cp}polar`].isAutomatic()) return line.bezier.getCPP(cp);
-        const end = offsetOn(to, line, shape, cp);
-        return interpolatedPP(turnedLeast(offsetOn(from, line, shape, cp), end), end, part, 1);
+        return interpolatedPP(turnedLeast(start, end), end, part, 1);
       };
-      values.bend(line, handle(1), handle(2));
+      values.bend(line, handle(1, start1, end1), handle(2, start2, end2));
     }
   };
 }

@@ -1,9 +1,9 @@
 /** Whether something on its way has meanwhile been changed again, by an edit, by somebody else or by a hand. */
 import type { MapPoint } from '../../foundation/point.ts';
+import type { ChangeNotes } from '../../model/live/changeNotes.ts';
+import { isAsLarge } from '../../model/live/clearance/makeRoom.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
-import type { Notes } from '../../model/live/notes.ts';
-import { isAsLarge } from '../../model/live/room/makeRoom.ts';
 
 /** In map units. Shared maps bring each step to places that all pages agree on, which nobody sees. */
 const UNSEEN = 0.05;
@@ -12,11 +12,11 @@ export const isStillAt = ({ box }: PTopic, place: MapPoint): boolean =>
   box.center.minus(place).length < UNSEEN;
 
 /** Whether a later change shows on what an earlier one has set in motion. */
-export function isOvertaken(moving: Notes, { cells, boxes, notes }: NotedChanges): boolean {
+export function isOvertaken(moving: ChangeNotes, { cells, boxes, changeNotes }: NotedChanges): boolean {
   return (
     [...cells.keys()].some((cell) => moving.cells.has(cell)) ||
     [...boxes].some(([topic, before]) => moving.boxes.has(topic) && hasChanged(topic, before)) ||
-    [...notes.lists].some(([list, before]) => moving.lists.has(list) && holdsOthers(list, before))
+    [...changeNotes.lists].some(([list, before]) => moving.lists.has(list) && holdsOthers(list, before))
   );
 }
 

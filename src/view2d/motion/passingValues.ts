@@ -12,7 +12,7 @@ import type { PassingFrame } from '../passing.ts';
  * everything back but opacities and ends of growing lines: those nobody reads but the drawing, and `clear` resets them.
  */
 export class PassingValues implements PassingFrame {
-  /** Whatever is drawn otherwise, as far as the map's notes cannot tell it. */
+  /** Whatever is drawn otherwise, as far as the map's change notes cannot tell it. */
   readonly shown = new Set<object>();
   /** Those of them of which nothing is seen. */
   readonly unseen = new Set<object>();

@@ -11,10 +11,10 @@ import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument
 import { fromJson, toJson } from '../../../model/records/schema.ts';
 import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
+import type { SavedRoom } from '../knowledge.ts';
 import type { Written } from '../replaced.ts';
 import { SharedDocument } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
-import type { SavedRoom } from '../states.ts';
 import { heardBefore, Unsent } from '../unsent.ts';
 
 /** As the service keeps it when it was opened once: everything has its identifier and its layout. */

@@ -1,4 +1,5 @@
 import { MatrixF } from '../../../foundation/matrix.ts';
+import { Notice } from '../../../foundation/notice.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { SharingChannel } from '../../../history/channel.ts';
 import { createHistory } from '../../../history/history.ts';
@@ -97,6 +98,7 @@ export function createHands(
     mapVC: commands,
     keys,
     settings,
+    handNotice: new Notice(),
     page: {
       touchDown: (wasFinger) => log.push(wasFinger ? 'finger down' : 'mouse down'),
       kbEnter: () => log.push('enter'),

@@ -1,12 +1,12 @@
 /** Callouts of boundaries and relationships hang on no topic, but stay near. */
 import type { Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { isOnOthers, wayOffOthers } from '../clearance/wayOffOthers.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { leadRelationships } from '../measures/leadRelationships.ts';
 import { isSameWay } from '../measures/relationshipWay.ts';
 import type { OpenStep } from '../ports.ts';
-import { isOnOthers, wayOffOthers } from '../room/wayOffOthers.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { shift } from './moveBranch.ts';
 import { type FormerCenters, wayWithLine } from './wayWithLine.ts';

@@ -3,11 +3,11 @@
  * middle of the column stays where it is.
  */
 import type { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
+import { heightBelow } from '../clearance/column.ts';
+import { lineBetween } from '../clearance/lineBetween.ts';
+import { marginOf } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
-import { boxOf } from '../room/boxOf.ts';
-import { heightBelow } from '../room/column.ts';
-import { lineBetween } from '../room/lineBetween.ts';
-import { marginOf } from '../room/space.ts';
 import { branchWithCallouts } from '../walks.ts';
 
 /** What stands nearer than typed topics by more than this lay on each other, in map units: it is parted as if typed. */

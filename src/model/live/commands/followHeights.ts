@@ -2,8 +2,8 @@
  * Subtopics are read in the order in which one sees them, on each side of their topic from top to bottom. So the order
  * follows when a hand has moved one of them.
  */
+import { isLeftOf } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
-import { isLeftOf } from '../room/growsLeft.ts';
 
 /** Nobody sees which of two topics is higher when their middles are this near; in map units. */
 const LEVEL = 8;
@@ -39,9 +39,9 @@ function withSide(siblings: readonly PTopic[], side: readonly PTopic[]): PTopic[
   return siblings.map((sibling) => (isThere.has(sibling) ? (next.next().value ?? sibling) : sibling));
 }
 
-function setOrder({ children, notes }: PTopic, order: readonly PTopic[]): void {
+function setOrder({ children, changeNotes }: PTopic, order: readonly PTopic[]): void {
   if (order.every((child, place) => child === children[place])) return;
-  notes?.list(children);
+  changeNotes?.list(children);
   order.forEach((child, place) => {
     children[place] = child;
   });

@@ -67,7 +67,7 @@ const COMMANDS: readonly [name: string, command: Command, kind: number, properti
   ['icon position', (map) => formats.changeIconPosition(map, EImagePosition.imageTop), 1021, [1021]],
   ['image position', (map) => formats.changeImagePosition(map, EImagePosition.imageTop), 1022, [1022]],
   ['image size', (map) => formats.changeImageSize(map, new Size(50, 20)), 1023, [1023]],
-  ['notes', (map) => formats.changeNotes(map, '<p>!</p>'), 1019, [1019]],
+  ['notes', (map) => formats.writeNote(map, '<p>!</p>'), 1019, [1019]],
 ];
 
 test('each command leaves one step with the changes of all selected items', () => {

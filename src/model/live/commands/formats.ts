@@ -210,7 +210,7 @@ export function changeImageSize(map: PMapDocument, size: Size, topic = map.lastS
 }
 
 /** The note of the topic that was selected last, or of another one. */
-export function changeNotes(
+export function writeNote(
   map: PMapDocument,
   html: string,
   topic: PTopic | null | undefined = map.lastSelectedTopic,

@@ -1,10 +1,10 @@
 import { type MapPoint, Point } from '../../../foundation/point.ts';
 import { PMoveTypeEnum } from '../../properties/viewEnums.ts';
+import { boxAt } from '../clearance/boxOf.ts';
+import { makeRoom } from '../clearance/makeRoom.ts';
+import { spaceOfBranch } from '../clearance/space.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { OpenStep } from '../ports.ts';
-import { boxAt } from '../room/boxOf.ts';
-import { makeRoom } from '../room/makeRoom.ts';
-import { spaceOfBranch } from '../room/space.ts';
 import { byHeight, followHeights, sideOf } from './followHeights.ts';
 import { shift } from './moveBranch.ts';
 

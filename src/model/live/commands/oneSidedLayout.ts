@@ -5,10 +5,10 @@
 
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import { isRoot } from '../clearance/column.ts';
+import { growsLeft } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { isRoot } from '../room/column.ts';
-import { growsLeft } from '../room/growsLeft.ts';
 import { branchOf, branchWithCallouts, rootsOf } from '../walks.ts';
 
 /** Between a topic and its column. */

@@ -1,7 +1,7 @@
 import { Point } from '../../../foundation/point.ts';
+import { heightBelow } from '../clearance/column.ts';
+import { isLeftOf } from '../clearance/growsLeft.ts';
 import type { PTopic } from '../items/topic.ts';
-import { heightBelow } from '../room/column.ts';
-import { isLeftOf } from '../room/growsLeft.ts';
 import { putInOrder, sideOf } from './followHeights.ts';
 
 /** Whether other subtopics follow. Behind the last one, new topics have places that are told. */

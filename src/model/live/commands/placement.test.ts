@@ -4,6 +4,8 @@ import { PMoveTypeEnum, PUserWantedTopicType } from '../../properties/viewEnums.
 import type { PTopic } from '../items/topic.ts';
 import { selectOnly } from '../selection.ts';
 import { openTestMap } from '../testing/openTestMap.ts';
+import { changeText } from './changeText.ts';
+import { createBoundary } from './createLines.ts';
 import { createTopicByUser } from './createTopics.ts';
 import { backupBeforeMove, move } from './moveBranch.ts';
 
@@ -60,6 +62,21 @@ test('new topics never cover others', () => {
   const rects = map.topics.map(({ box }) => box.rect);
   const covered = rects.filter((rect) => rects.some((other) => other !== rect && other.isIntersecting(rect)));
   expect(covered).toEqual([]);
+});
+
+test.each(['right', 'left'])('on the %s, a boundary low in a column has its callout beside it', (side) => {
+  const { map, topic } = openTestMap('C\n  A');
+  const sign = side === 'left' ? -1 : 1;
+  topic('A').box.setCenter(new Point(sign * 200, 0));
+  selectOnly(map, topic('A'));
+  const column = Array.from({ length: 6 }, () => createTopicByUser(map, child));
+  const last = column.at(-1) ?? topic('C');
+  const boundary = createBoundary(map, [last]);
+  if (boundary) selectOnly(map, boundary);
+  const remark = createTopicByUser(map, callout) ?? topic('C');
+  changeText(remark, 'borrow boxes');
+  const { x, y } = remark.box.center.minus(last.box.center);
+  expect([Math.sign(x), Math.abs(x) < 200, Math.abs(y) < 20]).toEqual([sign, true, true]);
 });
 
 test('subtopics go on to the left of a topic that stands left of its parent', () => {

@@ -1,15 +1,17 @@
 /** Gives topics their places where the editor has to choose. */
 import { Math2 } from '../../../foundation/numbers.ts';
 import { type MapPoint, Point } from '../../../foundation/point.ts';
-import { type IBalloonable, isRelationship, isTopic } from '../item.ts';
+import { FROM_PARENT, heightBelow, isRoot, STEP } from '../clearance/column.ts';
+import { edgeOf } from '../clearance/edgeOf.ts';
+import { growsLeft, isLeftOf } from '../clearance/growsLeft.ts';
+import { Change, spaceOfBranch } from '../clearance/space.ts';
+import { isOnOthers } from '../clearance/wayOffOthers.ts';
+import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
+import type { PBoundary } from '../items/boundary.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { getLastPlace } from '../overlays.ts';
-import { FROM_PARENT, heightBelow, isRoot, STEP } from '../room/column.ts';
-import { growsLeft, isLeftOf } from '../room/growsLeft.ts';
-import { Change, spaceOfBranch } from '../room/space.ts';
-import { isOnOthers } from '../room/wayOffOthers.ts';
 import { branchWithCallouts, isMapItem } from '../walks.ts';
 import { centersOf, wayWithLine } from './wayWithLine.ts';
 
@@ -130,7 +132,8 @@ function clearSiblings(topic: PTopic): void {
 }
 
 /** The first stands above its host and the second below, each further one beside the last but one. */
-function placeCallout({ box }: PTopic, host: IBalloonable): void {
+function placeCallout(topic: PTopic, host: IBalloonable): void {
+  const { box } = topic;
   const { x, y } = host.getRefCenter();
   const { rect } = box;
   const index = host.callouts.length - 1;
@@ -143,6 +146,7 @@ function placeCallout({ box }: PTopic, host: IBalloonable): void {
   }
   box.setCenter(new Point(x + CALLOUT.aside, index === 0 ? y - CALLOUT.step : y + CALLOUT.step));
   if (isRelationship(host)) standBeside(box, host);
+  if (isBoundary(host) && isOnOthers(topic)) standOutside(topic, host);
   if (!isTopic(host)) return;
   // Further in run the lines of the host's siblings.
   const { left, right } = host.box.rect;
@@ -158,10 +162,21 @@ function standBeside(box: PTopic['box'], line: PRelationship): void {
   box.setCenter(new Point(2 * x < start.x + end.x ? x - aside : x + aside, y));
 }
 
+/** Above and below a boundary may stand the rest of its column. The side to which its callout grows is mostly free. */
+function standOutside(callout: PTopic, boundary: PBoundary): void {
+  const { box } = callout;
+  const before = box.position;
+  const edge = edgeOf(boundary, (topic) => topic.box.rect);
+  const aside = CALLOUT.besideLine + box.size.width / 2;
+  const x = growsLeft(callout) ? edge.left - aside : edge.right + aside;
+  box.setCenter(new Point(x, edge.getCenter().y));
+  if (isOnOthers(callout)) box.setPosition(before);
+}
+
 /** Where somebody has pointed. */
 export function positionByUser(topic: PTopic, point: MapPoint): void {
   topic.box.setCenter(point);
-  topic.map.room.hold(topic);
+  topic.map.clearance.hold(topic);
 }
 
 /** Without a point the topic goes to some place on the screen, a free one if that is soon found. */

@@ -58,7 +58,7 @@ export function switch_Topic_Parent(values: DragTopicValues, parent: PTopic): vo
     leaveSharedBoundaries(step, topic);
     const before = [idOfParent(topic), typeOf(topic)];
     const startedBefore = startsSpectrum(topic);
-    topic.map.room.takenFrom(topic, oldPoint);
+    topic.map.clearance.takenFrom(topic, oldPoint);
     setParent(topic, parent);
     positionUnderNewParent(topic, deltas);
     refreshVisibility(topic);

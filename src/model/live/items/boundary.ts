@@ -41,8 +41,8 @@ export class PBoundary extends CalloutHost implements IBalloonable {
     this.setParents(parents);
     // Lines and callouts may ask for it before the first frame.
     this.outline = outlineAround(this, ({ boundaries }) => boundaries.filter((other) => other !== this));
-    this.notes?.create(this);
-    this.notes?.list(map.boundaries);
+    this.changeNotes?.create(this);
+    this.changeNotes?.list(map.boundaries);
     map.boundaries.push(this);
     map.dictBoundaries.set(this.guID, this);
   }
@@ -66,7 +66,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
   /** Before anything but a cell or a list changes. */
   noteFields(): void {
     const { parents, outline } = this;
-    this.notes?.fields<PBoundary>(this, { parents, outline });
+    this.changeNotes?.fields<PBoundary>(this, { parents, outline });
   }
 
   /** Encloses other topics, and follows the colours of the first one. */
@@ -78,7 +78,7 @@ export class PBoundary extends CalloutHost implements IBalloonable {
 
   private setParents(parents: readonly PTopic[]): void {
     this.noteFields();
-    for (const topic of [...this.parents, ...parents]) this.notes?.list(topic.boundaries);
+    for (const topic of [...this.parents, ...parents]) this.changeNotes?.list(topic.boundaries);
     for (const topic of this.parents) removeFrom(topic.boundaries, this);
     this.parents = [...parents];
     for (const topic of parents) topic.boundaries.push(this);
@@ -86,9 +86,9 @@ export class PBoundary extends CalloutHost implements IBalloonable {
 
   /** What hangs on the boundary has been deleted before. */
   override delete(): void {
-    this.notes?.delete(this);
+    this.changeNotes?.delete(this);
     this.setParents([]);
-    this.notes?.list(this.map.boundaries);
+    this.changeNotes?.list(this.map.boundaries);
     removeFrom(this.map.boundaries, this);
     unregister<PBoundary>(this.map.dictBoundaries, this);
   }

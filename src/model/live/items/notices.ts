@@ -17,7 +17,7 @@ export class Notices {
     const topics = this.#latest;
     this.#latest = [];
     TimeStuff.later(NOTICE_MS, () => {
-      for (const topic of topics) topic.notes?.box(topic);
+      for (const topic of topics) topic.changeNotes?.box(topic);
     });
   }
 }

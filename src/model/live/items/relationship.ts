@@ -37,7 +37,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
     this.textNode = new PTextNode(map, this, record.textNode);
     setUserValues(this, RELATIONSHIP_FIELDS, record);
     if (map.dictRelationships.has(this.guID)) throw new Error(`The map has a relationship ${this.guID}`);
-    this.notes?.create(this);
+    this.changeNotes?.create(this);
     this.noteLists();
     map.relationships.push(this);
     map.dictRelationships.set(this.guID, this);
@@ -72,7 +72,7 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
 
   /** What hangs on the relationship has been deleted before. */
   override delete(): void {
-    this.notes?.delete(this);
+    this.changeNotes?.delete(this);
     this.noteLists();
     removeFrom(this.ref1.relationships, this);
     removeFrom(this.ref2.relationships, this);
@@ -81,8 +81,8 @@ export class PRelationship extends RelationshipGeometry implements IBalloonable 
   }
 
   private noteLists(): void {
-    const { notes, map, ref1, ref2 } = this;
-    for (const owner of [map, ref1, ref2]) notes?.list(owner.relationships);
+    const { changeNotes, map, ref1, ref2 } = this;
+    for (const owner of [map, ref1, ref2]) changeNotes?.list(owner.relationships);
   }
 
   override propertyChanged(_name: string, id: number): void {

@@ -58,6 +58,7 @@ export class PTopic extends TopicNode implements IBalloonable {
    */
   constructor(map: PMapDocument, record: Partial<DTopic> = {}, parent: IBalloonable | null = null) {
     super(map);
+    this.changeNotes?.create(this);
     setUserValues(this, TOPIC_FIELDS, record);
     if (GuidD.isEmpty(this.guID)) this.guid.setValue(GuidD.create());
     this.layout.setValue(ELayoutType.freeLayoutType);
@@ -72,8 +73,7 @@ export class PTopic extends TopicNode implements IBalloonable {
       if (attachment) this.attachments.push(attachment);
     }
 
-    this.notes?.create(this);
-    this.notes?.list(map.topics);
+    this.changeNotes?.list(map.topics);
     map.topics.push(this);
     map.dictTopics.set(this.guID, this);
     attach(this, parent);
@@ -126,9 +126,9 @@ export class PTopic extends TopicNode implements IBalloonable {
   /** What hangs on the topic has been deleted before. */
   override delete(): void {
     const { map } = this;
-    this.notes?.delete(this);
+    this.changeNotes?.delete(this);
     leaveParent(this);
-    this.notes?.list(map.topics);
+    this.changeNotes?.list(map.topics);
     removeFrom(map.topics, this);
     unregister<PTopic>(map.dictTopics, this);
     for (const property of this.customProperties) property.leaveMap();
@@ -146,7 +146,7 @@ export class PTopic extends TopicNode implements IBalloonable {
   override set lastUserAction(word: string | undefined) {
     super.lastUserAction = word;
     this.noticeEnd = this.map.surroundings.clock.now() + NOTICE_MS;
-    this.notes?.box(this);
+    this.changeNotes?.box(this);
     this.map.notices.cameTo(this);
   }
 
@@ -248,24 +248,24 @@ export class PTopic extends TopicNode implements IBalloonable {
   /** Before anything but a cell, a list or the box changes. */
   noteFields(): void {
     const { parent, grandpaType, level, myIImage } = this;
-    this.notes?.fields<PTopic>(this, { parent, grandpaType, level, myIImage });
+    this.changeNotes?.fields<PTopic>(this, { parent, grandpaType, level, myIImage });
   }
 
   addIcon(icon: PIcon): void {
-    this.notes?.list(this.icons);
+    this.changeNotes?.list(this.icons);
     this.icons.push(icon);
     this.box.forget();
   }
 
   removeIcon(icon: PIcon): void {
-    this.notes?.list(this.icons);
+    this.changeNotes?.list(this.icons);
     removeFrom(this.icons, icon);
     this.box.forget();
   }
 
   /** Icons with the same address share a picture. */
   iconLoadedAndReady(address: string, picture: Picture): void {
-    this.notes?.box(this);
+    this.changeNotes?.box(this);
     for (const icon of this.icons) if (icon.getUrlForResource() === address) icon.picture = picture;
   }
 

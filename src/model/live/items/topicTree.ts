@@ -19,7 +19,7 @@ export function setParent(topic: PTopic, parent: IBalloonable | null, type = 0):
 
 /** For a topic that hangs nowhere yet. */
 export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): void {
-  const { map, topicType, notes } = topic;
+  const { map, topicType, changeNotes } = topic;
   noteNode(topic);
   if (type > 0) topicType.setValue(type);
   topic.parent = parent;
@@ -27,17 +27,17 @@ export function attach(topic: PTopic, parent: IBalloonable | null, type = 0): vo
     if (topic.isCentral) map.central = topic;
     else {
       topicType.setValue(floatingElement);
-      notes?.list(map.floats);
+      changeNotes?.list(map.floats);
       map.floats.push(topic);
     }
   } else if (isTopic(parent) && !topic.isCallout) {
     topicType.setValue(topicElement);
-    notes?.list(parent.children);
+    changeNotes?.list(parent.children);
     parent.children.push(topic);
   } else {
     // Relationships and boundaries carry nothing else.
     topicType.setValue(calloutElement);
-    notes?.list(parent.callouts);
+    changeNotes?.list(parent.callouts);
     parent.callouts.push(topic);
   }
   refreshDescendantsGrandpaTypeAndLevel(topic);
@@ -51,9 +51,9 @@ function siblingsOf({ map, parent, isCallout }: PTopic): PTopic[] {
 
 /** Of a topic that is about to hang elsewhere. */
 function noteNode(topic: PTopic): void {
-  const { notes, map, parent } = topic;
-  if (!notes) return;
-  if (!notes.parents.has(topic)) notes.parents.set(topic, parent);
+  const { changeNotes, map, parent } = topic;
+  if (!changeNotes) return;
+  if (!changeNotes.parents.has(topic)) changeNotes.parents.set(topic, parent);
   topic.noteFields();
   if (topic.isCentral) map.noteFields();
 }
@@ -64,7 +64,7 @@ export function leaveParent(topic: PTopic): void {
   noteNode(topic);
   topic.box.forget();
   const siblings = siblingsOf(topic);
-  topic.notes?.list(siblings);
+  topic.changeNotes?.list(siblings);
   removeFrom(siblings, topic);
   if (!parent && map.central === topic) map.central = null;
   topic.parent = null;

@@ -176,7 +176,7 @@ test('a line gives way to a text that grows in between, and comes back with undo
   const { map, B, line, stack, crosses } = lineOverText();
   const direct = String(line.getPolyLine());
   const changed: object[] = [];
-  map.journal.onChange(({ notes }) => changed.push(...notes.owners));
+  map.journal.onChange(({ changeNotes }) => changed.push(...changeNotes.owners));
   changeText(B, 'line\n'.repeat(12));
   expect([crosses(), String(line.getPolyLine()) === direct]).toEqual([false, false]);
   // So whoever draws the map knows that it runs elsewhere.

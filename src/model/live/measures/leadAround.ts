@@ -190,7 +190,8 @@ function untidyAt(line: readonly MapPoint[], text: RectF, apart: number): number
   return isThrough(line, text) ? UNTIDY.throughText : UNTIDY.alongText;
 }
 
-function textsOn(line: readonly MapPoint[], texts: readonly RectF[], distance: number): RectF[] {
+function textsOn(line: readonly MapPoint[], texts: readonly RectF[], distance: number): readonly RectF[] {
+  if (texts.length === 0) return texts;
   const around = area(line)?.grownBy(Math.max(0, distance));
   const isInTheWay = (text: RectF) => around?.isIntersecting(text) && isThrough(line, text.grownBy(distance));
   return texts.filter(isInTheWay);

@@ -1,11 +1,12 @@
 import { wholePart } from '../../../foundation/coordinates.ts';
 import { area } from '../../../foundation/polyline.ts';
 import { RectF } from '../../../foundation/rect.ts';
+import { boxOf } from '../clearance/boxOf.ts';
+import { Crowd } from '../clearance/crowd.ts';
 import { type IConnectable, isAlive, isTopic } from '../item.ts';
 import type { PRelationship } from '../items/relationship.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import { boxOf } from '../room/boxOf.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import { inOwnOrder } from './relationshipOrder.ts';
@@ -16,6 +17,8 @@ import { inOwnOrder } from './relationshipOrder.ts';
  */
 class Texts {
   readonly #boxes = new Map<PTopic, RectF>();
+  /** The same, so that a line passes over most of them at once. Made when a line asks. */
+  #crowd: Crowd<Text> | undefined;
   /** The labels of the lines, too: others give way to them. */
   readonly labels = new BoxesOfLines();
   /** A label can cover lines, but stands elsewhere if it can. */
@@ -33,17 +36,25 @@ class Texts {
       if (now) this.#boxes.set(topic, now);
       else this.#boxes.delete(topic);
     }
+    if (changes.length > 0) this.#crowd = undefined;
     return changes;
   }
 
   near(area: RectF, except?: ReadonlySet<PTopic>): RectF[] {
-    const found: RectF[] = [];
-    // After a change of the whole map, hundreds of lines ask for thousands of texts.
-    this.#boxes.forEach((box, topic) => {
-      if (area.isIntersecting(box) && !except?.has(topic)) found.push(box);
-    });
-    return found;
+    if (!this.#crowd) {
+      this.#crowd = new Crowd();
+      for (const [topic, around] of this.#boxes) this.#crowd.add({ topic, around });
+    }
+    return this.#crowd
+      .where((run) => area.isIntersecting(run))
+      .filter(({ topic, around }) => area.isIntersecting(around) && !except?.has(topic))
+      .map(({ around }) => around);
   }
+}
+
+interface Text {
+  readonly topic: PTopic;
+  readonly around: RectF;
 }
 
 class BoxesOfLines {

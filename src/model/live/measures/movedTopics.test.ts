@@ -3,7 +3,7 @@ import { Draw } from '../../../history/testing/draw.ts';
 import { styledMap } from '../../../history/testing/maps.ts';
 import { openWithHistory } from '../../../history/testing/openWithHistory.ts';
 import { letTimePass, playRandomly, takeTurn } from '../../../history/testing/randomGame.ts';
-import { boxOf } from '../room/boxOf.ts';
+import { boxOf } from '../clearance/boxOf.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { leadRelationships } from './leadRelationships.ts';
 

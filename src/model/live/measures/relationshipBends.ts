@@ -2,7 +2,7 @@
 import { Bezier } from '../../../foundation/bezier.ts';
 import { PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
-import type { Ends } from './relationshipLine.ts';
+import type { Ends, Offsets } from './relationshipLine.ts';
 
 interface Bend {
   /** From the line between the ends, in radians; mirrored at the second end. */
@@ -22,16 +22,18 @@ const BENDS: { readonly [S in ERelationshipShape]?: Bend } = {
 /** Level and upright lines leave the sides that face each other, and turn in the middle. */
 const LEAST_EXIT = 10;
 
-/** The offset of control point 1 or 2 from its end, as `Bezier` counts it, where nothing is in the line's way. */
-export function bendOf({ ref1, ref2 }: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
+/** The offsets of the control points, as `Bezier` counts them, where nothing is in the line's way. */
+export function bendsOf({ ref1, ref2 }: Ends, shape: ERelationshipShape): Offsets {
   if (ref1 === ref2) {
-    return Bezier.defaultControlPPoint().thisAddAngle(cp === 1 ? Math.PI / 4 : -Math.PI / 4);
+    const turned = (angle: number) => Bezier.defaultControlPPoint().thisAddAngle(angle);
+    return [turned(Math.PI / 4), turned(-Math.PI / 4)];
   }
-  if (shape === ERelationshipShape.straightLineShape) return Bezier.forStraightLineControlPPoint(cp);
-  if (shape === ERelationshipShape.normalAngledLineShape) return facingOffset({ ref1, ref2 }, cp);
+  if (shape === ERelationshipShape.straightLineShape)
+    return [Bezier.forStraightLineControlPPoint(1), Bezier.forStraightLineControlPPoint(2)];
+  if (shape === ERelationshipShape.normalAngledLineShape) return facingOffsets({ ref1, ref2 });
   const { angle, part, least, most = Number.POSITIVE_INFINITY } = BENDS[shape] ?? CURVE;
   const distance = Math.min(most, Math.max(least, part * distanceBetween({ ref1, ref2 })));
-  return new PolarPoint(cp === 1 ? angle : Math.PI - angle, distance);
+  return [new PolarPoint(angle, distance), new PolarPoint(Math.PI - angle, distance)];
 }
 
 /** From outline to outline; nothing for items that lie over each other. */
@@ -45,11 +47,12 @@ function distanceBetween({ ref1, ref2 }: Ends): number {
 /** Outlines count angles clockwise, offsets the other way round. */
 const SIDES = [0, Math.PI / 2, Math.PI, 1.5 * Math.PI];
 
-function facingOffset({ ref1, ref2 }: Ends, cp: number): PolarPoint {
+function facingOffsets({ ref1, ref2 }: Ends): Offsets {
   const gaps = SIDES.map((side) => {
     const [start, end] = [ref1.getRef1Point(side), ref2.getRef2Point(side + Math.PI)];
     return { side, gap: (end.x - start.x) * Math.cos(side) + (end.y - start.y) * Math.sin(side) };
   });
   const { side, gap } = gaps.reduce((widest, next) => (next.gap > widest.gap ? next : widest));
-  return new PolarPoint(cp === 1 ? -side : Math.PI - side, Math.max(LEAST_EXIT, gap / 2));
+  const distance = Math.max(LEAST_EXIT, gap / 2);
+  return [new PolarPoint(-side, distance), new PolarPoint(Math.PI - side, distance)];
 }

@@ -14,8 +14,8 @@ import type { PMapDocument } from '../map.ts';
 import { calcBoundaries } from './boundaryOrder.ts';
 import type { LabelSpot } from './labelSpot.ts';
 import { isSamePlace, type Place, placeOf, wayAround } from './leadAround.ts';
-import { calmElbow, cornersOf, lineAngle, placeAtOutlines } from './relationshipLine.ts';
-import { isSameWay, offsetOn, type Way } from './relationshipWay.ts';
+import { calmElbow, cornersOf, lineAngle, type Offsets, placeAtOutlines } from './relationshipLine.ts';
+import { isSameWay, offsetsOn, type Way } from './relationshipWay.ts';
 
 const { straightLineShape, elbowLineShape, angledLineShape, normalAngledLineShape } = ERelationshipShape;
 
@@ -90,7 +90,11 @@ export abstract class RelationshipGeometry extends CalloutHost {
   }
 
   private followEnds(): void {
-    for (const cp of [1, 2] as const) if (this.follows[cp]) this.bezier.setCPP(cp, this.automaticOffset(cp));
+    const { follows, bezier } = this;
+    if (!follows[1] && !follows[2]) return;
+    const [offset1, offset2] = this.automaticOffsets();
+    if (follows[1]) bezier.setCPP(1, offset1);
+    if (follows[2]) bezier.setCPP(2, offset2);
   }
 
   /** Whether something there counts for its way. */
@@ -141,7 +145,7 @@ export abstract class RelationshipGeometry extends CalloutHost {
 
   protected noteLead(): void {
     const { way, labelSpot } = this;
-    this.notes?.fields<RelationshipGeometry>(this, { way, labelSpot });
+    this.changeNotes?.fields<RelationshipGeometry>(this, { way, labelSpot });
   }
 
   /** As `reCalc`, for who cannot wait for the next frame: brings what the line ends at up to date first. */
@@ -177,15 +181,15 @@ export abstract class RelationshipGeometry extends CalloutHost {
   /** Sets a control point's offset; without one it goes to its default place. */
   setCPP(cp: number, offset?: PolarPoint | null): void {
     this.noteOffsets();
-    if (!this.bezier.setCPP(cp, offset ?? this.automaticOffset(cp))) return;
+    if (!this.bezier.setCPP(cp, offset ?? this.automaticOffsets()[cp - 1])) return;
     this.follows[cp === 1 ? 1 : 2] = !offset;
     this.keepOffset(cp);
   }
 
   private noteOffsets(): void {
-    const { bezier, follows, notes } = this;
-    notes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
-    notes?.fields(follows, { ...follows });
+    const { bezier, follows, changeNotes } = this;
+    changeNotes?.fields(bezier, { controlPPoint1: bezier.getCPP(1), controlPPoint2: bezier.getCPP(2) });
+    changeNotes?.fields(follows, { ...follows });
   }
 
   /** An automatic control point is not stored, and follows the ends and the shape. */
@@ -305,8 +309,8 @@ export abstract class RelationshipGeometry extends CalloutHost {
     this.offsetCell(cp).setValue(this.bezier.getCPP(cp).toString(), isAutomatic, false);
   }
 
-  private automaticOffset(cp: number): PolarPoint {
-    return offsetOn(this.way, this, this.relationshipShape.getValue(), cp);
+  private automaticOffsets(): Offsets {
+    return offsetsOn(this.way, this, this.relationshipShape.getValue());
   }
 
   private placeAtCenters(): void {

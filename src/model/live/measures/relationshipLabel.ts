@@ -64,7 +64,7 @@ export class RelationshipLabel {
   }
 
   private noteMeasures(): void {
-    this.relationship.notes?.fields<RelationshipLabel>(this, { measures: this.measures });
+    this.relationship.changeNotes?.fields<RelationshipLabel>(this, { measures: this.measures });
   }
 
   private measured(): Measures {

@@ -2,7 +2,7 @@
 import { Bezier } from '../../../foundation/bezier.ts';
 import { normalPolyLine } from '../../../foundation/connector.ts';
 import { clamp } from '../../../foundation/numbers.ts';
-import type { MapPoint, Point } from '../../../foundation/point.ts';
+import type { MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
 import type { IConnectable } from '../item.ts';
 
@@ -10,6 +10,9 @@ export interface Ends {
   readonly ref1: IConnectable;
   readonly ref2: IConnectable;
 }
+
+/** Of the first and the second control point, each from its own end. */
+export type Offsets = readonly [PolarPoint, PolarPoint];
 
 /** The direction from which offsets are counted. The control points of level and upright runs don't turn with the line. */
 export function lineAngle(start: MapPoint, end: MapPoint, shape: ERelationshipShape): number {

@@ -2,8 +2,15 @@
 import { Bezier } from '../../../foundation/bezier.ts';
 import { type MapPoint, Point, PolarPoint } from '../../../foundation/point.ts';
 import { ERelationshipShape } from '../../properties/enums.ts';
-import { bendOf } from './relationshipBends.ts';
-import { calmElbow, cornersOf, type Ends, lineAngle, placeAtOutlines } from './relationshipLine.ts';
+import { bendsOf } from './relationshipBends.ts';
+import {
+  calmElbow,
+  cornersOf,
+  type Ends,
+  lineAngle,
+  type Offsets,
+  placeAtOutlines,
+} from './relationshipLine.ts';
 
 export interface Way {
   /** The sides on which the line leaves its ends, in radians as on the screen. */
@@ -17,18 +24,23 @@ export interface Way {
 export const isSameWay = (a: Way | null, b: Way | null): boolean =>
   a?.from === b?.from && a?.to === b?.to && a?.outFrom === b?.outFrom && a?.outTo === b?.outTo;
 
-/** Of control point 1 or 2 from its end, as `Bezier` counts it. Without a way the line runs as it does by itself. */
-export function offsetOn(way: Way | null, ends: Ends, shape: ERelationshipShape, cp: number): PolarPoint {
-  if (!way) return bendOf(ends, shape, cp);
+/** Of both control points from their ends, as `Bezier` counts them. Without a way the line runs as it does by itself. */
+export function offsetsOn(way: Way | null, ends: Ends, shape: ERelationshipShape): Offsets {
+  if (!way) return bendsOf(ends, shape);
   const { ref1, ref2 } = ends;
   const { from, to, outFrom, outTo } = way;
-  const between = ref2.getRef2Point(to).minus(ref1.getRef1Point(from));
-  // Lines that leave both ends on the same side turn at the same distance from both.
-  const ahead = from === to ? between.x * Math.cos(from) + between.y * Math.sin(from) : 0;
   const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
-  const [side, out, further] = cp === 1 ? [from, outFrom, ahead] : [to, outTo, -ahead];
-  return new PolarPoint(-side - angle, out + Math.max(0, further));
+  // Lines that leave both ends on the same side turn at the same distance from both.
+  const ahead = from === to ? wayAhead(ref1.getRef1Point(from), ref2.getRef2Point(to), from) : 0;
+  return [
+    new PolarPoint(-from - angle, outFrom + Math.max(0, ahead)),
+    new PolarPoint(-to - angle, outTo + Math.max(0, -ahead)),
+  ];
 }
+
+/** How much further the second point lies on that side. */
+const wayAhead = (first: Point, second: Point, side: number): number =>
+  (second.x - first.x) * Math.cos(side) + (second.y - first.y) * Math.sin(side);
 
 export const pointAhead = ({ x, y }: Point, side: number, distance: number): Point =>
   new Point(x + distance * Math.cos(side), y + distance * Math.sin(side));
@@ -38,9 +50,7 @@ const PARTS = [0, 0.01, ...Array.from({ length: 11 }, (_, i) => (i + 1) / 12), 0
 
 export function lineOn(way: Way | null, ends: Ends, shape: ERelationshipShape): readonly MapPoint[] {
   const { ref1, ref2 } = ends;
-  const bezier = new Bezier();
-  bezier.controlPPoint1 = offsetOn(way, ends, shape, 1);
-  bezier.controlPPoint2 = offsetOn(way, ends, shape, 2);
+  const bezier = new Bezier(...offsetsOn(way, ends, shape));
   const angle = lineAngle(ref1.getRef1Center(), ref2.getRef2Center(), shape);
   placeAtOutlines(bezier, ends, angle);
   bezier.reCalc(angle);

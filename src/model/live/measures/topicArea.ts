@@ -47,14 +47,13 @@ export class TopicArea {
 
   /** Something that the size depends on has changed. */
   forget(): void {
-    this.topic.notes?.box(this.topic);
-    this.isStale = true;
     this.forgetTies();
+    this.isStale = true;
   }
 
   /** For changes that only move ties. */
   forgetTies(): void {
-    this.topic.notes?.box(this.topic);
+    this.topic.changeNotes?.box(this.topic);
     TopicArea.moves += 1;
     this.movedAt = TopicArea.moves;
     this.topic.map.moved.add(this.topic);
@@ -87,8 +86,8 @@ export class TopicArea {
   }
 
   private measure(imageSize?: Size): TopicMeasures {
-    const { notes } = this.topic;
-    if (imageSize || notes?.withReads) notes?.box(this.topic);
+    const { changeNotes } = this.topic;
+    if (imageSize || changeNotes?.withReads) changeNotes?.box(this.topic);
     this.measured = measureTopic(this.topic, imageSize);
     this.area.setSize(this.measured.outline.size);
     this.isStale = false;
@@ -135,14 +134,14 @@ export class TopicArea {
   }
 
   setPosition(position: MapPoint): void {
-    this.topic.notes?.box(this.topic);
+    this.topic.changeNotes?.box(this.topic);
     this.area.setPosition(position);
     this.forgetTies();
   }
 
   setCenter(center: MapPoint): void {
     const { rect } = this;
-    this.topic.notes?.box(this.topic);
+    this.topic.changeNotes?.box(this.topic);
     rect.setCenter(center);
     this.forgetTies();
   }

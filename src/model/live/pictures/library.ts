@@ -3,7 +3,7 @@ import { GuidD } from '../../../foundation/guid.ts';
 import { Math2 } from '../../../foundation/numbers.ts';
 import type { Settings } from '../../../foundation/settings.ts';
 import { EImageType } from '../../properties/enums.ts';
-import type { ForeignIcons } from '../../properties/library/foreignIcons.ts';
+import type { LaterPictures } from '../../properties/library/laterPictures.ts';
 import type { PictureLibraries } from '../../properties/library/libraries.ts';
 import { imageExtension } from '../../properties/pictureTypes.ts';
 import { iconPaths, imagePaths, linkIcons, linkImages, type PathOf } from '../../records/libraries.ts';
@@ -95,37 +95,41 @@ function imageSet(folder: string, data: unknown): PictureSet<DImage> {
 
 export class GlobalLibrary {
   private readonly images: PictureSet<DImage>;
-  private readonly backgrounds: PictureSet<DImage>;
   private readonly icons: PictureSet<DIcon>;
+  private backgrounds: PictureSet<DImage>;
   /** Those of two other programs, for maps that come from there. */
   private iconsMM: PictureSet<DIcon>;
   private iconsFM: PictureSet<DIcon>;
 
-  /** A set that the page does not have is empty, unless `bring` gets the icons of other programs later. */
+  /** A set that the page does not have is empty, unless `bring` gets it later. */
   constructor(
-    page: { readonly [Name in keyof PictureLibraries]?: unknown },
+    private readonly page: { readonly [Name in keyof PictureLibraries]?: unknown },
     private readonly settings: Settings,
-    private bring?: () => Promise<ForeignIcons>,
+    private bring?: () => Promise<LaterPictures>,
   ) {
     this.images = imageSet('images', page.ovglobal_ImagesLibrary);
     this.backgrounds = imageSet('backgroundImages', page.ovglobal_BackgroundImagesLibrary);
     this.icons = iconSet('icons', page.ovglobal_IconsLibrary);
     this.iconsMM = iconSet('iconsmm', page.ovglobal_IconsMMLibrary);
     this.iconsFM = iconSet('iconsfm', page.ovglobal_IconsFMLibrary);
-    if (page.ovglobal_IconsMMLibrary && page.ovglobal_IconsFMLibrary) this.bring = undefined;
+    const { ovglobal_IconsMMLibrary, ovglobal_IconsFMLibrary, ovglobal_BackgroundImagesLibrary } = page;
+    if (ovglobal_IconsMMLibrary && ovglobal_IconsFMLibrary && ovglobal_BackgroundImagesLibrary)
+      this.bring = undefined;
   }
 
-  /** False while the icons of other programs have not been needed yet. */
+  /** False while the pictures of which few maps have any have not been needed yet. */
   get isComplete(): boolean {
     return this.bring === undefined;
   }
 
   /** Fails when they cannot be loaded; the next who needs them tries again. */
   async complete(): Promise<void> {
-    const sets = await this.bring?.();
-    if (!sets || this.isComplete) return;
+    const later = await this.bring?.();
+    if (!later || this.isComplete) return;
+    const sets = { ...later, ...this.page };
     this.iconsMM = iconSet('iconsmm', sets.ovglobal_IconsMMLibrary);
     this.iconsFM = iconSet('iconsfm', sets.ovglobal_IconsFMLibrary);
+    this.backgrounds = imageSet('backgroundImages', sets.ovglobal_BackgroundImagesLibrary);
     this.bring = undefined;
   }
 
@@ -195,7 +199,9 @@ export class GlobalLibrary {
     return this.images.grouped(this.settings.globalUri);
   }
 
+  /** Whoever asks before they have come gets none, and should ask again when they are there. */
   getGroupedBackgroundImages(): PictureGroup[] {
+    if (!this.isComplete) this.complete().catch(console.error);
     return this.backgrounds.grouped(this.settings.globalUri, EImageType.pngImage);
   }
 

@@ -1,5 +1,6 @@
 import type { IImage } from '../item.ts';
 import type { Picture } from '../ports.ts';
+import { PBackgroundImage, PIcon } from './resources.ts';
 
 /** The same picture is loaded once, however many items ask for it. Nothing comes when it cannot be had. */
 export async function pictureOf(
@@ -7,9 +8,10 @@ export async function pictureOf(
   type: 'image' | 'icon' = 'image',
 ): Promise<Picture | undefined> {
   const { library, pictures } = image.map.ports;
-  const mayBeForeign = type === 'icon' && !image.base64.getValue() && !library.addressOf(image.guID);
-  // Without them it is looked for among the uploads, as any icon that nobody knows.
-  if (mayBeForeign && !library.isComplete) await library.complete().catch(console.error);
+  const isOfLateSet = image instanceof PIcon || (image instanceof PBackgroundImage && image.hasImage);
+  const mayComeLater = isOfLateSet && !image.base64.getValue() && !library.addressOf(image.guID);
+  // Without its set it is looked for among the uploads, as any picture that nobody knows.
+  if (mayComeLater && !library.isComplete) await library.complete().catch(console.error);
   const source = image.base64.getValue() || image.getUrlForResource();
   return source ? pictures.load(source, type) : undefined;
 }

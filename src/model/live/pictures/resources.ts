@@ -26,6 +26,17 @@ import { pictureAddress } from './addresses.ts';
 /** Answers a picture itself as a data address, for maps that are to show it without the hosting service. */
 export type DataOf = (image: IImage) => string | undefined;
 
+const addresses = new WeakMap<IImage, string>();
+
+/** A picture keeps its address. One of which the set has yet to come gets it then. */
+function addressFor(image: IImage, folder: UploadFolder, path: () => string): string {
+  const known = addresses.get(image);
+  if (known !== undefined) return known;
+  const address = pictureAddress(image, folder, path);
+  if (image.map.ports.library.isComplete) addresses.set(image, address);
+  return address;
+}
+
 const embedded = (image: IImage, dataOf: DataOf | undefined): { base64?: string | undefined } =>
   dataOf ? { base64: image.base64.getValue() || dataOf(image) } : {};
 
@@ -37,7 +48,6 @@ export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
   /** The marker that the icon belongs to: a topic shows one icon of each marker. */
   readonly markerGuiD: GuidD;
   readonly markerName: string;
-  private address: string | undefined;
 
   constructor(
     override readonly map: PMapDocument,
@@ -49,13 +59,7 @@ export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
   }
 
   getUrlForResource(): string {
-    if (this.address) return this.address;
-    const address = pictureAddress(this, 'icons', () =>
-      this.map.mapIcons.getIconPath(this.guID, this.name.getValue()),
-    );
-    // An icon of another program gets its address when its set has come.
-    if (this.map.ports.library.isComplete) this.address = address;
-    return address;
+    return addressFor(this, 'icons', () => this.map.mapIcons.getIconPath(this.guID, this.name.getValue()));
   }
 
   override getDB(dataOf?: DataOf): DIcon {
@@ -71,7 +75,6 @@ export class PIcon extends storedItem(ICON_FIELDS) implements IImage {
 /** A topic's image. All topics that show it share one. */
 export class PImage extends storedItem(IMAGE_FIELDS) implements IImage {
   picture: Picture | undefined;
-  private address: string | undefined;
 
   constructor(
     override readonly map: PMapDocument,
@@ -81,8 +84,7 @@ export class PImage extends storedItem(IMAGE_FIELDS) implements IImage {
   }
 
   getUrlForResource(): string {
-    this.address ??= pictureAddress(this, 'images', () => imagePathOf(this));
-    return this.address;
+    return addressFor(this, 'images', () => imagePathOf(this));
   }
 
   override getDB(dataOf?: DataOf): DImage {
@@ -96,7 +98,6 @@ const imagePathOf = ({ map, guID, name }: IImage) => map.mapImages.getImagePath(
 abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements IImage {
   protected abstract readonly folder: UploadFolder;
   picture: Picture | undefined;
-  private address: string | undefined;
 
   constructor(
     override readonly map: PMapDocument,
@@ -110,8 +111,7 @@ abstract class MapImage extends storedItem(MAP_IMAGE_FIELDS) implements IImage {
   }
 
   getUrlForResource(): string {
-    this.address ??= pictureAddress(this, this.folder, () => imagePathOf(this));
-    return this.address;
+    return addressFor(this, this.folder, () => imagePathOf(this));
   }
 
   override getDB(dataOf?: DataOf): DBackgroundImage {

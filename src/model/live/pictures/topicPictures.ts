@@ -7,9 +7,11 @@ import type { PIcon, PImage } from './resources.ts';
 export async function loadTopicImage(topic: PTopic, image: PImage): Promise<void> {
   await loadPicture(image);
   if (!image.picture || !wantsImage(topic, image)) return;
+  const { map } = topic;
   topic.imageLoadedAndReady(image);
-  // The topic has grown, so that lines end elsewhere, and their labels may lie on a text.
-  topic.map.journal.settle();
+  for (const listener of map.eventTopicGrew) listener(topic);
+  // Lines end elsewhere now, and their labels may lie on a text.
+  map.journal.settle();
 }
 
 /** The topic may have been deleted since the image was asked for, or have got another one. */

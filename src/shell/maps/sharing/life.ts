@@ -3,6 +3,7 @@
  * the line is, and whether the room's disk takes anything. The line, the exchange and the page tell what has happened, and
  * do what is asked for then, or wait for it.
  */
+import { Notice } from '../../../foundation/notice.ts';
 
 interface Asks {
   /** How what is written reaches the others. Whatever the room has not confirmed is kept in this browser as well. */
@@ -76,7 +77,7 @@ const after = <S extends string>(
 export class Life {
   #line: Line = 'new';
   #disk: Disk = 'takes';
-  readonly #waiting = new Set<() => void>();
+  readonly #turned = new Notice();
 
   /** `onTurn` does what is asked for from now on. */
   constructor(private readonly onTurn: (now: Asks, before: Asks) => void = () => {}) {}
@@ -105,23 +106,11 @@ export class Life {
     this.#line = line;
     this.#disk = disk;
     this.onTurn(this.asks, before);
-    for (const look of this.#waiting) look();
+    this.#turned.tell();
   }
 
   /** Waits until this is asked for; false when it takes longer, in milliseconds. */
   until(isSo: (asks: Asks) => boolean, patience: number): Promise<boolean> {
-    return new Promise((resolve) => {
-      const end = (isInTime: boolean) => {
-        clearTimeout(timer);
-        this.#waiting.delete(look);
-        resolve(isInTime);
-      };
-      const look = () => {
-        if (isSo(this.asks)) end(true);
-      };
-      const timer = setTimeout(() => end(false), patience);
-      this.#waiting.add(look);
-      look();
-    });
+    return this.#turned.until(() => isSo(this.asks), patience);
   }
 }

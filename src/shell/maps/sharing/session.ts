@@ -4,11 +4,7 @@
  */
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
-import { TimeStuff } from '../../../foundation/timers.ts';
 import { notShared } from '../../../history/channel.ts';
-import type { Replaced } from '../../../history/sharing/replaced.ts';
-import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
-import { type Others, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import {
   knows,
   NOTHING,
@@ -16,7 +12,10 @@ import {
   readState,
   type SavedRoom,
   type State,
-} from '../../../history/sharing/states.ts';
+} from '../../../history/sharing/knowledge.ts';
+import type { Replaced } from '../../../history/sharing/replaced.ts';
+import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
+import { type Session, SharedMap } from '../../../history/sharing/sharedMap.ts';
 import { heardBefore } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
@@ -26,9 +25,9 @@ import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
-import { Exchange } from './exchange.ts';
 import { LeftBehind, type Work } from './leftBehind.ts';
 import { Life } from './life.ts';
+import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
 
 interface SessionParts extends SharingParts {
@@ -58,10 +57,7 @@ const REPLACED = 'Somebody else has changed the same text as you, and yours stay
 const RETURNED = 'Somebody had deleted this without knowing what was written there. It is back:';
 const ALL_LEFT = 'Everybody else has left.';
 
-/** While something is dragged, the changes of others ask so often whether they may show; in milliseconds. */
-const GLANCE = 60;
-
-export class SharingSession implements Others {
+export class SharingSession implements Session {
   /** Signs what this page changes: the person, a space, and a word for the page. */
   readonly page: string;
   /** Follows the others, and tells them nothing. */
@@ -69,7 +65,7 @@ export class SharingSession implements Others {
   readonly #document = new SharedDocument();
   readonly #company: Company;
   readonly #shared: SharedMap;
-  #exchange: Exchange | undefined;
+  #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
@@ -77,7 +73,7 @@ export class SharingSession implements Others {
   #beginning: { readonly record: Blob; readonly opened: unknown } | undefined;
   /** The service's time when the page began. Before there is a room, time begins with the page. */
   #began = 0;
-  #glance: ReturnType<typeof setTimeout> | undefined;
+  readonly #forgetHand: () => void;
   /** What was said last of who is there. */
   #spoken = ALL_LEFT;
   /** Others have changed the map since it was saved. */
@@ -101,7 +97,7 @@ export class SharingSession implements Others {
         onOthers: () => {
           for (const { saved } of this.#company.others) if (saved) this.#hearSaved(readState(saved));
           // What somebody would have brought back is left to this page when they have left.
-          this.#showWaiting();
+          this.#shared.showArrived();
           this.#tell();
           this.#speakOfOthers();
         },
@@ -109,11 +105,13 @@ export class SharingSession implements Others {
     );
     this.#shared = new SharedMap(map, this, parts.hand);
     map.stack.channel = this.#shared;
+    // Changes of others wait for the end of a drag, and deletions for that of typing.
+    this.#forgetHand = parts.handNotice.follow(() => this.#shared.showArrived());
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
       this.#leftBehind?.giveWay(values);
       this.#shared.receive(values, outdone);
-      this.#showWaiting();
+      this.#shared.showArrived();
       this.#tell();
     });
   }
@@ -193,7 +191,7 @@ export class SharingSession implements Others {
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
-    this.#exchange = new Exchange({
+    this.#exchange = new RoomExchange({
       ...this.parts,
       room: { mapKey, room: id, page: this.page },
       life: this.life,
@@ -264,7 +262,8 @@ export class SharingSession implements Others {
 
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
-    while (this.parts.hand.isBusy()) await TimeStuff.delay(GLANCE);
+    const { hand, handNotice } = this.parts;
+    await handNotice.until(() => !hand.isBusy());
     const wasHeard = heardBefore(this.#place, readRooms(this.#beginning?.opened));
     await this.#leftBehind?.takeUp((left) => this.#shared.takeUp(left, wasHeard));
   }
@@ -293,13 +292,6 @@ export class SharingSession implements Others {
     this.#document.write(values);
     if (this.#leftBehind) this.#leftBehind.note(values, replaced, this.#place);
     else this.parts.onUnknown();
-  }
-
-  /** Changes of others wait for the end of a drag, and deletions for that of typing. */
-  #showWaiting(): void {
-    clearTimeout(this.#glance);
-    this.#shared.showArrived();
-    if (this.#shared.isWaiting) this.#glance = setTimeout(() => this.#showWaiting(), GLANCE);
   }
 
   /** The stored map holds this much of the values. */
@@ -332,7 +324,7 @@ export class SharingSession implements Others {
   async prepareSave(): Promise<boolean> {
     const isReached = (await this.#exchange?.catchUp()) ?? true;
     // The service is told that the stored map has all that has come here.
-    while (this.#shared.isHeldUp) await TimeStuff.delay(GLANCE);
+    await this.parts.handNotice.until(() => !this.#shared.isHeldUp);
     if (isReached) this.#shared.settle();
     return isReached;
   }
@@ -367,7 +359,7 @@ export class SharingSession implements Others {
   /** Another map takes the place of this one, or the page goes. */
   leave(): void {
     const { flags, frontEnd } = this.parts;
-    clearTimeout(this.#glance);
+    this.#forgetHand();
     this.#shared.close();
     this.life.meet('leave');
     this.#leftBehind?.close();

@@ -1,4 +1,5 @@
 /** Shares the open map with everybody who has it open, as long as the service knows the map. */
+import type { Notice } from '../../../foundation/notice.ts';
 import type { Hand } from '../../../history/sharing/sharedMap.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import type { PageHooks } from '../../../page/hooks.ts';
@@ -13,6 +14,8 @@ export interface SharingParts {
   readonly identity: MapIdentity;
   readonly service: ServiceClient;
   readonly hand: Hand;
+  /** What others do may have waited for the hand. */
+  readonly handNotice: Notice;
   readonly frontEnd: Pick<PageHooks, 'onCollaborators' | 'onBackendEvent'>;
   /** The person of this browser, as the service's pages keep it. */
   readonly person: string;

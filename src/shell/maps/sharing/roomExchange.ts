@@ -47,7 +47,7 @@ interface ExchangeParts {
 
 type Say = (message: Uint8Array) => void;
 
-export class Exchange {
+export class RoomExchange {
   readonly #line: Line;
   /** How often the room was told what it lacked. */
   #answers = 0;

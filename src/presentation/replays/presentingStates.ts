@@ -1,9 +1,9 @@
-import type { LaterStates } from '../../../interaction/machine/laterStates.ts';
-import type { Replays } from '../replays.ts';
-import { AnimateCreationState } from './animateCreationState.ts';
-import { AnimatePresentation2DState } from './animatePresentation2DState.ts';
-import { FocusLensState } from './focusLensState.ts';
-import { OscillateState } from './oscillateState.ts';
+import type { LaterStates } from '../../interaction/machine/laterStates.ts';
+import type { Replays } from './replays.ts';
+import { AnimateCreationState } from './states/animateCreationState.ts';
+import { AnimatePresentation2DState } from './states/animatePresentation2DState.ts';
+import { FocusLensState } from './states/focusLensState.ts';
+import { OscillateState } from './states/oscillateState.ts';
 
 /** For the interaction on the map. */
 export const presentingStates = (replays: Replays) =>

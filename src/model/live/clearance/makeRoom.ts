@@ -5,7 +5,7 @@
 import { fuzzyCompare } from '../../../foundation/coordinates.ts';
 import { Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
-import { type IBalloonable, isRelationship, isTopic } from '../item.ts';
+import { type IBalloonable, isBoundary, isRelationship, isTopic } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
 import { branchesWithCallouts, hangsOn, isMapItem, rootsOf } from '../walks.ts';
@@ -13,6 +13,7 @@ import { boxOf } from './boxOf.ts';
 import { closeGaps } from './closeGaps.ts';
 import { isRoot, middleOfColumn, STEP } from './column.ts';
 import { Crowd } from './crowd.ts';
+import { edgeOf } from './edgeOf.ts';
 import { growsLeft, isLeftOf } from './growsLeft.ts';
 import { INSIDE, lineBetween } from './lineBetween.ts';
 import { Past } from './past.ts';
@@ -237,9 +238,9 @@ class Arrangement {
     const height = (each: PTopic) => heights.get(each) ?? 0;
     const middle = height(topic);
     const fromMiddle = side.toSorted((a, b) => Math.abs(height(a) - middle) - Math.abs(height(b) - middle));
-    const standing = { up: new Crowd(), down: new Crowd() };
+    const standing = { up: new Crowd<Space>(), down: new Crowd<Space>() };
     /** Those of them that what has not changed can be in the way of. */
-    const changed = new Crowd();
+    const changed = new Crowd<Space>();
     const add = (space: Space, direction: 'up' | 'down') => {
       standing[direction].add(space);
       if (space.change !== Change.none) changed.add(space);
@@ -297,6 +298,18 @@ class Arrangement {
     return former.roomTo(its) < room || !former.isNear(its, room);
   }
 
+  /** The room of its boundary, where a callout stands beside that. Where somebody has put it into the boundary, it stays. */
+  private edgeBeside(callout: PTopic | undefined, mustMove: boolean): Space | undefined {
+    const boundary = callout?.parent;
+    if (!callout || !isBoundary(boundary)) return undefined;
+    const hasChanged = [callout, ...boundary.parents].some((topic) => this.concerned.has(topic));
+    if (!hasChanged && !mustMove) return undefined;
+    const before = this.past.boxOf(callout);
+    const wasInside = !this.past.isNew(callout) && edgeOf(boundary, this.past.boxOf).isIntersecting(before);
+    const now = (topic: PTopic) => this.branches.get(topic)?.first ?? boxOf(topic);
+    return wasInside ? undefined : new Space(edgeOf(boundary, now), Change.changed);
+  }
+
   /** How firmly a tree stands: the central one before all others, new ones last, and what has changed as if it were larger. */
   private weightOf(root: PTopic): number {
     if (root.isCentral) return Number.POSITIVE_INFINITY;
@@ -313,7 +326,7 @@ class Arrangement {
     const weight = (root: PTopic) => weights.get(root) ?? 0;
     const roots = [...weights.keys()].sort((a, b) => weight(b) - weight(a));
     const trees = roots.map((root) => this.branchOf(root));
-    const standing = new Crowd();
+    const standing = new Crowd<Space>();
     const isCovered = (tree: Space, root?: PTopic) => {
       const area = tree.around.grownBy(MARGIN.branch);
       const others = standing.where((run) => area.isIntersecting(run));
@@ -325,16 +338,18 @@ class Arrangement {
     let seekers = 0;
     const heap: Space[] = [];
     for (const [index, tree] of trees.entries()) {
-      const mustMove = isCovered(tree, roots[index]);
+      const root = roots[index];
+      const isOnOther = isCovered(tree, root);
+      const edge = this.edgeBeside(root, isOnOther);
+      const mustMove = isOnOther || edge?.first.isIntersecting(tree.first);
       if (mustMove && ++seekers > MOST_SEEKERS) {
         heap.push(tree);
         continue;
       }
       if (mustMove) {
         const others = trees.filter((other) => other !== tree);
-        const ways = (roots[index]?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) =>
-          tree.wayOut(others, to),
-        );
+        if (edge) others.push(edge);
+        const ways = (root?.isCallout ? ROUND_LINES : ROUND_TREES).map((to) => tree.wayOut(others, to));
         tree.moveBy(ways.reduce((nearest, way) => (way.length < nearest.length ? way : nearest)));
       }
       standing.add(tree);

@@ -22,7 +22,7 @@ function copy(editor: Editor, { clipboardData }: ClipboardEvent): boolean {
 
 const asHtml = (text: string) => make('p', '', text).innerHTML;
 
-export function bindExchange(editor: Editor, pictures: Pictures): void {
+export function bindClipboardAndDrops(editor: Editor, pictures: Pictures): void {
   const { editor: text, s } = editor;
   let isOwnDrag = false;
 

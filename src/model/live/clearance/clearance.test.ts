@@ -15,6 +15,7 @@ import { full_Switch_Topic_Parent } from '../commands/reparent.ts';
 import { changeTopicImage } from '../commands/topicImages.ts';
 import { group } from '../edit.ts';
 import { PTopic } from '../items/topic.ts';
+import { calcBoundaries } from '../measures/boundaryOrder.ts';
 import { PImage } from '../pictures/resources.ts';
 import { select } from '../testing/commands.ts';
 import { coveredTopics, enclosedTexts } from '../testing/tidiness.ts';
@@ -114,6 +115,26 @@ test('callouts of boundaries keep off the topics inside', () => {
   select(map, boundary);
   for (let i = 0; i < 3; i++) createTopicByUser(map, callout);
   expect(coveredTopics(map)).toEqual([]);
+});
+
+test('a boundary that grows with a text inside pushes its own callout away, but not out of it', () => {
+  const { map, topic } = openWithHistory('C\n  A');
+  const boundary = createBoundary(map, [topic('A')]);
+  if (!boundary) throw new Error('No boundary');
+  select(map, boundary);
+  const [beside, inside] = [createTopicByUser(map, callout), createTopicByUser(map, callout)];
+  if (!beside || !inside) throw new Error('No callouts');
+  const { left, right, top, bottom } = topic('A').box.rect;
+  beside.box.setPosition(new Point(right + 40, top));
+  inside.box.setPosition(new Point(left, bottom + 5));
+  const before = placesOf([inside]);
+  // By as much as an icon takes.
+  changeText(topic('A'), 'A and');
+  calcBoundaries(map);
+  const edge = Math.max(...boundary.outline.outer.map(({ x }) => x));
+  expect(edge).toBeGreaterThan(right + 40);
+  expect(beside.box.rect.left).toBeGreaterThan(edge);
+  expect(placesOf([inside])).toEqual(before);
 });
 
 test('a boundary runs through no text beside it, also where its topic goes', () => {

@@ -8,7 +8,7 @@ import type { BoxState } from './measures/topicArea.ts';
  * whenever somebody takes notes; only the first note of a thing counts. The notes can also be exchanged with what is
  * now: the map then is for a moment as it was.
  */
-export class Notes implements CellNotes {
+export class ChangeNotes implements CellNotes {
   readonly cells = new Map<Property<unknown>, CellState>();
   readonly boxes = new Map<PTopic, BoxState>();
   readonly parents = new Map<PTopic, IBalloonable | null>();
@@ -25,8 +25,10 @@ export class Notes implements CellNotes {
   ) {}
 
   cell(cell: Property<unknown>): void {
-    // Some fonts and notes are made when they are first read. They stay, and with them what they are made with.
-    const isNew = this.withReads && cell.isAutomatic() && !cell.isPolished();
+    // Some fonts and notes are made when they are first read. They stay, and with them what they are made with. New items
+    // were nothing before.
+    const isMade = this.withReads || (this.created as ReadonlySet<unknown>).has(cell.owner);
+    const isNew = isMade && cell.isAutomatic() && !cell.isPolished();
     if (!isNew && !this.cells.has(cell)) this.cells.set(cell, cell.state);
     this.onChange();
   }

@@ -1,18 +1,18 @@
 import { GuidD } from '../../../foundation/guid.ts';
 import type { MapPoint, Point } from '../../../foundation/point.ts';
 import type { RectF } from '../../../foundation/rect.ts';
+import type { ChangeNotes } from '../changeNotes.ts';
 import { recordShift } from '../commands/moveBranch.ts';
 import { IMapItem, isAlive, isBoundary, isTopic, type MapItem } from '../item.ts';
 import type { PTopic } from '../items/topic.ts';
 import type { PMapDocument } from '../map.ts';
-import type { Notes } from '../notes.ts';
 import type { OpenStep } from '../ports.ts';
 import { branchWithCallouts } from '../walks.ts';
 import { boxAt, boxOf, withComingImage } from './boxOf.ts';
 import { isAsLarge, makeRoom } from './makeRoom.ts';
 
 /** The one place from which room is made: at the end of each edit, or once for many that belong together. */
-export class Room {
+export class Clearance {
   /** The topics that need room, with their former boxes; those that are new there have none. */
   readonly #needing = new Map<PTopic, RectF | undefined>();
   /** Where subtopics stood that have left their parent, to no other place or to another one. */
@@ -22,7 +22,7 @@ export class Room {
   readonly #held = new Set<MapItem>();
   #isTogether = false;
   /** What is noted for all that is done together. */
-  #notes: Notes | undefined;
+  #changeNotes: ChangeNotes | undefined;
 
   constructor(private readonly map: PMapDocument) {}
 
@@ -51,7 +51,7 @@ export class Room {
   makeOnce<T>(work: () => T, edit: (move: (step: OpenStep) => void) => void): T {
     if (this.#isTogether) return this.#asPart(work);
     this.#isTogether = true;
-    this.#notes = this.map.journal.notes;
+    this.#changeNotes = this.map.journal.changeNotes;
     try {
       return work();
     } finally {
@@ -97,18 +97,18 @@ export class Room {
     try {
       return work();
     } finally {
-      if (this.map.journal.notes !== this.#notes) this.#noteNeeds();
+      if (this.map.journal.changeNotes !== this.#changeNotes) this.#noteNeeds();
     }
   }
 
   /** What has only been taken off its parent still stands there. */
   #noteGaps(): void {
-    const { notes } = this.map.journal;
-    for (const [topic, parent] of notes?.parents ?? []) {
+    const { changeNotes } = this.map.journal;
+    for (const [topic, parent] of changeNotes?.parents ?? []) {
       const isDetached = !topic.parent && isAlive(topic);
       if (!parent || !isTopic(parent) || parent === topic.parent || isDetached) continue;
-      const box = this.#taken.get(topic) ?? notes?.boxes.get(topic)?.area;
-      if (!box || !notes?.lists.get(parent.children)?.includes(topic)) continue;
+      const box = this.#taken.get(topic) ?? changeNotes?.boxes.get(topic)?.area;
+      if (!box || !changeNotes?.lists.get(parent.children)?.includes(topic)) continue;
       this.#leave(parent, box);
     }
   }

@@ -1,2 +1,0 @@
-// Pages reckon with the same states.
-export * from '../../src/history/sharing/states.ts';

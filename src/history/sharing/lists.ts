@@ -1,0 +1,86 @@
+/**
+ * Lists that several people may change without knowing of each other: whatever anybody has added stays, and whatever anybody has
+ * taken out goes. So the value of a list also tells when its entries came or went.
+ */
+import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
+import { changedLike, differing, IDS, LINKS, type ListForm, takeOver } from '../lists.ts';
+import type { Draft } from './readStep.ts';
+import { ASPECT, type SharedValue, type Thing } from './values.ts';
+
+/** Mere orders are none of them: what stands in those are items, which come and go by themselves. */
+const LISTS: ReadonlyMap<string, ListForm> = new Map([
+  [String(TRPropertyNameEnum.property_Change_Topic_link), LINKS],
+  [ASPECT.icons, IDS],
+  [ASPECT.enclosed, IDS],
+]);
+
+export const isList = ({ aspect }: Thing): boolean => LISTS.has(aspect);
+
+/** What somebody has written. */
+export type Said = Pick<SharedValue, 'text' | 'changed'>;
+
+type Times = Map<string, number>;
+
+/** No entry of any list holds one. */
+const BETWEEN = ';';
+
+function readTimes({ changed = '' }: Said): Times {
+  const times = changed.split(BETWEEN).map((each): [string, number] => {
+    const end = each.indexOf(' ');
+    return [each.slice(end + 1), Number(each.slice(0, end))];
+  });
+  return new Map(times.filter(([entry, time]) => entry && time > 0));
+}
+
+function draftOf(thing: Thing, text: string, times: Times): Draft {
+  const changed = Array.from(times, ([entry, time]) => `${time} ${entry}`).join(BETWEEN);
+  // Only links are a property, which is automatic while there are none.
+  const isAuto = Number(thing.aspect) > 0 ? text === '' : undefined;
+  return { id: thing.id, aspect: thing.aspect, content: { text, isAuto, changed } };
+}
+
+/**
+ * What a step of one's own makes of the list that everybody knows, which the map may not show yet. `before` stood on the map when
+ * the step began.
+ */
+export function afterStep(
+  draft: Draft,
+  known: Said | undefined,
+  before: string | undefined,
+  time: number,
+): Draft {
+  const form = LISTS.get(draft.aspect);
+  if (!form) return draft;
+  const { text: after = '' } = draft.content;
+  const now = known?.text ?? before ?? after;
+  const times = readTimes(known ?? {});
+  for (const entry of differing(form, before ?? now, after)) times.set(entry, time);
+  return draftOf(draft, changedLike(form, now, before ?? now, after), times);
+}
+
+/** Nothing when the staying list has all of it. */
+export function bothLists(
+  thing: Thing,
+  staying: Said,
+  others: readonly Said[],
+  before?: string,
+): Draft | undefined {
+  const form = LISTS.get(thing.aspect);
+  if (!form) return undefined;
+  const { text: now = '' } = staying;
+  const times = readTimes(staying);
+  let text = now;
+  for (const other of others) {
+    const { text: theirs = '' } = other;
+    const isTheirs = (entry: string) =>
+      before === undefined || !form.read(before).includes(entry) || !form.read(theirs).includes(entry);
+    const later = [...readTimes(other)].filter(
+      ([entry, time]) => time > (times.get(entry) ?? 0) && isTheirs(entry),
+    );
+    for (const [entry, time] of later) times.set(entry, time);
+    text = takeOver(form, text, theirs, new Set(later.map(([entry]) => entry)));
+  }
+  // Two have taken out different topics: a boundary stays around one.
+  const isEmptied = thing.aspect === ASPECT.enclosed && text === '';
+  return text === now || isEmptied ? undefined : draftOf(thing, text, times);
+}

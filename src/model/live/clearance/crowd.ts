@@ -1,0 +1,35 @@
+import type { RectF } from '../../../foundation/rect.ts';
+
+/** Neighbours that are looked at together. */
+const RUN = 32;
+
+interface Standing {
+  readonly around: RectF;
+}
+
+interface Run<T> {
+  readonly around: RectF;
+  readonly members: T[];
+}
+
+/** What has found its place. Who comes mostly stands beside the last one, so runs of them are passed over as one. */
+export class Crowd<T extends Standing> {
+  private readonly runs: Run<T>[] = [];
+
+  add(member: T): void {
+    const last = this.runs.at(-1);
+    if (last && last.members.length < RUN) {
+      last.members.push(member);
+      last.around.union(member.around);
+    } else this.runs.push({ around: member.around.getCopy(), members: [member] });
+  }
+
+  get bottom(): number {
+    return this.runs.reduce((bottom, { around }) => Math.max(bottom, around.bottom), 0);
+  }
+
+  /** Those of the runs whose area is there. */
+  where(isThere: (area: RectF) => boolean): T[] {
+    return this.runs.flatMap(({ around, members }) => (isThere(around) ? members : []));
+  }
+}
