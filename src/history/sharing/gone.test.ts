@@ -137,3 +137,20 @@ test.each([1, 2])(
     expect([...seen, ...ada.givenWay]).toContain('by Ada');
   },
 );
+
+test.each([1, 2])(
+  'of two texts written at once, the one that gives way is told although its writer has left: %s',
+  (first) => {
+    const { party, ada, ben } = meet();
+    // It decides whose text holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    ben.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    ada.comeBack();
+    close(party, ada);
+    changeText(ben.opened.topic('A'), 'by Ben');
+    const [seen = []] = texts(party);
+    expect([...seen, ...ben.replaced, ...ben.givenWay].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
+  },
+);

@@ -189,6 +189,7 @@ export class SharedMap implements SharingChannel {
     const { page, readOnly } = this.session;
     const joined: Draft[] = [];
     const givenWay: string[] = [];
+    const replaced: string[] = [];
     const chosen: Draft[] = [];
     for (const [key, text] of values) {
       const thing = this.#values.read(key, text);
@@ -205,6 +206,7 @@ export class SharedMap implements SharingChannel {
         const words = whenTwoWrote(this.#values, page, thing, rivals());
         joined.push(...words.joined);
         givenWay.push(...words.givenWay);
+        replaced.push(...words.replaced);
       }
     }
     if (!readOnly) {
@@ -219,6 +221,7 @@ export class SharedMap implements SharingChannel {
     }
     this.showArrived();
     if (givenWay.length > 0) this.session.onGivenWay(givenWay);
+    for (const text of replaced) this.session.onReplaced(text);
   }
 
   /** Something that others have changed does not show yet, since one works on it here. */
