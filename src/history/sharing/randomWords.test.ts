@@ -18,7 +18,7 @@ import { playRandomly, type Turn } from '../testing/randomGame.ts';
 import type { Written } from './replaced.ts';
 import { type Guest, Party } from './testing/party.ts';
 
-/** To look for rare faults, play more games: GAMES=1000-1300. About one in fifteen still loses a word. */
+/** To look for rare faults, play more games: GAMES=1000-1300. */
 const [first = 4, last = 9] = (process.env.GAMES ?? '').split('-').filter(Boolean).map(Number);
 const seeds = Array.from({ length: last - first }, (_, game) => first + game);
 
@@ -143,8 +143,8 @@ function finish(person: Person, draw: Draw): void {
 }
 
 function takeTurn(person: Person, { name }: Turn, draw: Draw): void {
+  person.act(() => finish(person, draw));
   person.act((map) => {
-    finish(person, draw);
     const topic = draw.oneOf(map.topics);
     if (name === 'undo') person.guest?.opened.stack.undo();
     else if (name === 'redo') person.guest?.opened.stack.redo();

@@ -94,12 +94,13 @@ export class Guest {
       },
     );
     opened.stack.channel = this.shared;
+    // It may have to bring something back at once.
+    this.document.onWritten((update) => this.#say(update));
     this.shared.receive(this.document.values);
     this.document.onArrival((values, outdone) => {
       this.work.giveWay(values);
       this.shared.receive(values, outdone);
     });
-    this.document.onWritten((update) => this.#say(update));
   }
 
   /** What would be left behind if the page closed now. */
@@ -152,11 +153,15 @@ export class Guest {
         taken.push(message);
       }
     }
-    for (const message of this.#toMe.splice(0, draw.below(4))) {
-      if ('onAnswer' in message) message.onAnswer();
-      else for (let i = draw.below(5) ? 1 : 2; i > 0; i--) this.document.take(message);
-    }
+    this.#arrive(draw.below(4), () => (draw.below(5) ? 1 : 2));
     return taken;
+  }
+
+  #arrive(count: number, times = () => 1): void {
+    for (const message of this.#toMe.splice(0, count)) {
+      if ('onAnswer' in message) message.onAnswer();
+      else for (let i = times(); i > 0; i--) this.document.take(message);
+    }
   }
 
   /** What is on its way is lost. */
@@ -168,6 +173,8 @@ export class Guest {
 
   /** Both sides get what they lack. */
   comeBack(): Uint8Array {
+    // Nothing overtakes what is on its way on an unbroken line.
+    this.#arrive(this.#toMe.length);
     this.isOnline = true;
     this.isUnheard = false;
     const { onAnswer } = this.#question();
