@@ -31,6 +31,7 @@ import { RecordedViews } from './recordedViews.ts';
 import { showIcons } from './showIcons.ts';
 import { ShownPlaces } from './shownPlaces.ts';
 import { ASPECT, isPlace, MAP_ID, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { unheardWordsOn } from './words.ts';
 import { PropertyWriter, roundHandles } from './writeProperty.ts';
 
 interface Told extends Thing {
@@ -265,7 +266,8 @@ export class MapBringer {
   #remove(told: Told, needed: ReadonlySet<unknown>): void {
     const item = this.find(told.id);
     this.#presence.forgetLine(told.id);
-    if (item && (this.isInHand(item) || needed.has(item))) {
+    const isWaitedFor = unheardWordsOn(this.values, told.id, told.value) !== undefined;
+    if (item && (isWaitedFor || this.isInHand(item) || needed.has(item))) {
       this.#late.add(told);
       return;
     }

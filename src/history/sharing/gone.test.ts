@@ -154,3 +154,32 @@ test.each([1, 2])(
     expect([...seen, ...ben.replaced, ...ben.givenWay].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
   },
 );
+
+test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
+  const { party, ada, ben } = meet();
+  ben.breakLine();
+  writeNote(ben.opened.map, '<p>by Ben</p>', ben.opened.topic('A'));
+  const left = close(party, ben);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  remove(ada, 'A');
+  party.settle();
+  const notes = comeAgain(party, left).opened.map.topics.map(({ note }) => note.html.getValue());
+  expect(notes.join()).toContain('by Ben');
+});
+
+test.each(['somebody who knew the topic', 'a newcomer'])(
+  'words that a deletion did not know are saved although their writer is away: by %s',
+  (who) => {
+    const { party, ada, ben, cara } = meet();
+    ben.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    for (const each of [ada, cara]) each.comeBack();
+    ada.breakLine();
+    remove(ben, 'A');
+    ben.comeBack();
+    const saving = who === 'a newcomer' ? party.join() : cara;
+    saving.comeBack();
+    saving.shared.settle();
+    expect(texts(party.next(saving))).toEqual([['B', 'C!', 'by Ada']]);
+  },
+);

@@ -34,7 +34,12 @@ export function takeLostWords(
     const made = leftOf(ASPECT.is);
     if (!id || !(text?.text || note?.text) || (made && endsOf(made).every(isComing))) continue;
     const { known = 0 } = values.get({ id, aspect: ASPECT.is }) ?? {};
-    if (isThere(id) || Math.max(text?.time ?? 0, note?.time ?? 0) <= known) continue;
+    // Of the words that the room never had, nobody knew, however late somebody else has written there.
+    const isNews = (aspect: string) => {
+      const words = leftOf(aspect);
+      return words?.text && (words.time > known || values.get({ id, aspect })?.time !== words.time);
+    };
+    if (isThere(id) || ![TEXT, LABEL, NOTE].some(isNews)) continue;
     const earlier = values.get({ id, aspect: TEXT });
     lost.push({ text: (text ?? earlier)?.text ?? '', note: note?.text ?? '' });
     for (const aspect of [ASPECT.is, TEXT, LABEL, NOTE]) written.delete(keyOf({ id, aspect }));

@@ -249,7 +249,7 @@ export class SharedMap implements SharingChannel {
 
   #showArrived(isUrgent = false): void {
     // First what is not to go after all, or the map would lose it for a moment, and all that hangs on it.
-    const back = [...this.#deleted.missed(isUrgent), ...this.#leftAlone];
+    const back = [...this.#deleted.missed(isUrgent), ...this.#leftAlone(isUrgent)];
     this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
@@ -271,9 +271,14 @@ export class SharedMap implements SharingChannel {
     if (words.length > 0) this.session.onReturned(words);
   }
 
-  /** Topics with words that nobody has agreed to delete, and nobody else has any more. */
-  get #leftAlone(): Draft[] {
-    const alone = this.#arrived.filter((thing) => isMissed(this.#values, this.session, thing));
+  /** Topics with words that nobody has agreed to delete, and nobody else has any more, or there is no time to wait for them. */
+  #leftAlone(isUrgent: boolean): Draft[] {
+    const { page } = this.session;
+    const company = isUrgent ? { page, whoIs: () => undefined } : this.session;
+    const all = () => Array.from(this.#values.all(ASPECT.is), ([id]) => ({ id, aspect: ASPECT.is }));
+    const alone = (isUrgent ? all() : this.#arrived).filter((thing) =>
+      isMissed(this.#values, company, thing),
+    );
     return alone.flatMap(({ id, aspect }) => {
       const { itemType } = this.#values.get({ id, aspect }) ?? {};
       const isKnown = itemType !== TRItemTypeEnum.topic || this.#bringer.find(id) || this.#deleted.has(id);
