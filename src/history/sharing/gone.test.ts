@@ -183,3 +183,18 @@ test.each(['somebody who knew the topic', 'a newcomer'])(
     expect(texts(party.next(saving))).toEqual([['B', 'C!', 'by Ada']]);
   },
 );
+
+test('words that a deletion did not know come back when their writer and whoever has deleted them have left', () => {
+  const { party, ada, ben, cara } = meet();
+  ben.breakLine();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  for (const each of [ada, cara]) each.comeBack();
+  ada.breakLine();
+  remove(ben, 'A');
+  ben.comeBack();
+  cara.comeBack();
+  for (const each of [ada, ben]) close(party, each);
+  cara.letGo();
+  expect(cara.returned).toEqual(['by Ada']);
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+});

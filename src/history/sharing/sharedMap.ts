@@ -253,7 +253,9 @@ export class SharedMap implements SharingChannel {
     this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
-    const missed = this.#missedIn(arrived);
+    // Whoever was to bring these back may have left since.
+    const late = this.#bringer.late.map((id) => ({ id, aspect: ASPECT.is }));
+    const missed = this.#missedIn([...arrived, ...late]);
     if (missed.length > 0) this.tell(missed);
     const returned = new Set([...back.map(({ id }) => id), ...missed, ...this.#deleted.takeReturned()]);
 
