@@ -167,7 +167,7 @@ test('words that nobody had heard come back, however much others have written th
   expect(notes.join()).toContain('by Ben');
 });
 
-test.each(['somebody who knew the topic', 'a newcomer'])(
+test.each(['somebody who knew the topic', 'somebody who has taken back a note there since', 'a newcomer'])(
   'words that a deletion did not know are saved although their writer is away: by %s',
   (who) => {
     const { party, ada, ben, cara } = meet();
@@ -175,6 +175,10 @@ test.each(['somebody who knew the topic', 'a newcomer'])(
     changeText(ada.opened.topic('A'), 'by Ada');
     for (const each of [ada, cara]) each.comeBack();
     ada.breakLine();
+    if (who.includes('taken back')) {
+      writeNote(cara.opened.map, '<p>by Cara</p>', cara.opened.topic('A'));
+      cara.opened.stack.undo();
+    }
     remove(ben, 'A');
     ben.comeBack();
     const saving = who === 'a newcomer' ? party.join() : cara;

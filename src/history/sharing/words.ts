@@ -74,19 +74,23 @@ export function unseenText(
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
 }
 
-export function lastWordsOn(values: SharedValues, id: GuidD): SharedValue | undefined {
+/** What was written on an item, the last first. */
+function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
   const words = [...TEXTS, NOTE].map((aspect) => values.get({ id, aspect }));
-  return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
+  return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
 
-/** The last words on an item, unless whoever has deleted it knew them. Nobody misses an empty text. */
+export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | undefined =>
+  wordsOn(values, id)[0];
+
+/** The last words on an item that whoever has deleted it did not know. Nobody misses an empty text. */
 export function unheardWordsOn(
   values: SharedValues,
   id: GuidD,
-  { text, known }: SharedValue,
+  { text: record, known }: SharedValue,
 ): SharedValue | undefined {
-  const last = lastWordsOn(values, id);
-  return text === undefined && known !== undefined && last?.text && last.time > known ? last : undefined;
+  if (record !== undefined || known === undefined) return undefined;
+  return wordsOn(values, id).find(({ text, time }) => text && time > known);
 }
 
 /** Somebody else has deleted an item that was deleted here, too: nobody misses the words that either of the two knew. */
