@@ -202,3 +202,17 @@ test('words that a deletion did not know come back when their writer and whoever
   expect(cara.returned).toEqual(['by Ada']);
   expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
 });
+
+test('of two texts written at once, the one that gives way is told to somebody else when both writers have left', () => {
+  const { party, ada, ben, cara } = meet();
+  const written = [ada, ben].map((each) => {
+    changeText(each.opened.topic('A'), `by ${each.name}`);
+    return each.document.since(party.room.state);
+  });
+  for (const each of [ada, ben]) close(party, each);
+  for (const update of written) party.room.take(update);
+  party.handOn(written, ada);
+  cara.comeBack();
+  const [seen = []] = texts(party);
+  expect([...seen, ...cara.replaced]).toEqual(expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]));
+});

@@ -46,7 +46,7 @@ export interface Session extends Writer {
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
   onGivenWay(texts: readonly string[]): void;
-  /** The other way round: this text of somebody else came while one was writing here, and has given way. */
+  /** The other way round: somebody else wrote this text at the same time, and it has given way. */
   onReplaced(text: string): void;
   /** These topics were deleted by somebody who did not know what was written there, and are back. */
   onReturned(texts: readonly string[]): void;
@@ -203,7 +203,7 @@ export class SharedMap implements SharingChannel {
       if (agreed) joined.push(agreed);
       else if (mine) chosen.push(mine);
       else if (isWritten(thing)) {
-        const words = whenTwoWrote(this.#values, page, thing, rivals());
+        const words = whenTwoWrote(this.#values, this.session, thing, rivals());
         joined.push(...words.joined);
         givenWay.push(...words.givenWay);
         replaced.push(...words.replaced);

@@ -39,27 +39,43 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   return { joined: text === present ? [] : [{ ...thing, content: { text } }], givenWay: [] };
 }
 
+interface Company {
+  readonly page: string;
+  /** Nothing for a page that has left. */
+  whoIs(page: string): unknown;
+}
+
 interface Meeting extends BothWords {
-  /** Texts of others that have given way to one of this page. Their writers may have left before they heard of it. */
+  /** Texts of others that have given way. Their writers may have left before they heard of it. */
   readonly replaced: string[];
 }
 
-/** The same when a value has arrived: each page speaks for what was written there. */
+/**
+ * The same when a value has arrived. Each page speaks for what was written there; either of the two joins them, or tells of
+ * what gives way, since the other one may have left. When both have left, whoever is there does it.
+ */
 export function whenTwoWrote(
   values: SharedValues,
-  page: string,
+  company: Company,
   thing: Thing,
   outdone: readonly (SharedValue | undefined)[],
 ): Meeting {
   const now = values.get(thing);
+  const { page } = company;
   const isMine = now?.page === page;
-  // Either of the two joins them, or tells of what gives way: the other one may have left.
+  const isLeft = now !== undefined && !isMine && !company.whoIs(now.page);
   const isConcerned = (other: SharedValue) =>
     // What somebody has taken back is nobody's words any more.
-    !(other.isBack && isWords(thing)) && (other.page === page || isMine);
+    !(other.isBack && isWords(thing)) &&
+    (other.page === page || isMine || (isLeft && !company.whoIs(other.page)));
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
   const { joined, givenWay } = bothWords(thing, now ?? {}, rivals);
-  return isMine ? { joined, givenWay: [], replaced: givenWay } : { joined, givenWay, replaced: [] };
+  const own = new Set(rivals.filter((other) => other.page === page).map(({ text }) => text));
+  return {
+    joined,
+    givenWay: isMine ? [] : givenWay.filter((text) => own.has(text)),
+    replaced: givenWay.filter((text) => !own.has(text)),
+  };
 }
 
 /** The text of somebody else that gives way to this one, although the writer here has only seen an earlier one. */
@@ -105,12 +121,6 @@ export function bothDeleted(
   const deletions = outdone().filter((value) => value?.page === page && value.text === undefined);
   const latest = Math.max(...deletions.map((value) => value?.known ?? 0));
   return latest > known ? { ...thing, content: { itemType, known: latest } } : undefined;
-}
-
-interface Company {
-  readonly page: string;
-  /** Nothing for a page that has left. */
-  whoIs(page: string): unknown;
 }
 
 /**
