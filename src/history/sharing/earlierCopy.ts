@@ -98,7 +98,7 @@ function judge(key: string, written: Written, { former }: Copy, here: Copy): Wri
     if (!value || !former.hasAllOn(item)) return written;
     // Others who have come back may just have said these words again.
     const { time: known = value.known } = lastWordsOn(here.values, thing.id) ?? {};
-    return { text: textOfValue({ ...value, known }), replaced: present };
+    return { text: textOfValue({ ...value, known, knownWords: undefined }), replaced: present };
   }
   if (!isWords(thing)) return written;
   // Somebody else who has come back may just have said again what these have replaced.

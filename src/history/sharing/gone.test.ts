@@ -167,6 +167,17 @@ test('words that nobody had heard come back, however much others have written th
   expect(notes.join()).toContain('by Ben');
 });
 
+test('a text from offline comes back although others have written a later note there before they deleted it and left', () => {
+  const { party, ada, ben } = meet();
+  ben.breakLine();
+  changeText(ben.opened.topic('A'), 'by Ben');
+  writeNote(ada.opened.map, '<p>by Ada</p>', ada.opened.topic('A'));
+  remove(ada, 'A');
+  ada.comeBack();
+  close(party, ada);
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ben']]);
+});
+
 test.each(['somebody who knew the topic', 'somebody who has taken back a note there since', 'a newcomer'])(
   'words that a deletion did not know are saved although their writer is away: by %s',
   (who) => {

@@ -81,6 +81,7 @@ export function sortLeftWork(
       page: me.page,
       time: values.nextTime(me.now()),
       known: known ?? value.known,
+      knownWords: undefined,
     };
     values.put(thing, repeated);
     work.again.set(key, textOfValue(repeated));

@@ -10,7 +10,7 @@ import { group } from '../../model/live/edit.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import { endsOf } from './needed.ts';
 import type { Written } from './replaced.ts';
-import { ASPECT, keyOf, readKey, readValue, type SharedValues } from './values.ts';
+import { ASPECT, keyOf, readKey, readValue, type SharedValues, wereKnown } from './values.ts';
 import { LABEL, NOTE, TEXT } from './words.ts';
 
 interface Words {
@@ -33,11 +33,13 @@ export function takeLostWords(
     // What was made then comes with its words, unless it is a line that has lost an end.
     const made = leftOf(ASPECT.is);
     if (!id || !(text?.text || note?.text) || (made && endsOf(made).every(isComing))) continue;
-    const { known = 0 } = values.get({ id, aspect: ASPECT.is }) ?? {};
+    const deletion = values.get({ id, aspect: ASPECT.is }) ?? {};
     // Of the words that the room never had, nobody knew, however late somebody else has written there.
     const isNews = (aspect: string) => {
       const words = leftOf(aspect);
-      return words?.text && (words.time > known || values.get({ id, aspect })?.time !== words.time);
+      return (
+        words?.text && (!wereKnown(deletion, words.time) || values.get({ id, aspect })?.time !== words.time)
+      );
     };
     if (isThere(id) || ![TEXT, LABEL, NOTE].some(isNews)) continue;
     const earlier = values.get({ id, aspect: TEXT });

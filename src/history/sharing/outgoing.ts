@@ -4,7 +4,7 @@ import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import type { Draft } from './readStep.ts';
 import { type Replaced, readReplaced } from './replaced.ts';
 import { ASPECT, keyOf, type SharedValue, type SharedValues, type Thing, textOfValue } from './values.ts';
-import { lastWordsOn } from './words.ts';
+import { wordsOn } from './words.ts';
 
 export interface Writer {
   /** Names this page among all that have the map open. */
@@ -62,13 +62,17 @@ export class Outgoing {
     const time = this.values.nextTime(this.writer.now());
     const made = HAS_AGE.has(draft.aspect) ? (this.values.get(draft)?.made ?? time) : undefined;
     const isDeletion = draft.aspect === ASPECT.is && draft.content.text === undefined;
-    const known = isDeletion ? (lastWordsOn(this.values, draft.id)?.time ?? 0) : undefined;
-    return { time, page: this.writer.page, kind, made, known, ...draft.content };
+    const words = isDeletion ? wordsOn(this.values, draft.id).map((value) => value.time) : undefined;
+    const [known, knownWords] = [words && (words[0] ?? 0), words?.join(',')];
+    return { time, page: this.writer.page, kind, made, known, knownWords, ...draft.content };
   }
 }
 
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
-export const isSame = ({ text, isAuto = false, known }: SharedValue, { content }: Draft): boolean =>
-  text === content.text && isAuto === (content.isAuto ?? false) && known === (content.known ?? known);
+export const isSame = (value: SharedValue, { content }: Draft): boolean =>
+  value.text === content.text &&
+  (value.isAuto ?? false) === (content.isAuto ?? false) &&
+  value.known === (content.known ?? value.known) &&
+  value.knownWords === (content.knownWords ?? value.knownWords);

@@ -3,7 +3,7 @@
 import { readState, type SavedRoom } from './knowledge.ts';
 import type { Replaced, Written } from './replaced.ts';
 import type { SharedDocument } from './sharedDocument.ts';
-import { ASPECT, keyOf, readKey, readValue, timeOf } from './values.ts';
+import { ASPECT, keyOf, readKey, readValue, timeOf, wereKnown } from './values.ts';
 import { LABEL, NOTE, TEXT } from './words.ts';
 
 interface Room {
@@ -53,7 +53,7 @@ export class Unsent {
       for (const aspect of [TEXT, LABEL, NOTE]) {
         const words = keyOf({ id: thing.id, aspect });
         const time = timeOf(this.#written.get(words)?.text);
-        if (isDeletedHere || time <= (value.known ?? 0)) this.#written.delete(words);
+        if (isDeletedHere || wereKnown(value, time)) this.#written.delete(words);
       }
     }
   }

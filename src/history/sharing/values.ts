@@ -21,6 +21,8 @@ export interface SharedValue {
   made?: number | undefined;
   /** Of an item that is gone: the time of the last words on it that the writer knew. */
   known?: number | undefined;
+  /** The times of all those words, joined by commas: somebody else may have written earlier, and not been heard of. */
+  knownWords?: string | undefined;
   /** Of a text: its writer had not seen the one before it, which came while the text box was open. */
   isBlind?: boolean | undefined;
   /** An undo or redo has brought it back: it gives way to what somebody has chosen without knowing of that. */
@@ -49,6 +51,7 @@ const valueSchema = schemaOf<SharedValue>('', {
   isAuto: flag,
   made: wholeNumber,
   known: wholeNumber,
+  knownWords: text,
   isBlind: flag,
   isBack: flag,
   changed: text,
@@ -63,6 +66,10 @@ export function readValue(written: unknown): SharedValue | undefined {
   const value = readStored(valueSchema, written);
   return value && value.time > 0 && value.time < LAST_TIME ? value : undefined;
 }
+
+/** Whether somebody who has deleted an item knew the words on it of this time. */
+export const wereKnown = ({ known = 0, knownWords }: Partial<SharedValue>, time: number): boolean =>
+  time <= known && (knownWords === undefined || knownWords.split(',').includes(String(time)));
 
 /** When it was written. What cannot be read is older than everything. */
 export const timeOf = (written: unknown): number => readValue(written)?.time ?? 0;

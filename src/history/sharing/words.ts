@@ -4,7 +4,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { TRPropertyNameEnum } from '../../model/properties/edits.ts';
 import { bothLists, isList, type Said } from './lists.ts';
 import type { Draft } from './readStep.ts';
-import { ASPECT, type SharedValue, type SharedValues, type Thing } from './values.ts';
+import { ASPECT, type SharedValue, type SharedValues, type Thing, wereKnown } from './values.ts';
 
 export const TEXT = String(TRPropertyNameEnum.property_Change_Topic_Text);
 export const NOTE = String(TRPropertyNameEnum.property_Change_Topic_note_html);
@@ -91,7 +91,7 @@ export function unseenText(
 }
 
 /** What was written on an item, the last first. */
-function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
+export function wordsOn(values: SharedValues, id: GuidD): SharedValue[] {
   const words = [...TEXTS, NOTE].map((aspect) => values.get({ id, aspect }));
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time);
 }
@@ -100,13 +100,9 @@ export const lastWordsOn = (values: SharedValues, id: GuidD): SharedValue | unde
   wordsOn(values, id)[0];
 
 /** The last words on an item that whoever has deleted it did not know. Nobody misses an empty text. */
-export function unheardWordsOn(
-  values: SharedValues,
-  id: GuidD,
-  { text: record, known }: SharedValue,
-): SharedValue | undefined {
-  if (record !== undefined || known === undefined) return undefined;
-  return wordsOn(values, id).find(({ text, time }) => text && time > known);
+export function unheardWordsOn(values: SharedValues, id: GuidD, value: SharedValue): SharedValue | undefined {
+  if (value.text !== undefined || value.known === undefined) return undefined;
+  return wordsOn(values, id).find(({ text, time }) => text && !wereKnown(value, time));
 }
 
 /** Somebody else has deleted an item that was deleted here, too: nobody misses the words that either of the two knew. */
@@ -117,10 +113,15 @@ export function bothDeleted(
   outdone: () => readonly (SharedValue | undefined)[],
 ): Draft | undefined {
   if (thing.aspect !== ASPECT.is || !values.isDeleted(thing.id)) return undefined;
-  const { itemType, known = 0 } = values.get(thing) ?? {};
-  const deletions = outdone().filter((value) => value?.page === page && value.text === undefined);
-  const latest = Math.max(...deletions.map((value) => value?.known ?? 0));
-  return latest > known ? { ...thing, content: { itemType, known: latest } } : undefined;
+  const theirs: Partial<SharedValue> = values.get(thing) ?? {};
+  const mine = outdone().filter((value) => value?.page === page && value.text === undefined);
+  const isKnown = ({ time }: SharedValue) =>
+    [theirs, ...mine].some((value) => value && wereKnown(value, time));
+  const known = wordsOn(values, thing.id).filter(isKnown);
+  if (known.every(({ time }) => wereKnown(theirs, time))) return undefined;
+  const [last] = known;
+  const knownWords = known.map(({ time }) => time).join(',');
+  return { ...thing, content: { itemType: theirs.itemType, known: last?.time, knownWords } };
 }
 
 /**
