@@ -269,7 +269,7 @@ test.each(['known', 'unheard', 'heard too late'])(
     if (lineIs === 'known') {
       party.settle();
       ada.breakLine();
-      ada.unsent.clear();
+      ada.work.clear();
     }
     edit(ada.opened.map, Kinds.property_Change_Relation_Text, () =>
       line?.textNode.text.changeValue('by Ada'),

@@ -141,6 +141,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
       parts?.textBox.follow();
       search.onResize();
     },
+    onTextMoved: (place) => parts?.textBox.goTo(place),
     doHandIn: () => parts?.panels.write(),
     onNextStep(step) {
       const note = byId('next_step');

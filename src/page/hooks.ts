@@ -5,6 +5,7 @@ import type { HistoryReach } from '../model/live/ports.ts';
 import type { Box } from './panels/place.ts';
 import type { SearchPanel } from './research/searchPanel.ts';
 import type { MapPropertyState, SelectionNotice } from './selectionRecords.ts';
+import type { Place } from './textBox/place.ts';
 
 /** Why a map could not be saved or has to be left, or anything else that the user must be told. */
 export interface ConstraintWarning {
@@ -31,6 +32,8 @@ export interface PageEvents {
   onChangedHistory: HistoryReach;
   /** The map has another size on the page. */
   onResize: null;
+  /** What is being written stands elsewhere: its middle, in page pixels. */
+  onTextMoved: Place;
   /** What is being written belongs to the map now: it is about to be saved. */
   doHandIn: null;
   /** What the user can do next; nothing when that is over. */

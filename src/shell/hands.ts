@@ -91,6 +91,7 @@ export function createHands({
         if (settings.openKeyboardOnNewTopic && !machina.isGuided) editText();
       },
       triggerUserInputMenu: (...text) => frontEnd.triggerUserInputMenu(...text),
+      moveTextBox: (middle) => void frontEnd.onBackendEvent('onTextMoved', middle),
       tellNextStep: (step) => void frontEnd.onBackendEvent('onNextStep', step),
       triggerStartCustomProperties: (list) => void frontEnd.onBackendEvent('doStartCustomProperties', list),
     },

@@ -38,12 +38,13 @@ function addBranches(guest: Guest): readonly [PTopic, PTopic] {
   return [route, packing];
 }
 
+/** The hand moves it first; the step begins when it lets go. */
 function drag(topic: PTopic, place: Point): void {
-  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) => {
-    const before = topic.box.center;
-    topic.box.setPosition(place);
-    step.addMethod(topic, [before, String(PMoveTypeEnum.onlyMe), topic.box.center]);
-  });
+  const before = topic.box.center;
+  topic.box.setPosition(place);
+  edit(topic.map, Kinds.method_Switch_Topic_Position, (step) =>
+    step.addMethod(topic, [before, String(PMoveTypeEnum.onlyMe), topic.box.center]),
+  );
 }
 
 /** Two people on one map, whose lines have just broken. */
@@ -149,6 +150,14 @@ test('what a hand has put somewhere stays there, and what the others have made g
   party.settle();
   expectTidy(party, 3);
   expect(dragged.box.position.equals(position)).toBe(true);
+});
+
+test('of two topics that hands have put on the same free place at once, both are seen', () => {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  for (const [at, { opened }] of [party.join(), party.join()].entries())
+    drag(opened.topic(at ? 'B' : 'A'), new Point(400, 300));
+  party.settle();
+  expectTidy(party, 3);
 });
 
 /** Moves a topic with its branch, as a drag does. */

@@ -19,6 +19,7 @@ import { branchWithCallouts } from '../../model/live/walks.ts';
 import { TRPropertyNameEnum as Properties } from '../../model/properties/edits.ts';
 import type { Property } from '../../model/properties/property.ts';
 import { PMoveTypeEnum } from '../../model/properties/viewEnums.ts';
+import type { IsInHand } from './bringMap.ts';
 
 export const idsOf = (topics: Iterable<PTopic>): ReadonlySet<GuidD> =>
   new Set(Array.from(topics, ({ guID }) => guID));
@@ -48,6 +49,8 @@ export type Pair = readonly [PTopic, PTopic];
 interface Rules {
   /** What is in somebody's hand, or was put there by it, stays. */
   isGiven(topic: PTopic): boolean;
+  /** This one stays even when hands have put both topics there. */
+  isInHand: IsInHand;
   /** Other pairs are left to others. */
   isMine?(pair: Pair): boolean;
 }
@@ -56,7 +59,7 @@ interface Rules {
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isMine = () => true }: Rules,
+  { isGiven, isInHand, isMine = () => true }: Rules,
 ): Set<PTopic> {
   const pairs = coveringPairs(map, sides).filter(isMine);
   const yielding = new Map<PTopic, RectF | undefined>();
@@ -84,7 +87,9 @@ export function partSides(
   // Others would have to move with a given place, and branches on two sides of a topic make no room for each other.
   for (const pair of coveringPairs(map, reach)) {
     if (accepted.has(nameOf(pair)) || !isCovering(...pair)) continue;
-    const topic = pair.find((each) => !isGiven(each) && canLeave(each, pair));
+    const leaving = pair.filter((each) => canLeave(each, pair) && !isInHand(each));
+    // Two hands have found the same place free: one of the topics would be gone from sight.
+    const topic = leaving.find((each) => !isGiven(each)) ?? leaving[0];
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;

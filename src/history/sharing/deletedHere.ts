@@ -34,6 +34,10 @@ const isDeletion = ({ aspect, content }: Draft) => aspect === ASPECT.is && conte
 export class DeletedHere {
   /** The items' records. */
   readonly #records = new Map<GuidD, string>();
+  /** When the last words were written that others knew who have deleted the same items. */
+  readonly #agreed = new Map<GuidD, number>();
+  /** Others have brought these back. */
+  readonly #returned = new Set<GuidD>();
   /** Words of others that have come since. */
   readonly #words = new Set<Words>();
 
@@ -61,23 +65,43 @@ export class DeletedHere {
   hear(thing: Thing, outdone: () => readonly unknown[]): void {
     if (this.#records.size === 0) return;
     const { id, aspect } = thing;
-    // It is there again, or others have deleted it as well: they were here, and knew what they did.
-    if (aspect === ASPECT.is) this.#records.delete(id);
+    if (aspect === ASPECT.is) this.#hearOfItem(thing, outdone().map(readValue));
     if (!isWords(thing)) return;
     // Of two notes both stay.
     const values = [this.values.get(thing), ...(aspect === NOTE ? outdone().map(readValue) : [])];
     for (const value of values) if (value && value.page !== this.session.page) this.#words.add({ id, value });
   }
 
-  /** What this page has to bring back now. */
-  get missed(): Draft[] {
+  takeReturned(): GuidD[] {
+    const returned = [...this.#returned];
+    this.#returned.clear();
+    return returned;
+  }
+
+  has(id: GuidD): boolean {
+    return this.#records.has(id);
+  }
+
+  /** What this page has to bring back now; also what others would, when there is no time for that. */
+  missed(isUrgent = false): Draft[] {
     const missed = new Map<GuidD, Draft>();
     for (const words of this.#words) {
       const items = this.#neededFor(words.id);
-      if (items.length === 0) this.#words.delete(words);
-      else if (this.#isLeftToMe(words)) for (const item of items) missed.set(item.id, item);
+      if (items.length === 0 || words.value.time <= (this.#agreed.get(words.id) ?? 0))
+        this.#words.delete(words);
+      else if (isUrgent || this.#isLeftToMe(words)) for (const item of items) missed.set(item.id, item);
     }
     return [...missed.values()];
+  }
+
+  #hearOfItem(thing: Thing, outdone: readonly (SharedValue | undefined)[]): void {
+    const { id } = thing;
+    if (!this.values.isDeleted(id) && this.#records.delete(id)) this.#returned.add(id);
+    const theirs = [this.values.get(thing), ...outdone].filter((value) => value?.page !== this.session.page);
+    // They may only have cut it, to paste it elsewhere.
+    if (theirs.some((value) => value?.text !== undefined)) this.#agreed.delete(id);
+    else
+      this.#agreed.set(id, Math.max(this.#agreed.get(id) ?? 0, ...theirs.map((value) => value?.known ?? 0)));
   }
 
   #isLeftToMe({ id, value: { page, time } }: Words): boolean {
@@ -94,8 +118,8 @@ export class DeletedHere {
     const needed = new Set([item]);
     // A set goes on to what is added while it is gone through.
     for (const id of needed) {
-      const { itemType, text, page } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
-      const isDeletedHere = text === undefined && page === this.session.page;
+      const { itemType, text } = this.values.get({ id, aspect: ASPECT.is }) ?? {};
+      const isDeletedHere = text === undefined && this.#records.has(id);
       const content = { itemType, text: isDeletedHere ? this.#records.get(id) : text };
       if (content.text === undefined) continue;
       if (isDeletedHere) drafts.push({ id, aspect: ASPECT.is, content });

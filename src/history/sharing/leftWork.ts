@@ -19,7 +19,7 @@ import {
   textOfValue,
   UNCHOSEN,
 } from './values.ts';
-import { bothWords, isWritten, unheardWordsOn } from './words.ts';
+import { bothWords, isWritten, lastWordsOn, unheardWordsOn } from './words.ts';
 
 interface LeftWork {
   /** What is said again, by key, and what stood there before. */
@@ -35,6 +35,10 @@ interface LeftWork {
   /** Texts in the place of which others have written theirs. */
   readonly givenWay: string[];
 }
+
+/** Something was deleted, as the shared values tell it. */
+export const isDeletion = (key: string, text: string): boolean =>
+  readKey(key)?.aspect === ASPECT.is && readValue(text)?.text === undefined;
 
 /** Signs what is to be said again as if it were changed now. */
 export function sortLeftWork(
@@ -70,7 +74,14 @@ export function sortLeftWork(
       continue;
     }
     if (before !== undefined) work.replaced.set(key, before);
-    const repeated = { ...value, page: me.page, time: values.nextTime(me.now()) };
+    // Also one's own, which have just been said again.
+    const known = value.known === undefined ? undefined : lastWordsOn(values, thing.id)?.time;
+    const repeated = {
+      ...value,
+      page: me.page,
+      time: values.nextTime(me.now()),
+      known: known ?? value.known,
+    };
     values.put(thing, repeated);
     work.again.set(key, textOfValue(repeated));
     work.things.push(thing);

@@ -70,5 +70,5 @@ export class Outgoing {
 /** Items, pictures and recorded views stand in the order in which they were made. */
 const HAS_AGE: ReadonlySet<string> = new Set([ASPECT.is, ASPECT.icon, ASPECT.image, ASPECT.view]);
 
-export const isSame = ({ text, isAuto = false }: SharedValue, { content }: Draft): boolean =>
-  text === content.text && isAuto === (content.isAuto ?? false);
+export const isSame = ({ text, isAuto = false, known }: SharedValue, { content }: Draft): boolean =>
+  text === content.text && isAuto === (content.isAuto ?? false) && known === (content.known ?? known);

@@ -86,11 +86,11 @@ export class Parting {
 
   /** Nobody can undo this, and everybody gets it. */
   part(sides: Sides, isMine?: (pair: Pair) => boolean): void {
-    const { map, session } = this;
+    const { map, session, isInHand } = this;
     if (session.readOnly || sides.mine.size === 0 || sides.theirs.size === 0) return;
-    const isGiven = (topic: PTopic) => this.isByHand(topic.guID) || this.isInHand(topic);
+    const isGiven = (topic: PTopic) => this.isByHand(topic.guID) || isInHand(topic);
     const moved = map.journal.during(UNCHOSEN, 'others', () =>
-      partSides(map, sides, { isGiven, ...(isMine && { isMine }) }),
+      partSides(map, sides, { isGiven, isInHand, ...(isMine && { isMine }) }),
     );
     if (moved.size === 0) return;
     const [ids, untold] = [idsOf(moved), this.#untold.ids];

@@ -41,6 +41,7 @@ function open(record: DMapDocument, page: string, now: number) {
     whoIs: () => undefined,
     onGivenWay: (texts) => givenWay.push(...texts),
     onReplaced() {},
+    onReturned() {},
   });
   opened.stack.channel = shared;
   const texts = () => opened.map.topics.map(({ text }) => text.getValue());

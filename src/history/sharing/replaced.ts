@@ -19,6 +19,8 @@ export interface Written {
   readonly text: string;
   /** Left out where the map does not tell it. */
   readonly replaced?: Replaced | undefined;
+  /** The room that it was sent to, and its place among all that was written there. */
+  readonly sent?: string | undefined;
 }
 
 /** What people have written on an item. A long note only counts as the one that it is. */

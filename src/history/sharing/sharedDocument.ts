@@ -5,6 +5,7 @@ import {
   Doc,
   encodeStateAsUpdate,
   encodeStateVector,
+  type Item,
   type Transaction,
   type YMapEvent,
 } from 'yjs';
@@ -15,13 +16,22 @@ import { readValue } from './values.ts';
 /** What was written into a key without knowing the value that holds now, nor known to its writer, when either is news. */
 export type Outdone = (key: string) => unknown[];
 
+/** Among all that somebody has written. */
+export interface Place {
+  readonly client: number;
+  readonly clock: number;
+}
+
+/** Whether the writer of an item knew the one before it. */
+const wasKnown = ({ origin, content }: Item, before: Item): boolean =>
+  compareIDs(origin, before.lastId) && !readValue(content.getContent()[0])?.isBlind;
+
 function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
   const outdone: unknown[] = [];
   // All values of a key stand in a row, each behind the one that it was to replace. The last one holds.
   for (let item = event.target._map.get(key); item?.left; item = item.left) {
-    const { left, origin } = item;
-    const wasKnown = origin && compareIDs(origin, left.lastId);
-    if (wasKnown && !readValue(item.content.getContent()[0])?.isBlind) continue;
+    const { left } = item;
+    if (wasKnown(item, left)) continue;
     if (event.adds(item) || event.adds(left)) outdone.push(...left.content.getContent());
   }
   return outdone;
@@ -64,6 +74,21 @@ export class SharedDocument {
     this.#doc.transact(() => {
       for (const [key, text] of late) this.#values.set(key, text);
     }, this);
+  }
+
+  /** By what a value can be found again that holds now. */
+  placeOf(key: string): Place | undefined {
+    return this.#late.has(key) ? undefined : this.#values._map.get(key)?.id;
+  }
+
+  /** Whether a value that was written here earlier holds, or has been replaced only by people who knew it. */
+  isKnown(key: string, { client, clock }: Place): boolean {
+    for (let item = this.doc.getMap(VALUES_NAME)._map.get(key); item; item = item.left ?? undefined) {
+      const { id, length } = item;
+      if (id.client === client && id.clock <= clock && clock < id.clock + length) return true;
+      if (!item.left || !wasKnown(item, item.left)) return false;
+    }
+    return false;
   }
 
   /** Calls back with what others have written. `outdone` can only be asked at once. */

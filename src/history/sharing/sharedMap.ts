@@ -9,7 +9,11 @@ import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { branchWithCallouts } from '../../model/live/walks.ts';
+import { TRItemTypeEnum } from '../../model/properties/editEnums.ts';
+import { ELayoutType } from '../../model/properties/enums.ts';
 import type { DMapDocument } from '../../model/records/mapDocument.ts';
+import { newRecord, toJsonText } from '../../model/records/schema.ts';
+import { topicSchema } from '../../model/records/topicRecord.ts';
 import type { TRMain } from '../changeRecords.ts';
 import type { SharingChannel } from '../channel.ts';
 import { idsOf, placedBy } from './apart.ts';
@@ -18,7 +22,7 @@ import { chosenHere } from './chosen.ts';
 import { DeletedHere } from './deletedHere.ts';
 import { type Copy, workFrom } from './earlierCopy.ts';
 import { FormerWords } from './formerWords.ts';
-import { sortLeftWork } from './leftWork.ts';
+import { isDeletion, sortLeftWork } from './leftWork.ts';
 import { afterStep, isList } from './lists.ts';
 import { bringWords, takeLostWords } from './lostWords.ts';
 import { linesCutOff } from './needed.ts';
@@ -30,7 +34,7 @@ import { listOfReplaced, readReplaced, type Written } from './replaced.ts';
 import type { Outdone } from './sharedDocument.ts';
 import { stamp } from './stamp.ts';
 import { ASPECT, isPlace, keyOf, readValue, SharedValues, type Thing, UNCHOSEN } from './values.ts';
-import { isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
+import { bothDeleted, isMissed, isWritten, TEXTS, unseenText, whenTwoWrote } from './words.ts';
 import { isHandle } from './writeProperty.ts';
 
 export interface Session extends Writer {
@@ -44,6 +48,8 @@ export interface Session extends Writer {
   onGivenWay(texts: readonly string[]): void;
   /** The other way round: this text of somebody else came while one was writing here, and has given way. */
   onReplaced(text: string): void;
+  /** These topics were deleted by somebody who did not know what was written there, and are back. */
+  onReturned(texts: readonly string[]): void;
 }
 
 export interface Hand {
@@ -53,6 +59,9 @@ export interface Hand {
   /** With which text somebody has begun to write on an item here; nothing when nobody does. */
   seenText?(item: IMapItem): string | undefined;
 }
+
+/** A topic of which only the values are known. */
+const BARE = toJsonText(topicSchema, newRecord(topicSchema, { layout: ELayoutType.freeLayoutType }));
 
 const NO_HAND: Hand = { isBusy: () => false, holds: () => false };
 
@@ -113,8 +122,8 @@ export class SharedMap implements SharingChannel {
     const { kind, changes, hung, moved } = step;
     const fresh = this.#onLists(step).map((draft) => this.#overUnseen(draft));
     const lists = new Set(changes.flatMap(({ changeNotes }) => [...changeNotes.lists.keys()]));
-    // Others may have closed the gap that these have left.
-    this.#parting.notePlaced(new Set(step.returning));
+    // A hand has moved its topics before its step began. And others may have closed the gap that returning ones have left.
+    this.#parting.notePlaced(new Set([...idsOf(moved), ...step.returning]));
     // It asks what was known of the items before they were deleted.
     this.#deleted.note(fresh, step.records);
 
@@ -188,8 +197,10 @@ export class SharedMap implements SharingChannel {
       this.#parting.noteTouched(thing.id);
       this.#deleted.hear(thing, () => outdone(key));
       const rivals = () => outdone(key).map(readValue);
+      const agreed = bothDeleted(this.#values, page, thing, rivals);
       const mine = chosenHere(this.#values, page, thing, rivals);
-      if (mine) chosen.push(mine);
+      if (agreed) joined.push(agreed);
+      else if (mine) chosen.push(mine);
       else if (isWritten(thing)) {
         const words = whenTwoWrote(this.#values, page, thing, rivals());
         joined.push(...words.joined);
@@ -212,7 +223,7 @@ export class SharedMap implements SharingChannel {
 
   /** Something that others have changed does not show yet, since one works on it here. */
   get isWaiting(): boolean {
-    return this.#arrived.length > 0 || this.#bringer.late.length > 0 || this.#deleted.missed.length > 0;
+    return this.#arrived.length > 0 || this.#bringer.late.length > 0 || this.#deleted.missed().length > 0;
   }
 
   /** What others have changed cannot show yet. */
@@ -233,14 +244,15 @@ export class SharedMap implements SharingChannel {
     if (!this.#hasToWait && this.isWaiting) this.#outgoing.asOne(() => this.#showArrived());
   }
 
-  #showArrived(): void {
+  #showArrived(isUrgent = false): void {
     // First what is not to go after all, or the map would lose it for a moment, and all that hangs on it.
-    const back = this.#deleted.missed;
+    const back = [...this.#deleted.missed(isUrgent), ...this.#leftAlone];
     this.#outgoing.write(back, UNCHOSEN);
     const arrived = [...this.#arrived, ...back];
     this.#arrived = [];
     const missed = this.#missedIn(arrived);
     if (missed.length > 0) this.tell(missed);
+    const returned = new Set([...back.map(({ id }) => id), ...missed, ...this.#deleted.takeReturned()]);
 
     const [first] = arrived;
     const placed = this.#bringer.bring((first && this.#values.get(first)?.kind) ?? 0, arrived);
@@ -248,12 +260,29 @@ export class SharedMap implements SharingChannel {
     stamp(seen, this.#values, (id) => this.#bringer.find(id), this.session);
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed);
+    this.#tellReturned(this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()));
   }
 
-  /** Others have deleted these without knowing what was written there on this page. */
+  #tellReturned(texts: readonly string[]): void {
+    const words = texts.filter((text) => text !== '');
+    if (words.length > 0) this.session.onReturned(words);
+  }
+
+  /** Topics with words that nobody has agreed to delete, and nobody else has any more. */
+  get #leftAlone(): Draft[] {
+    const alone = this.#arrived.filter((thing) => isMissed(this.#values, this.session, thing));
+    return alone.flatMap(({ id, aspect }) => {
+      const { itemType } = this.#values.get({ id, aspect }) ?? {};
+      const isKnown = itemType !== TRItemTypeEnum.topic || this.#bringer.find(id) || this.#deleted.has(id);
+      // All that was ever told of it comes with it.
+      return isKnown ? [] : [{ id, aspect, content: { itemType, text: BARE } }];
+    });
+  }
+
+  /** Others have deleted these without knowing what was written there on this page, or by somebody who has left. */
   #missedIn(arrived: readonly Thing[]): GuidD[] {
     const { page } = this.session;
-    const missed = arrived.filter((thing) => isMissed(this.#values, page, thing)).map(({ id }) => id);
+    const missed = arrived.filter((thing) => isMissed(this.#values, this.session, thing)).map(({ id }) => id);
     return [...missed, ...linesCutOff(this.map, this.#values, page).map(({ guID }) => guID)];
   }
 
@@ -274,7 +303,7 @@ export class SharedMap implements SharingChannel {
 
   /** To be called before the map is stored: it then is as everybody else would store it. */
   settle(): void {
-    this.showArrived();
+    if (!this.#hasToWait) this.#outgoing.asOne(() => this.#showArrived(true));
     // What others have deleted while one works on it here stays for everybody.
     this.tell(this.#bringer.late);
     this.map.journal.during(0, 'others', () => this.#bringer.placeTopics());
@@ -296,6 +325,15 @@ export class SharedMap implements SharingChannel {
    * been changed since stays.
    */
   repeat(written: ReadonlyMap<string, Written>): void {
+    const entries = [...written];
+    // Whoever has deleted something knew the own words on it.
+    for (const isLast of [false, true]) {
+      const part = entries.filter(([key, { text }]) => isDeletion(key, text) === isLast);
+      if (part.length > 0) this.#repeat(new Map(part));
+    }
+  }
+
+  #repeat(written: ReadonlyMap<string, Written>): void {
     const { session } = this;
     const work = sortLeftWork(written, this.#values, this.#bringer, session);
     if (work.again.size > 0) session.send(work.again, work.replaced);
@@ -321,12 +359,22 @@ export class SharedMap implements SharingChannel {
     return idsOf(this.map.topics.filter(({ guID }) => this.#values.aspectsOf(guID).some(isTheirs)));
   }
 
-  /** Says again what a page has left behind that is gone. */
-  takeUp(left: ReadonlyMap<string, Written>): void {
-    const written = new Map(left);
+  /**
+   * Says again what a page has left behind that is gone. Answers what of it had arrived: all else has been said anew, stands
+   * on a topic of its own, or has given way, and must not come again.
+   */
+  takeUp(
+    left: ReadonlyMap<string, Written>,
+    wasHeard: (key: string, written: Written) => boolean = () => false,
+  ): ReadonlyMap<string, Written> {
+    const holds = ([key, { text }]: readonly [string, Written]) => this.#values.has(key, text);
+    // What others had before them, they have replaced or deleted knowingly.
+    const written = new Map([...left].filter((entry) => holds(entry) || !wasHeard(...entry)));
     const lost = takeLostWords(written, this.#values, (id) => this.#bringer.find(id) !== null);
     this.repeat(written);
     bringWords(this.map, lost);
+    this.#tellReturned(lost.map(({ text }) => text));
+    return new Map([...left].filter(holds));
   }
 
   get #copy(): Copy {

@@ -144,6 +144,13 @@ export class SharedValues {
     return this.#items.get(id)?.get(aspect);
   }
 
+  /** Whether this very value holds. */
+  has(key: string, written: string): boolean {
+    const thing = readKey(key);
+    const value = thing && this.get(thing);
+    return value !== undefined && textOfValue(value) === written;
+  }
+
   isDeleted(id: GuidD): boolean {
     const value = this.get({ id, aspect: ASPECT.is });
     return value !== undefined && value.text === undefined;

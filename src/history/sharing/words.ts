@@ -76,18 +76,43 @@ export function lastWordsOn(values: SharedValues, id: GuidD): SharedValue | unde
   return words.filter((value) => value !== undefined).sort((a, b) => b.time - a.time)[0];
 }
 
-/** The last words on an item, unless whoever has deleted it knew them. */
+/** The last words on an item, unless whoever has deleted it knew them. Nobody misses an empty text. */
 export function unheardWordsOn(
   values: SharedValues,
   id: GuidD,
   { text, known }: SharedValue,
 ): SharedValue | undefined {
   const last = lastWordsOn(values, id);
-  return text === undefined && known !== undefined && last && last.time > known ? last : undefined;
+  return text === undefined && known !== undefined && last?.text && last.time > known ? last : undefined;
 }
 
-/** Somebody has deleted an item without knowing what was written on it on this page: that brings it back. */
-export function isMissed(values: SharedValues, page: string, { id, aspect }: Thing): boolean {
+/** Somebody else has deleted an item that was deleted here, too: nobody misses the words that either of the two knew. */
+export function bothDeleted(
+  values: SharedValues,
+  page: string,
+  thing: Thing,
+  outdone: () => readonly (SharedValue | undefined)[],
+): Draft | undefined {
+  if (thing.aspect !== ASPECT.is || !values.isDeleted(thing.id)) return undefined;
+  const { itemType, known = 0 } = values.get(thing) ?? {};
+  const deletions = outdone().filter((value) => value?.page === page && value.text === undefined);
+  const latest = Math.max(...deletions.map((value) => value?.known ?? 0));
+  return latest > known ? { ...thing, content: { itemType, known: latest } } : undefined;
+}
+
+interface Company {
+  readonly page: string;
+  /** Nothing for a page that has left. */
+  whoIs(page: string): unknown;
+}
+
+/**
+ * Somebody has deleted an item without knowing the last words on it. That brings it back: the page where they were written
+ * does it, or any other when both people have left.
+ */
+export function isMissed(values: SharedValues, company: Company, { id, aspect }: Thing): boolean {
   const value = aspect === ASPECT.is ? values.get({ id, aspect }) : undefined;
-  return value !== undefined && unheardWordsOn(values, id, value)?.page === page;
+  const words = value && unheardWordsOn(values, id, value);
+  const isHere = [words, value].some((each) => each && company.whoIs(each.page));
+  return words !== undefined && (words.page === company.page || !isHere);
 }

@@ -2,6 +2,7 @@
 import { type IMapItem, isBoundary, isRelationship, isTopic, type MapItem } from '../../model/live/item.ts';
 import { PCustomProperty } from '../../model/live/items/customProperties.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
+import { foldedForAll } from '../../model/live/visibility.ts';
 import { TRPropertyTypeEnum } from '../../model/properties/fieldKinds.ts';
 import { cellOf } from '../../model/properties/property.ts';
 import { partsOf } from '../propertyCells.ts';
@@ -17,7 +18,11 @@ interface Comparison {
 /** Identifiers are no look, places are compared as numbers, control points with them, and orders as they are. */
 const NOT_SEEN = /^(guid|orderIndex|posReal|posDesired|freeDesired|control[12](polar)?)$/;
 
-export function stateOf(map: PMapDocument, { withOrder }: Comparison = { withOrder: true }): MapState {
+/** A branch that is only kept open on one page counts as folded there, too. */
+export const stateOf = (map: PMapDocument, comparison: Comparison = { withOrder: true }): MapState =>
+  foldedForAll(map, () => readState(map, comparison));
+
+function readState(map: PMapDocument, { withOrder }: Comparison): MapState {
   const state = new Map<string, string | number>();
   const list = (items: readonly { guID: string }[]) => {
     const names = items.map(({ guID }) => guID);

@@ -66,6 +66,7 @@ export function openShared(stored: DMapDocument | string): SharedCopies {
       whoIs: (name) => ({ name, color: '0x33aa55' }),
       onGivenWay() {},
       onReplaced() {},
+      onReturned() {},
     });
     people.push({ opened, shared });
     return opened;

@@ -1,5 +1,6 @@
 /** What the states reach beyond themselves. */
 import type { Notice } from '../../foundation/notice.ts';
+import type { PagePoint } from '../../foundation/point.ts';
 import type { Settings } from '../../foundation/settings.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { IMindMapViewCommands } from '../../view2d/commands.ts';
@@ -39,6 +40,8 @@ export interface MachinaParts {
     maybeOpenKeyboardWhenUserCreatedTopic(): void;
     /** Opens the text box over the middle of the text; the matrix is the view's, from there. */
     triggerUserInputMenu(x: number, y: number, matrix: string, text: string, selectAll: boolean): void;
+    /** The text has come to stand elsewhere while the box is open. */
+    moveTextBox(middle: PagePoint): void;
     /** Something has been begun, and the user is to go on with it; nothing once that is done or given up. */
     tellNextStep(step: NextStep | null): void;
     triggerStartCustomProperties(properties: readonly object[]): void;

@@ -84,6 +84,11 @@ export abstract class AState {
     return cancel;
   }
 
+  /** Calls back after every change on the map, also by others, until the state has been left. */
+  protected whenChanged(listener: () => void): void {
+    this.signal.addEventListener('abort', this.map.journal.onChange(listener), { once: true });
+  }
+
   /** Zooms about the pointer; sideways scrolling does nothing. */
   protected zoomByWheel(args: WheelArgs): void {
     if (Math.abs(args.deltaX) <= 0.001) this.mapVC.zoomMap(args.deltaY, args.center);

@@ -1,5 +1,6 @@
 import { describe, expect, it } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { selectOnly } from '../../model/live/selection.ts';
 import { createHands, type Hands } from '../machine/testing/hands.ts';
@@ -136,6 +137,14 @@ describe('a relationship that waits for its second end', () => {
     expect(map.overlays.relationMover).not.toBeNull();
     type('Enter');
     expect([steps, map.relationships[0]?.ref2, isWaiting()]).toEqual([[[102]], end, false]);
+  });
+
+  it('is given up when somebody else deletes its first end', () => {
+    const { topic, machina, map, log } = open();
+    selectOnly(map, topic('A'));
+    machina.go('HoverCreateRelationshipState');
+    map.journal.during(0, 'others', () => removeItem(topic('A')));
+    expect([machina.isIt('HoverCreateRelationshipState'), log.at(-1)]).toEqual([false, 'next step: null']);
   });
 
   it('is given up by a click on the empty map', () => {

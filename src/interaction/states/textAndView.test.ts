@@ -41,6 +41,17 @@ describe('text input', () => {
     expect([topic('A').text.getValue(), steps]).toEqual(['A, by somebody else', []]);
   });
 
+  it('stays on its topic, and in sight, when somebody else takes that elsewhere', () => {
+    const { map, click, type, machina, log, topic, comeToRest } = openIdle(OUTLINE);
+    click('A');
+    type('F2');
+    const { rect } = topic('A').box;
+    map.journal.during(0, 'others', () => rect.setPosition(new Point(5000, 100)));
+    comeToRest();
+    const middle = machina.parts.mapVC.transform(rect.getCenter());
+    expect([log.at(-1), middle.x < 1000]).toEqual([`text box goes to ${middle}`, true]);
+  });
+
   it('labels a relationship', () => {
     const { map, topic, type, machina, steps } = openIdle(OUTLINE);
     const relationship = createRelation(map, topic('A'), topic('B'));

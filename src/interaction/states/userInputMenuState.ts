@@ -1,4 +1,4 @@
-import type { Point } from '../../foundation/point.ts';
+import type { MapPoint, Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { TimeStuff } from '../../foundation/timers.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
@@ -64,7 +64,20 @@ export class UserInputMenuState extends AState {
       const matrix = mapVC.buildTransform(center);
       const { x, y } = mapVC.makeRoomForText(center, settings.actionWasFinger);
       page.triggerUserInputMenu(x, y, `matrix(${matrix.toCssString()})`, text, selectsAll);
+      this.#stayWithItem(center);
     }
+  }
+
+  /** Others may take the item elsewhere while somebody writes on it. */
+  #stayWithItem(start: MapPoint): void {
+    const { item, mapVC, settings } = this;
+    let seen = start;
+    this.whenChanged(() => {
+      const center = item.getRefCenter();
+      if (!isAlive(item) || center.equals(seen)) return;
+      seen = center;
+      this.machina.parts.page.moveTextBox(mapVC.makeRoomForText(center, settings.actionWasFinger));
+    });
   }
 
   override onExit(): void {

@@ -93,7 +93,11 @@ export class TextBox {
   follow(): void {
     if (!this.isOpen) return;
     const { left, top, width, height } = selectedBox();
-    this.text = { x: left + width / 2, y: top + height / 2, edge: edgeThatStays() };
+    this.goTo({ x: left + width / 2, y: top + height / 2 });
+  }
+
+  goTo(text: Place): void {
+    this.text = { ...text, edge: edgeThatStays() };
     this.place();
   }
 

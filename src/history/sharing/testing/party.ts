@@ -1,5 +1,6 @@
 /** Several pages on one map, with lines between them that are slow and break. */
 
+import { toBase64 } from 'lib0/buffer';
 import { GuidD } from '../../../foundation/guid.ts';
 import type { IMapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -10,14 +11,29 @@ import { type DMapDocument, mapSchema } from '../../../model/records/mapDocument
 import { fromJson, toJson } from '../../../model/records/schema.ts';
 import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
+import type { SavedRoom } from '../knowledge.ts';
 import type { Written } from '../replaced.ts';
 import { SharedDocument } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
+import { heardBefore, Unsent } from '../unsent.ts';
 
 /** As the service keeps it when it was opened once: everything has its identifier and its layout. */
 export const asStored = (record: DMapDocument): DMapDocument => storedRecord(openTestMap(record).map);
 
 const storedRecord = (map: PMapDocument): DMapDocument => fromJson(mapSchema, toJson(mapSchema, getDB(map)));
+
+class Room extends SharedDocument {
+  readonly name = GuidD.create();
+
+  /** The stored map holds all of these. */
+  constructor(readonly earlier: readonly SavedRoom[]) {
+    super();
+  }
+
+  get held(): SavedRoom {
+    return { room: this.name, state: toBase64(this.state) };
+  }
+}
 
 interface Question {
   onAnswer(): void;
@@ -34,19 +50,20 @@ export class Guest {
   seenText: string | undefined;
   /** What one sends arrives nowhere, and nobody knows it yet. */
   isUnheard = false;
-  /** What would be left behind if the page closed now. */
-  readonly unsent = new Map<string, Written>();
+  readonly work = new Unsent();
   /** One's own texts that those of others have replaced. */
   readonly givenWay: string[] = [];
   /** Texts of others that one's own have replaced unseen. */
   readonly replaced: string[] = [];
+  /** Texts of topics that are back after somebody had deleted them. */
+  readonly returned: string[] = [];
   /** On their way. Who gets a question answers it, or knows that everything before it has arrived. */
   readonly #toRoom: (Uint8Array | Question)[] = [];
   readonly #toMe: (Uint8Array | Question)[] = [];
 
   constructor(
     readonly opened: MapWithHistory,
-    private readonly room: SharedDocument,
+    private readonly room: Room,
     readonly name: string,
     clock: () => number,
     isHere: (page: string) => boolean,
@@ -63,14 +80,12 @@ export class Guest {
         now: clock,
         send: (values, replaced) => {
           this.document.write(values);
-          for (const [key, text] of values) {
-            const earlier = this.unsent.get(key);
-            this.unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
-          }
+          this.work.note(values, replaced, this.#place);
         },
         whoIs: (page) => (isHere(page) ? { name: page, color: '0x33aa55' } : undefined),
         onGivenWay: (texts) => this.givenWay.push(...texts),
         onReplaced: (text) => this.replaced.push(text),
+        onReturned: (texts) => this.returned.push(...texts),
       },
       {
         isBusy: () => this.isDragging,
@@ -80,8 +95,25 @@ export class Guest {
     );
     opened.stack.channel = this.shared;
     this.shared.receive(this.document.values);
-    this.document.onArrival((values, outdone) => this.shared.receive(values, outdone));
+    this.document.onArrival((values, outdone) => {
+      this.work.giveWay(values);
+      this.shared.receive(values, outdone);
+    });
     this.document.onWritten((update) => this.#say(update));
+  }
+
+  /** What would be left behind if the page closed now. */
+  get unsent(): ReadonlyMap<string, Written> {
+    return this.work.all;
+  }
+
+  /** The browser gives it what an earlier page has left behind. */
+  takeUp(left: ReadonlyMap<string, Written>): void {
+    this.work.keep(this.shared.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+  }
+
+  get #place() {
+    return { name: this.room.name, document: this.document };
   }
 
   /** What has waited for the hand shows now. */
@@ -95,12 +127,12 @@ export class Guest {
   }
 
   #question(): Question {
-    const asked = [...this.unsent];
+    const asked = new Map(this.unsent);
     const onAnswer = this.shared.ask();
     return {
       onAnswer: () => {
         onAnswer();
-        for (const [key, value] of asked) if (this.unsent.get(key) === value) this.unsent.delete(key);
+        this.work.confirm(asked);
       },
     };
   }
@@ -139,9 +171,10 @@ export class Guest {
     this.isOnline = true;
     this.isUnheard = false;
     const { onAnswer } = this.#question();
+    // The room forgets what has given way, so a page asks first.
+    this.document.take(this.room.since(this.document.state));
     const mine = this.document.since(this.room.state);
     this.room.take(mine);
-    this.document.take(this.room.since(this.document.state));
     onAnswer();
     return mine;
   }
@@ -186,13 +219,14 @@ let now = 1_000_000;
 let guestsSoFar = 0;
 
 export class Party {
-  readonly room = new SharedDocument();
+  readonly room: Room;
   readonly guests: Guest[] = [];
 
   private readonly stored: DMapDocument;
 
   /** The map is stored first, by a page that goes on with it when an author is given. */
-  constructor(stored: DMapDocument, author?: MapWithHistory) {
+  constructor(stored: DMapDocument, author?: MapWithHistory, earlier: readonly SavedRoom[] = []) {
+    this.room = new Room(earlier);
     const host = author && this.#let(author);
     this.stored = author ? storedRecord(author.map) : asStored(stored);
     host?.shared.takeOver(this.stored);
@@ -206,7 +240,7 @@ export class Party {
   reload(guest: Guest): void {
     guest.letGo();
     this.guests.splice(this.guests.indexOf(guest), 1);
-    this.join().shared.repeat(guest.unsent);
+    this.join().takeUp(guest.unsent);
   }
 
   /** Somebody stores the map, the room closes, and everybody opens the map anew with what the room does not know. */
@@ -215,9 +249,14 @@ export class Party {
     for (const guest of this.guests) guest.letGo();
     saving.shared.settle();
     saving.comeBack();
-    const next = new Party(storedRecord(saving.opened.map));
+    const next = this.next(saving);
     for (const { shared, unsent } of this.guests) next.join().shared.repeatFrom(shared, unsent);
     return next;
+  }
+
+  /** Somebody has stored the map, and the room has closed. */
+  next({ opened }: Guest): Party {
+    return new Party(storedRecord(opened.map), undefined, [...this.room.earlier, this.room.held]);
   }
 
   #let(map: MapWithHistory): Guest {

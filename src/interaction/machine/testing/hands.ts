@@ -105,6 +105,7 @@ export function createHands(
       triggerStartNotes: () => log.push('notes'),
       maybeOpenKeyboardWhenUserCreatedTopic: () => log.push('keyboard'),
       triggerUserInputMenu: (_x, _y, _matrix, text) => log.push(`text box: ${text}`),
+      moveTextBox: (middle) => log.push(`text box goes to ${middle}`),
       tellNextStep: (step) => log.push(`next step: ${step}`),
       triggerStartCustomProperties: () => log.push('properties'),
     },

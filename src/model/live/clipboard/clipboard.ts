@@ -49,11 +49,15 @@ const clipboardSchema = schemaOf<ClipboardData>('clipboardData', {
 export const newClipboardData = (content: Partial<ClipboardData>): ClipboardData =>
   newRecord(clipboardSchema, { guid: GuidD.create(), ...content });
 
+interface Clipboard {
+  object: ClipboardData | null;
+  lastActionWasCut: boolean;
+  /** The map from which this content was cut. */
+  cut?: { readonly object: ClipboardData | null; readonly map: GuidD } | undefined;
+}
+
 /** The page's own clipboard. */
-export const clipboard: { object: ClipboardData | null; lastActionWasCut: boolean } = {
-  object: null,
-  lastActionWasCut: false,
-};
+export const clipboard: Clipboard = { object: null, lastActionWasCut: false };
 
 export const clipboardToXml = (data: ClipboardData): string => toXmlText(clipboardSchema, data);
 

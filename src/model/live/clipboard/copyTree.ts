@@ -9,7 +9,7 @@ import type { PMapDocument } from '../map.ts';
 import { branchWithCallouts, hangsOn, itemsBelow, leadingTo } from '../walks.ts';
 import { type ClipboardData, clipboard, type DataItems, newClipboardData } from './clipboard.ts';
 import { picturesOf } from './pastedPictures.ts';
-import { withNewIds } from './pastePreparation.ts';
+import { newIdsFor, sameIdsFor, withIds } from './pastePreparation.ts';
 
 /** With nothing selected the clipboard is empty afterwards. */
 export function copySelected(map: PMapDocument): void {
@@ -18,18 +18,18 @@ export function copySelected(map: PMapDocument): void {
 }
 
 export function cutSelected(map: PMapDocument): void {
-  copySelected(map);
-  clipboard.lastActionWasCut = true;
+  const object = getADataCopyOfTree(map, true);
+  Object.assign(clipboard, { object, lastActionWasCut: true, cut: { object, map: map.guID } });
   deleteSelected(map, true);
 }
 
-/** Nothing when nothing is selected. */
-export function getADataCopyOfTree(map: PMapDocument): ClipboardData | null {
+/** Nothing when nothing is selected. What is cut keeps its identifiers. */
+export function getADataCopyOfTree(map: PMapDocument, isCut = false): ClipboardData | null {
   const { selectedTopics, selectedRelationships, selectedBoundaries } = map;
   const selected = [...selectedBoundaries, ...selectedTopics, ...selectedRelationships];
   const starts = startsAmong(selected);
   if (starts.length === 0) return null;
-  const groups = groupsOf(starts, new Set(selected));
+  const groups = groupsOf(starts, new Set(selected), isCut);
   const startingWith = (isKind: (item: MapItem) => boolean) =>
     groups.filter((_, index) => isKind(starts[index] as MapItem));
   return newClipboardData({
@@ -58,9 +58,10 @@ function startsAmong(selected: readonly MapItem[]): MapItem[] {
 }
 
 /** A group for each start. What hangs on several groups comes once, at the end of the last of them. */
-function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>): DataItems[] {
+function groupsOf(starts: readonly MapItem[], selected: ReadonlySet<MapItem>, isCut: boolean): DataItems[] {
   const copied = itemsBelow(starts);
-  const records = withNewIds(copied.map(recordOf));
+  const originals = copied.map(recordOf);
+  const records = withIds(originals, isCut ? sameIdsFor(originals) : newIdsFor(originals));
   const groupAt = new Map(starts.map((start, index) => [start, index]));
   const members = starts.map((): { items: MapItem[]; records: MapItemRecord[] } => ({
     items: [],

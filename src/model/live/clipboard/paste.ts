@@ -31,10 +31,25 @@ interface Made {
   hasNewPictures: boolean;
 }
 
-/** Makes new items each time; the copied content stays as it is. */
+/**
+ * What was cut is still the same when it is pasted for the first time: what others have written there meanwhile comes along,
+ * and brings nothing back to where it was.
+ */
+function isMove(map: PMapDocument, data: ClipboardData): boolean {
+  const { boundaryStartingData, topicStartingData, relationStartingData } = data;
+  const groups = [...boundaryStartingData, ...topicStartingData, ...relationStartingData];
+  const isThere = ({ record }: MapItemRecord) => map.getMapItemByUID(record.guid ?? GuidD.empty) !== null;
+  const { cut } = clipboard;
+  return cut?.object === data && cut.map === map.guID && !groups.some(({ items }) => items.some(isThere));
+}
+
+/** Makes new items, unless they have only been cut; the copied content stays as it is. */
 export function applyPaste(map: PMapDocument, data: ClipboardData, wasCut: boolean): void {
   const target = isMapItem(map.lastSelected) ? map.lastSelected : null;
-  const paste = prepareForPaste(data, target, map.ports.settings);
+  const paste = prepareForPaste(data, target, {
+    advancedRelationships: map.ports.settings.advancedRelationships,
+    isMove: isMove(map, data),
+  });
   if (!paste) return;
   edit(map, wasCut ? method_Create_CutPaste : method_Create_CopyPaste, (step) => {
     if (paste.replaced) deleteItems(step, forDestruction([paste.replaced]), { isPlain: true });

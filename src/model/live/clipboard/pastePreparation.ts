@@ -1,4 +1,4 @@
-/** Makes copied records ready for the map: under new identifiers, and hung on the item that the user selected. */
+/** Makes copied records ready for the map: under their identifiers there, and hung on the item that the user selected. */
 import { GuidD } from '../../../foundation/guid.ts';
 import { ETopicType } from '../../properties/enums.ts';
 import type { DBoundary } from '../../records/lineRecords.ts';
@@ -9,23 +9,31 @@ import type { ClipboardData, DataItems } from './clipboard.ts';
 
 const { topicElement, calloutElement, floatingElement } = ETopicType;
 
-type NewIds = ReadonlyMap<GuidD | undefined, GuidD>;
+type Ids = ReadonlyMap<GuidD | undefined, GuidD>;
 
-const newIdsFor = (items: readonly MapItemRecord[]): NewIds =>
-  new Map(items.map(({ record }) => [record.guid, GuidD.create()]));
+/** Each property can be changed by its own identifier. */
+const idsIn = (items: readonly MapItemRecord[]): GuidD[] =>
+  items
+    .flatMap(({ kind, record }) => (kind === 'topic' ? [record, ...record.customProperties] : [record]))
+    .flatMap(({ guid }) => guid ?? []);
+
+export const newIdsFor = (items: readonly MapItemRecord[]): Ids =>
+  new Map(idsIn(items).map((id) => [id, GuidD.create()]));
+
+export const sameIdsFor = (items: readonly MapItemRecord[]): Ids =>
+  new Map(idsIn(items).map((id) => [id, id]));
 
 /** The references between the records follow; those to other items stay as they are. */
-export function withNewIds(items: readonly MapItemRecord[], ids: NewIds = newIdsFor(items)): MapItemRecord[] {
+export function withIds(items: readonly MapItemRecord[], ids: Ids): MapItemRecord[] {
   const renew = (id: GuidD | undefined) => ids.get(id) ?? id;
   return items.map((item) => {
     // Whether it is seen depends on what it will hang on.
     const fresh = { guid: ids.get(item.record.guid), visible: undefined };
     if (item.kind === 'topic') {
       const { record } = item;
-      // Each property can be changed by its own identifier.
       const customProperties = record.customProperties.map((property) => ({
         ...property,
-        guid: GuidD.create(),
+        guid: ids.get(property.guid) ?? GuidD.create(),
       }));
       // The wish of a callout may count from a line on which the copy does not hang.
       const { posReal: posDesired } = record;
@@ -60,12 +68,13 @@ export interface Paste {
 export function prepareForPaste(
   data: ClipboardData,
   target: MapItem | null,
-  { advancedRelationships }: { advancedRelationships: boolean },
+  { advancedRelationships, isMove = false }: { advancedRelationships: boolean; isMove?: boolean },
 ): Paste | null {
   const { boundaryStartingData, topicStartingData, relationStartingData } = data;
   const all = [...boundaryStartingData, ...topicStartingData, ...relationStartingData];
   // Items of one group may refer to those of another.
-  const ids = newIdsFor(all.flatMap(({ items }) => items));
+  const items = all.flatMap((group) => group.items);
+  const ids = isMove ? sameIdsFor(items) : newIdsFor(items);
   const [boundaries, topics, relationships] = [
     ready(boundaryStartingData, 'boundary', ids),
     ready(topicStartingData, 'topic', ids),
@@ -91,13 +100,9 @@ type Of<K extends MapItemRecord['kind']> = Extract<MapItemRecord, { kind: K }>;
 /** The selected item's own record stands first. */
 type Group<K extends MapItemRecord['kind']> = readonly [Of<K>, ...MapItemRecord[]];
 
-/** The groups under new identifiers, as far as they begin with an item of their kind. */
-function ready<K extends MapItemRecord['kind']>(
-  groups: readonly DataItems[],
-  kind: K,
-  ids: NewIds,
-): Group<K>[] {
-  return groups.map(({ items }) => withNewIds(items, ids)).filter((items) => beginsWith(items, kind));
+/** The groups under these identifiers, as far as they begin with an item of their kind. */
+function ready<K extends MapItemRecord['kind']>(groups: readonly DataItems[], kind: K, ids: Ids): Group<K>[] {
+  return groups.map(({ items }) => withIds(items, ids)).filter((items) => beginsWith(items, kind));
 }
 
 function beginsWith<K extends MapItemRecord['kind']>(

@@ -21,6 +21,7 @@ it('gives the next page what one has left, and still knows what stood there befo
     .poll(async () => {
       await next.takeUp((left) => {
         taken = [...left.values()];
+        return left;
       });
       return taken.length;
     })

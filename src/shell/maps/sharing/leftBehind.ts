@@ -3,11 +3,12 @@
  * opens the map there next brings it along.
  */
 import type { Replaced, Written } from '../../../history/sharing/replaced.ts';
+import { Unsent } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { type Browser, startOfUnsent } from './browser.ts';
 import { Soon } from './soon.ts';
 
-export type Unsent = ReadonlyMap<string, Written>;
+export type Work = ReadonlyMap<string, Written>;
 
 /** In milliseconds. Most of what is written has been confirmed by then, and costs nothing here. */
 const PAUSE = 400;
@@ -22,12 +23,16 @@ type Entries = readonly (readonly [string, Written])[];
 function read(text: string | null): Entries {
   const entries: unknown = JSON.parse(text ?? '[]');
   if (!Array.isArray(entries)) return [];
-  return entries.map(([key, text, replaced]) => [String(key), { text: String(text), replaced }]);
+  // Earlier versions have kept the text itself, and behind it what stood there before.
+  return entries.map(([key, written, replaced]) => [
+    String(key),
+    typeof written === 'string' ? { text: written, replaced } : { ...written, text: String(written?.text) },
+  ]);
 }
 
 /** One page's own. */
 export class LeftBehind {
-  readonly #unsent = new Map<string, Written>();
+  readonly #unsent = new Unsent();
   readonly #start: string;
   readonly #name: string;
   readonly #soon: Soon;
@@ -49,35 +54,43 @@ export class LeftBehind {
   }
 
   /** Written here, and perhaps unknown in the room. */
-  get unsent(): Unsent {
-    return this.#unsent;
+  get unsent(): Work {
+    return this.#unsent.all;
   }
 
   /** Something was written in the place of what stood there. */
-  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced> = new Map()): void {
-    for (const [key, text] of values) {
-      const earlier = this.#unsent.get(key);
-      this.#unsent.set(key, { text, replaced: earlier ? earlier.replaced : replaced.get(key) });
-    }
+  note(
+    values: ReadonlyMap<string, string>,
+    replaced: ReadonlyMap<string, Replaced> = new Map(),
+    room?: Parameters<Unsent['note']>[2],
+  ): void {
+    this.#unsent.note(values, replaced, room);
+    this.#change();
+  }
+
+  /** Others have written these. */
+  giveWay(values: Iterable<readonly [string, unknown]>): void {
+    if (this.unsent.size === 0) return;
+    this.#unsent.giveWay(values);
     this.#change();
   }
 
   /** The room has these now. */
-  confirm(written: Unsent): void {
-    for (const [key, value] of written) if (this.#unsent.get(key) === value) this.#unsent.delete(key);
+  confirm(written: Work): void {
+    this.#unsent.confirm(written);
     if (written.size > 0) this.#change();
   }
 
   /** The browser is told a few times a second at most, and never in the frame that shows what was written. */
   #change(): void {
-    const pause = Math.min(PAUSE + this.#unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
+    const pause = Math.min(PAUSE + this.unsent.size / VALUES_PER_MILLISECOND, LONGEST_PAUSE);
     this.#soon.in(pause);
   }
 
   /** Answers whether all of it would outlive the page. */
   write(): boolean {
     this.#soon.rest();
-    const entries = [...this.#unsent];
+    const entries = [...this.unsent];
     if (this.#store(entries)) return true;
     const short = entries.filter(([, { text }]) => text.length < LONG);
     // Thousands of short ones would only fail once more.
@@ -88,14 +101,10 @@ export class LeftBehind {
   /** False when the store is full, or there is none: the page itself still has everything, and asks before it is left. */
   #store(entries: Entries): boolean {
     const { storage } = this.browser;
-    // As a member that is not there: in a list it would come back as the value that a map finds by itself.
-    const texts = entries.map(([key, { text, replaced }]) =>
-      replaced === undefined ? [key, text] : [key, text, replaced],
-    );
     try {
-      if (texts.length === 0) storage?.removeItem(this.#name);
-      else storage?.setItem(this.#name, JSON.stringify(texts));
-      return texts.length === 0 || storage !== undefined;
+      if (entries.length === 0) storage?.removeItem(this.#name);
+      else storage?.setItem(this.#name, JSON.stringify(entries));
+      return entries.length === 0 || storage !== undefined;
     } catch {
       return false;
     }
@@ -113,8 +122,8 @@ export class LeftBehind {
     this.write();
   }
 
-  /** Gives what pages that are gone have left to the work, only once. */
-  async takeUp(work: (unsent: Unsent) => void): Promise<void> {
+  /** Gives what pages that are gone have left to the work, only once. The work answers what the room has already. */
+  async takeUp(work: (left: Work) => Work): Promise<void> {
     const { locks, storage } = this.browser;
     if (!storage) return;
     const { held = [] } = (await locks?.query()) ?? {};
@@ -124,9 +133,8 @@ export class LeftBehind {
       const entries = names
         .flatMap((name) => read(storage.getItem(name)))
         .sort(([, a], [, b]) => timeOf(a.text) - timeOf(b.text));
-      if (entries.length > 0) work(new Map(entries));
-      // Now it is this page's own, also what the room has already: its disk may be full. Both at once may not find room.
-      for (const [key, value] of entries) if (!this.#unsent.has(key)) this.#unsent.set(key, value);
+      // Now it is this page's own, also what has arrived: the room's disk may be full. Both at once may not find room.
+      if (entries.length > 0) this.#unsent.keep(work(new Map(entries)));
       for (const name of names) storage.removeItem(name);
       this.write();
     } catch (error) {

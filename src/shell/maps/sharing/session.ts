@@ -5,10 +5,18 @@
 import { fromBase64, toBase64 } from 'lib0/buffer';
 import { personColors } from '../../../foundation/personColor.ts';
 import { notShared } from '../../../history/channel.ts';
-import { knows, NOTHING, readState, type SavedRoom, type State } from '../../../history/sharing/knowledge.ts';
+import {
+  knows,
+  NOTHING,
+  readRooms,
+  readState,
+  type SavedRoom,
+  type State,
+} from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Session, SharedMap } from '../../../history/sharing/sharedMap.ts';
+import { heardBefore } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -17,7 +25,7 @@ import { fromJsonText } from '../../../model/records/schema.ts';
 import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
-import { LeftBehind, type Unsent } from './leftBehind.ts';
+import { LeftBehind, type Work } from './leftBehind.ts';
 import { Life } from './life.ts';
 import { RoomExchange } from './roomExchange.ts';
 import type { SharingParts } from './sharing.ts';
@@ -46,6 +54,7 @@ interface RoomNews {
 const BROUGHT_BACK = 'The server had lost some of the work on this map. It is back now.';
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Somebody else has changed the same text as you, and yours stays. They had written:';
+const RETURNED = 'Somebody had deleted this without knowing what was written there. It is back:';
 const ALL_LEFT = 'Everybody else has left.';
 
 export class SharingSession implements Session {
@@ -100,6 +109,7 @@ export class SharingSession implements Session {
     this.#forgetHand = parts.handNotice.follow(() => this.#shared.showArrived());
     this.#document.onArrival((values, outdone) => {
       this.#isChanged = true;
+      this.#leftBehind?.giveWay(values);
       this.#shared.receive(values, outdone);
       this.#shared.showArrived();
       this.#tell();
@@ -156,6 +166,10 @@ export class SharingSession implements Session {
     this.#tellWords(REPLACED, [text]);
   }
 
+  onReturned(texts: readonly string[]): void {
+    this.#tellWords(RETURNED, texts);
+  }
+
   #tellWords(news: string, texts: readonly string[]): void {
     const quoted = texts.map((text) => `“${text}”`).join(', ');
     this.parts.frontEnd.onBackendEvent('onMapNews', `${news} ${quoted}`);
@@ -173,9 +187,10 @@ export class SharingSession implements Session {
     this.#room = id;
     this.#beginning = { record: new Blob([record]), opened };
     this.#hearClock(now);
+    // It may have to bring something back at once.
+    if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
-    if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
     this.#exchange = new RoomExchange({
       ...this.parts,
       room: { mapKey, room: id, page: this.page },
@@ -241,11 +256,16 @@ export class SharingSession implements Session {
     if (isOlder || lost.length > 0) this.parts.frontEnd.onBackendEvent('onMapNews', BROUGHT_BACK);
   }
 
+  get #place() {
+    return { name: this.#room, document: this.#document };
+  }
+
   /** Brings along what earlier pages of this browser could not send. */
   async takeUpWork(): Promise<void> {
     const { hand, handNotice } = this.parts;
     await handNotice.until(() => !hand.isBusy());
-    await this.#leftBehind?.takeUp((unsent) => this.#shared.takeUp(unsent));
+    const wasHeard = heardBefore(this.#place, readRooms(this.#beginning?.opened));
+    await this.#leftBehind?.takeUp((left) => this.#shared.takeUp(left, wasHeard));
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -270,7 +290,7 @@ export class SharingSession implements Session {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    if (this.#leftBehind) this.#leftBehind.note(values, replaced);
+    if (this.#leftBehind) this.#leftBehind.note(values, replaced, this.#place);
     else this.parts.onUnknown();
   }
 
@@ -332,7 +352,7 @@ export class SharingSession implements Session {
   }
 
   /** What was written here, and may not have arrived in the room. */
-  get unsent(): Unsent {
+  get unsent(): Work {
     return this.#leftBehind?.unsent ?? new Map();
   }
 

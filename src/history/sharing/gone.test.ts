@@ -1,0 +1,139 @@
+/** What was deleted, and when it may come back. */
+import { expect, test } from 'vitest';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { changeText } from '../../model/live/commands/changeText.ts';
+import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
+import { writeNote } from '../../model/live/commands/formats.ts';
+import { select } from '../../model/live/testing/commands.ts';
+import { mapOf } from '../../model/live/testing/outline.ts';
+import { Draw } from '../testing/draw.ts';
+import type { Written } from './replaced.ts';
+import { type Guest, Party } from './testing/party.ts';
+
+function meet() {
+  const party = new Party(mapOf('C\n  A\n  B'));
+  return { party, ada: party.join(), ben: party.join(), cara: party.join() };
+}
+
+function remove({ opened: { map, topic } }: Guest, name: string): void {
+  select(map, topic(name));
+  deleteSelected(map);
+}
+
+/** The page closes, and nobody hears from it any more. */
+function close(party: Party, guest: Guest): ReadonlyMap<string, Written> {
+  party.guests.splice(party.guests.indexOf(guest), 1);
+  return new Map(guest.unsent);
+}
+
+function comeAgain(party: Party, left: ReadonlyMap<string, Written>): Guest {
+  const guest = party.join();
+  guest.takeUp(left);
+  return guest;
+}
+
+/** What everybody sees, also those who come later. */
+function texts(party: Party): string[][] {
+  party.settle();
+  party.join();
+  const all = party.guests.map(({ opened }) =>
+    opened.map.topics.map(({ text, parent }) => `${text.getValue()}${parent ? '' : '!'}`).sort(),
+  );
+  return [...new Map(all.map((each) => [each.join(), each])).values()];
+}
+
+test('a topic that somebody offline has cut and pasted elsewhere is still one, with the words that others wrote there', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic } = ben.opened;
+  ben.breakLine();
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  changeText(ada.opened.topic('A'), 'by Ada');
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+  expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
+  // A second copy is another one.
+  select(map);
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
+});
+
+test.each(['text', 'note'])(
+  'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
+  (kind) => {
+    const { party, ada } = meet();
+    const { map, topic } = ada.opened;
+    ada.breakLine();
+    if (kind === 'text') changeText(topic('A'), 'by Ada');
+    else writeNote(map, '<p>by Ada</p>', topic('A'));
+    remove(ada, 'A');
+    comeAgain(party, close(party, ada));
+    expect(texts(party)).toEqual([['B', 'C!']]);
+  },
+);
+
+test('a page that closes at once has still been heard: what others have deleted and saved since does not come back', () => {
+  const { party, ada, ben } = meet();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  while (party.guests.some(({ opened }) => opened.topic('A').text.getValue() !== 'by Ada'))
+    for (const each of party.guests) party.handOn(each.deliver(new Draw(2)), each);
+  const left = close(party, ada);
+  expect(left.size).toBeGreaterThan(0);
+  remove(ben, 'A');
+  party.settle();
+  const next = party.next(ben);
+  comeAgain(next, left);
+  expect(texts(next)).toEqual([['B', 'C!']]);
+});
+
+test('words that have come back on a topic of their own do so only once', () => {
+  const { party, ada, ben } = meet();
+  ada.breakLine();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  const left = close(party, ada);
+  remove(ben, 'A');
+  party.settle();
+  const again = comeAgain(party, left);
+  expect(again.returned).toEqual(['by Ada']);
+  const found = again.opened.map.topics.find(({ text }) => text.getValue() === 'by Ada');
+  if (!found) throw new Error('Her words are lost');
+  select(again.opened.map, found);
+  deleteSelected(again.opened.map);
+  comeAgain(party, close(party, again));
+  expect(texts(party)).toEqual([['B', 'C!']]);
+});
+
+test.each([0, 1, 2])(
+  'words that neither of two people knew who have deleted their topic come back: %s of the two have left',
+  (gone) => {
+    const { party, ada, ben, cara } = meet();
+    for (const each of [ben, cara]) each.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    ada.comeBack();
+    close(party, ada);
+    for (const each of [ben, cara]) remove(each, 'A');
+    for (const each of [ben, cara].slice(0, gone)) {
+      party.room.take(each.document.since(party.room.state));
+      close(party, each);
+    }
+    expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+  },
+);
+
+test.each([1, 2])(
+  'whoever deletes a topic while apart deletes no text that somebody else has given it: %s',
+  (first) => {
+    const { party, ada, ben } = meet();
+    // It decides whose text holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    for (const each of [ada, ben]) each.breakLine();
+    changeText(ada.opened.topic('A'), 'by Ada');
+    changeText(ben.opened.topic('A'), 'by Ben');
+    remove(ben, 'A');
+    const [seen = []] = texts(party);
+    expect([...seen, ...ada.givenWay]).toContain('by Ada');
+  },
+);

@@ -1,0 +1,81 @@
+/** What a page has written, and its room may not have. When the page closes, its browser says this again. */
+
+import { readState, type SavedRoom } from './knowledge.ts';
+import type { Replaced, Written } from './replaced.ts';
+import type { SharedDocument } from './sharedDocument.ts';
+import { ASPECT, keyOf, readKey, readValue, timeOf } from './values.ts';
+import { LABEL, NOTE, TEXT } from './words.ts';
+
+interface Room {
+  readonly name: string;
+  readonly document: SharedDocument;
+}
+
+export class Unsent {
+  readonly #written = new Map<string, Written>();
+
+  get all(): ReadonlyMap<string, Written> {
+    return this.#written;
+  }
+
+  /** Something was written in the place of what stood there. Without a room, nobody else can have it. */
+  note(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>, room?: Room): void {
+    for (const [key, text] of values) {
+      const earlier = this.#written.get(key);
+      const before = earlier ? earlier.replaced : replaced.get(key);
+      const place = room?.document.placeOf(key);
+      const sent = place && `${room?.name} ${place.client} ${place.clock}`;
+      this.#written.set(key, { text, replaced: before, sent });
+    }
+  }
+
+  /** It was left by an earlier page. */
+  keep(left: ReadonlyMap<string, Written>): void {
+    for (const [key, value] of left) if (!this.#written.has(key)) this.#written.set(key, value);
+  }
+
+  /** The room has these now. */
+  confirm(written: ReadonlyMap<string, Written>): void {
+    for (const [key, value] of written) if (this.#written.get(key) === value) this.#written.delete(key);
+  }
+
+  /** Others have written these. What has given way to them must not come again. */
+  giveWay(values: Iterable<readonly [string, unknown]>): void {
+    for (const [key, text] of values) {
+      const mine = this.#written.get(key);
+      if (mine?.text === text) continue;
+      this.#written.delete(key);
+      const thing = readKey(key);
+      const value = readValue(text);
+      if (thing?.aspect !== ASPECT.is || !value || value.text !== undefined) continue;
+      // Nobody misses words on something that both have deleted, or that somebody has deleted who knew them.
+      const isDeletedHere = mine !== undefined && readValue(mine.text)?.text === undefined;
+      for (const aspect of [TEXT, LABEL, NOTE]) {
+        const words = keyOf({ id: thing.id, aspect });
+        const time = timeOf(this.#written.get(words)?.text);
+        if (isDeletedHere || time <= (value.known ?? 0)) this.#written.delete(words);
+      }
+    }
+  }
+
+  clear(): void {
+    this.#written.clear();
+  }
+}
+
+/**
+ * Whether others had this before they wrote or deleted anything there: a page may have closed before it heard that its work
+ * had arrived. The stored map holds the work of the earlier rooms.
+ */
+export function heardBefore(
+  { name, document }: Room,
+  earlier: readonly SavedRoom[],
+): (key: string, written: Written) => boolean {
+  const states = new Map(earlier.map(({ room, state }) => [room, readState(state)]));
+  return (key, { sent = '' }) => {
+    const [room = '', client, clock] = sent.split(' ');
+    const place = { client: Number(client), clock: Number(clock) };
+    if (room === name) return document.isKnown(key, place);
+    return (states.get(room)?.get(place.client) ?? 0) > place.clock;
+  };
+}
