@@ -154,3 +154,17 @@ test.each([1, 2])(
     expect([...seen, ...ada.givenWay]).toContain('by Ada');
   },
 );
+
+test('whose text has replaced that of somebody who has left is told of it: nobody else could be', () => {
+  const { party, ada, ben } = meet();
+  // It decides whose text holds.
+  ada.document.doc.clientID = 2;
+  ben.document.doc.clientID = 1;
+  ada.breakLine();
+  changeText(ada.opened.topic('A'), 'by Ada');
+  changeText(ben.opened.topic('A'), 'by Ben');
+  party.room.take(ben.document.since(party.room.state));
+  close(party, ben);
+  expect(texts(party)).toEqual([['B', 'C!', 'by Ada']]);
+  expect(ada.replaced).toEqual(['by Ben']);
+});

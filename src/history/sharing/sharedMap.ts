@@ -46,7 +46,7 @@ export interface Session extends Writer {
   whoIs(page: string): { readonly name: string; readonly color: string } | undefined;
   /** Texts that were written here are not on the map: somebody else has changed the same ones, and theirs stay. */
   onGivenWay(texts: readonly string[]): void;
-  /** The other way round: this text of somebody else came while one was writing here, and has given way. */
+  /** The other way round: this text of somebody else, which one had not seen when one wrote here, has given way. */
   onReplaced(text: string): void;
   /** These topics were deleted by somebody who did not know what was written there, and are back. */
   onReturned(texts: readonly string[]): void;
@@ -205,6 +205,7 @@ export class SharedMap implements SharingChannel {
         const words = whenTwoWrote(this.#values, page, thing, rivals());
         joined.push(...words.joined);
         givenWay.push(...words.givenWay);
+        for (const replaced of words.replaced) this.session.onReplaced(replaced);
       }
     }
     if (!readOnly) {

@@ -13,9 +13,6 @@ export const TEXTS: ReadonlySet<string> = new Set([TEXT, LABEL]);
 
 export const isWords = ({ aspect }: Thing): boolean => aspect === NOTE || TEXTS.has(aspect);
 
-/** Of these, what two people have written can stand there together. */
-const holdsBoth = (thing: Thing): boolean => thing.aspect === NOTE || isList(thing);
-
 export const isWritten = (thing: Thing): boolean => isWords(thing) || isList(thing);
 
 interface BothWords {
@@ -42,21 +39,29 @@ export function bothWords(thing: Thing, staying: Said, others: readonly Said[], 
   return { joined: text === present ? [] : [{ ...thing, content: { text } }], givenWay: [] };
 }
 
+interface WhenTwoWrote extends BothWords {
+  /** Short texts of others that one's own has replaced: their writers may leave before they hear of it. */
+  readonly replaced: string[];
+}
+
 /** The same when a value has arrived: each page speaks for what was written there. */
 export function whenTwoWrote(
   values: SharedValues,
   page: string,
   thing: Thing,
   outdone: readonly (SharedValue | undefined)[],
-): BothWords {
+): WhenTwoWrote {
   const now = values.get(thing);
   const isMine = now?.page === page;
-  // Either of the two joins them: the other one may have left.
+  // Either of the two joins them, or is told: the other one may have left.
   const isConcerned = (other: SharedValue) =>
     // What somebody has taken back is nobody's words any more.
-    !(other.isBack && isWords(thing)) && (other.page === page || (isMine && holdsBoth(thing)));
+    !(other.isBack && isWords(thing)) && (other.page === page || isMine);
   const rivals = outdone.filter((other) => other !== undefined).filter(isConcerned);
-  return isMine && !holdsBoth(thing) ? { joined: [], givenWay: [] } : bothWords(thing, now ?? {}, rivals);
+  const both = bothWords(thing, now ?? {}, rivals);
+  if (!isMine) return { ...both, replaced: [] };
+  const theirs = rivals.filter((other) => other.page !== page);
+  return { ...both, givenWay: [], replaced: bothWords(thing, now ?? {}, theirs).givenWay };
 }
 
 /** The text of somebody else that gives way to this one, although the writer here has only seen an earlier one. */
