@@ -25,6 +25,8 @@ interface Standing {
   readonly way: Way;
 }
 
+interface Opened extends Standing, Spot {}
+
 /** What others are told of it. */
 export interface ToldPlace extends Draft {
   readonly host: GuidD;
@@ -34,9 +36,10 @@ export interface ToldPlace extends Draft {
 const SAME = 1;
 
 export class ShownPlaces {
-  readonly #shown = new Map<GuidD, Standing>();
+  /** Only of topics that have been placed since the map was opened. */
+  readonly #placed = new Map<GuidD, Standing>();
   /** Where the topics stood when the map was opened. */
-  readonly #opened = new Map<GuidD, Spot>();
+  readonly #opened = new Map<GuidD, Opened>();
 
   constructor(
     private readonly map: PMapDocument,
@@ -48,14 +51,16 @@ export class ShownPlaces {
 
   /** Everybody who opens the map from now on finds its topics where they are. */
   takeAsOpened(): void {
-    const spots: Spots = new Map();
-    for (const topic of this.map.topics) this.#spotOf(topic, spots, (each, host) => spotOfBox(each, host));
-    for (const [id, spot] of spots) this.#opened.set(id, spot);
-    for (const topic of this.map.topics) {
-      const host = hostOf(topic);
-      const spot = spots.get(topic.guID);
-      if (spot) this.#shown.set(topic.guID, { host, way: wayBetween(spots.get(host) ?? ORIGIN, spot) });
+    const { topics } = this.map;
+    for (const { guID } of topics) {
+      this.#opened.delete(guID);
+      this.#placed.delete(guID);
     }
+    for (const topic of topics) this.#spotOf(topic, this.#opened, openedAt);
+  }
+
+  #shownAt(id: GuidD): Standing | undefined {
+    return this.#placed.get(id) ?? this.#opened.get(id);
   }
 
   /**
@@ -69,10 +74,10 @@ export class ShownPlaces {
     for (const topic of [...news, ...others]) {
       if (!isAlive(topic)) continue;
       waiting.add(topic);
-      const before = this.#shown.get(topic.guID);
+      const before = this.#shownAt(topic.guID);
       if (!news.has(topic) && before?.host === hostOf(topic)) continue;
       const now = this.#known(topic);
-      this.#shown.set(topic.guID, now);
+      this.#placed.set(topic.guID, now);
       if (before?.way.isBack !== now.way.isBack || before.way.isFar !== now.way.isFar) turned.add(topic);
     }
     // A replayed step may have moved a topic without what hangs on it.
@@ -120,7 +125,7 @@ export class ShownPlaces {
   /** All that others need to show these topics where they are shown here. */
   tell(topics: Iterable<PTopic>): Draft[] {
     return Array.from(topics, (topic) => {
-      const shown = this.#shown.get(topic.guID);
+      const shown = this.#shownAt(topic.guID);
       const { host, way } = shown?.host === hostOf(topic) ? shown : this.#known(topic);
       return placeDraft(topic.guID, host, way);
     });
@@ -140,7 +145,7 @@ export class ShownPlaces {
     const above: Standing[] = [];
     const met = new Set<GuidD>();
     for (let each = id; each !== MAP_ID; ) {
-      const standing = this.#shown.get(each);
+      const standing = this.#shownAt(each);
       if (!standing || met.has(each)) return undefined;
       met.add(each);
       above.push(standing);
@@ -151,7 +156,7 @@ export class ShownPlaces {
 
   /** A topic's place beside this host, as the map shows it, or would if the topic hung there. */
   textBeside(id: GuidD, host: GuidD): string | undefined {
-    const shown = this.#shown.get(id);
+    const shown = this.#shownAt(id);
     const way = shown?.host === host ? shown.way : this.#wayBeside(id, host);
     return way && textOfWay(way);
   }
@@ -222,13 +227,13 @@ export class ShownPlaces {
   }
 
   #expected({ guID, parent }: PTopic, spots: Spots): Spot | undefined {
-    const shown = this.#shown.get(guID);
+    const shown = this.#shownAt(guID);
     const host = isTopic(parent) ? parent.guID : MAP_ID;
     return shown?.host === host ? follow(spots.get(host) ?? ORIGIN, shown.way) : undefined;
   }
 
   /** Finds the topic's spot, and before it those of all that it hangs on. */
-  #spotOf(topic: PTopic, spots: Spots, find: (topic: PTopic, host: Spot) => Spot): Spot {
+  #spotOf<T extends Spot>(topic: PTopic, spots: Map<GuidD, T>, find: (topic: PTopic, host: Spot) => T): Spot {
     const above: PTopic[] = [];
     for (let each: PTopic | null = topic; each && !spots.has(each.guID); each = each.pTarent)
       above.push(each);
@@ -267,6 +272,12 @@ function spotOfBox(topic: PTopic, host: Spot, before?: Spot): Spot {
   // It grows to its size only when the picture comes, and then to the right.
   const isRightEdge = isLeft && isTopic(topic.parent) && GuidD.isEmpty(topic.imageId.getValue());
   return { x: isRightEdge ? rect.right : rect.left, y: rect.top, isLeft, isRightEdge };
+}
+
+function openedAt(topic: PTopic, host: Spot): Opened {
+  const spot = spotOfBox(topic, host);
+  const { x, y, isLeft, isRightEdge } = spot;
+  return { x, y, isLeft, isRightEdge, host: hostOf(topic), way: wayBetween(host, spot) };
 }
 
 function standsLeft(topic: PTopic, host: Spot, before: Spot | undefined): boolean {

@@ -11,7 +11,7 @@ function uploadsIn(map: PMapDocument): Map<string, string> {
   const images = [...mapIcons.icons, ...mapImages.images, backgroundImage, foregroundImage];
   const addresses = [
     ...images.map((image) => image.getUrlForResource()),
-    ...topics.flatMap((topic) => getImageUrls(map, topic.note.html.getValue())),
+    ...topics.flatMap((topic) => (topic.hasNote ? getImageUrls(map, topic.note.html.getValue()) : [])),
   ];
   const uploads = addresses.filter((address) => address.startsWith(DOWNLOAD));
   return new Map(uploads.map((address) => [urlToGuid(map, address), address]));
