@@ -293,6 +293,24 @@ test('what one holds stays in the hand, and typing on a topic that somebody dele
   await expectAll([ada, ben], ['A', 'C', 'still here']);
 });
 
+test('words that gave way can be read until somebody has closed the message, also when the page is loaded anew', async () => {
+  const key = await store('C\n  A');
+  const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];
+  await select(ada, 'A');
+  await ada.keyboard.type('by Ada');
+  await write(ben, 'A', 'by Ben');
+  await expect.poll(() => textsOn(ada)).toContain('by Ben');
+  await ada.keyboard.press('Enter');
+  const message = ben.getByText('You had written: “by Ben”');
+  await message.waitFor();
+  await ben.reload();
+  await message.waitFor();
+  await ben.getByRole('button', { name: 'Hide this message' }).click();
+  await ben.reload();
+  await ready(ben);
+  expect(await message.count()).toBe(0);
+});
+
 test('a page that reads follows the others; unsaved changes are dropped by their only author alone', async () => {
   const key = await store('C\n  A');
   const [ada, ben] = [await join(key, 'Ada'), await join(key, 'Ben')];

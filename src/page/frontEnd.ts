@@ -17,6 +17,7 @@ import { keysOfMap } from './keys/hints.ts';
 import { keepKeysFromPage } from './keys/keyboard.ts';
 import { showAlert } from './overlays/alert.ts';
 import { letLayersKeepKeys } from './overlays/layer.ts';
+import { showMapNews, showUnclosedNews } from './overlays/mapNews.ts';
 import { showForNow, showNews, takeBackNews } from './overlays/news.ts';
 import { askYesOrNo } from './overlays/question.ts';
 import { CHANGES_KEPT, noticeOf } from './overlays/warnings.ts';
@@ -130,7 +131,10 @@ export function createFrontEnd(host: PageHost): FrontEnd {
   const search = new LateSearch({ hooks: inputHooks, provider: imageProvider, mapGetsKeys });
 
   const events: EventAnswers = {
-    onActivatedMap: () => showTools(page),
+    onActivatedMap() {
+      showTools(page);
+      showUnclosedNews();
+    },
     onChangedHistory(reach) {
       if (parts) followHistory(parts, reach);
       noteChange(reach.canUndo);
@@ -157,7 +161,7 @@ export function createFrontEnd(host: PageHost): FrontEnd {
     canSocial: (isAllowed) => show('social_share', isAllowed),
     onShared: showLinks,
     onWorkingAlone: showAlone,
-    onMapNews: showNews,
+    onMapNews: showMapNews,
     onStepNews: showForNow,
     onStartedCreation: showCreation,
     onSteered3D: () => tellHowToSteer(''),

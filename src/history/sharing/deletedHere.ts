@@ -48,6 +48,9 @@ export class DeletedHere {
 
   /** A step of one's own. To be called before its values are written. */
   note(drafts: readonly Draft[], records: readonly TRMain[]): void {
+    // What has been taken back or pasted is not missing any more: whoever moves it later brings nothing back.
+    for (const { id, aspect, content } of drafts)
+      if (aspect === ASPECT.is && content.text !== undefined) this.#records.delete(id);
     const deleted = new Set(drafts.filter(isDeletion).map(({ id }) => id));
     if (deleted.size === 0) return;
     const actions = records.flatMap((record) => record.actions).filter(isMethod);

@@ -60,6 +60,23 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
 });
 
+test.each(['one after the other', 'while apart'])(
+  'nobody is told that a topic is back which two people only move: %s',
+  (when) => {
+    const { party, ada, ben } = meet();
+    if (when === 'while apart') ben.breakLine();
+    for (const { opened } of [ada, ben]) {
+      select(opened.map, opened.topic('A'));
+      cutSelected(opened.map);
+      select(opened.map, opened.topic('B'));
+      pasteSelected(opened.map);
+      if (ben.isOnline) party.settle();
+    }
+    expect(texts(party)).toEqual([['A', 'B', 'C!']]);
+    expect([...ada.returned, ...ben.returned]).toEqual([]);
+  },
+);
+
 test.each(['text', 'note'])(
   'what somebody offline has written on a topic and then deleted with it stays gone: a %s',
   (kind) => {

@@ -8,7 +8,7 @@ const noteOf = (text: string): Element | undefined =>
  * Tells what has happened to the map, while the hands go on. It stays until somebody has closed it: words that gave way may
  * stand nowhere else.
  */
-export function showNews(text: string): void {
+export function showNews(text: string, onClosed = () => {}): void {
   if (noteOf(text)) return;
   const close = make('button', 'close', '×');
   // "Close" is what closes the map.
@@ -16,6 +16,7 @@ export function showNews(text: string): void {
   const note = make('div', 'note', make('p', '', text), close);
   close.addEventListener('click', () => {
     note.remove();
+    onClosed();
     // The next one is under the pointer now.
     oneClickIsEnough();
   });

@@ -1,0 +1,28 @@
+/** What others have done to the map and one's own words there. A page that is loaded anew still shows what nobody has closed. */
+import { showNews } from './news.ts';
+
+const place = (): string => `news of ${location.pathname}`;
+
+/** Some browsers keep nothing for a page. */
+function readUnclosed(): string[] {
+  try {
+    return JSON.parse(sessionStorage.getItem(place()) ?? '[]');
+  } catch {
+    return [];
+  }
+}
+
+function keep(texts: readonly string[]): void {
+  try {
+    sessionStorage.setItem(place(), JSON.stringify(texts));
+  } catch {}
+}
+
+const without = (text: string): string[] => readUnclosed().filter((other) => other !== text);
+
+export function showMapNews(text: string): void {
+  keep([...without(text), text]);
+  showNews(text, () => keep(without(text)));
+}
+
+export const showUnclosedNews = (): void => readUnclosed().forEach(showMapNews);
