@@ -97,7 +97,7 @@ test.each([true, false])(
     await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
     if (javaScriptEnabled) {
       await page.getByRole('searchbox').fill(' oldest');
-      await page.getByText('1 map').waitFor();
+      await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
       await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
       expect(await hindrances(page)).toEqual([]);
