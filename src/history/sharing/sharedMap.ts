@@ -148,7 +148,9 @@ export class SharedMap implements SharingChannel {
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
-    if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
+    // They may have closed it long ago.
+    const back = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : step.returning;
+    this.#parting.afterWayBack(new Set(back));
   }
 
   /** A step changes lists as they are for everybody. */
