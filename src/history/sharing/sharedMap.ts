@@ -141,7 +141,8 @@ export class SharedMap implements SharingChannel {
       // There may be a central topic of somebody else by now.
       return item && isTopic(item) && !item.isCentral;
     };
-    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && !isSettled(draft.id));
+    // What was cut and is pasted has stood elsewhere before.
+    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && (isPlace(draft) || !isSettled(draft.id)));
     const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
     this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
