@@ -72,6 +72,14 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await lastCall('coreImport opml key Plan <opml/>');
 });
 
+test('nobody is asked whether to discard what is edited together before a file takes its place', async () => {
+  core.values.unsaved = 'yes';
+  vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
+  choose('emImportFile', 'Plan.opml', '<opml/>');
+  await lastCall('webSaveMap false');
+  vi.unstubAllGlobals();
+});
+
 test('a save without a connection stops nobody whose changes are kept', async () => {
   frontEnd.showConstraintWarning({ noconnection: true, isKept: true });
   expect(overlay('constraintFrame')).toBeNull();

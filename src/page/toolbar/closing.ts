@@ -1,6 +1,7 @@
 /** The ways to close the map, for each kind of user and host. */
 import { backend } from '../backend.ts';
 import { discardMapAnonymous, saveMapAnonymous, saveStyle } from '../files/saving.ts';
+import { endTogether, isEditedTogether } from '../files/together.ts';
 import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 
@@ -24,14 +25,6 @@ function goBackToHost(page: Page): void {
   else backend.externalDoDiscardAndGoBack();
 }
 
-/** While people edit together, their shared map is saved without a question. */
-function isShared(): boolean {
-  const host = (globalThis as { orvella?: { global_CollaborationOngoing?: boolean } }).orvella;
-  const shared = host?.global_CollaborationOngoing === true;
-  if (host && shared) host.global_CollaborationOngoing = false;
-  return shared;
-}
-
 export function closeMap(page: Page): void {
   if (backend.isDemoUser()) {
     page.leave('/Account/Login');
@@ -40,8 +33,10 @@ export function closeMap(page: Page): void {
   backend.machinaQuit();
   if (!page.settings.web && !backend.isAnonymousUser()) goBackToHost(page);
   else if (!page.hasUnsavedChanges()) discard(page);
-  else if (isShared()) backend.webSaveMap('true');
-  else void ask(page);
+  else if (isEditedTogether()) {
+    endTogether();
+    backend.webSaveMap('true');
+  } else void ask(page);
 }
 
 /** Never asks: what is unsaved is saved. */
