@@ -172,6 +172,29 @@ test.each([1, 2])(
   },
 );
 
+test.each([1, 2])(
+  'of two texts written at once, the one that gives way is told although all leave, and the map is saved: %s',
+  (first) => {
+    const { party, ada, ben, cara } = meet();
+    // It decides whose text holds.
+    ada.document.doc.clientID = first;
+    ben.document.doc.clientID = 3 - first;
+    const writers = { 'by Ada': ada, 'by Ben': ben };
+    const left = Object.entries(writers).map(([text, writer]) => {
+      changeText(writer.opened.topic('A'), text);
+      // The room has it, but the page closes before it knows.
+      party.room.take(writer.document.since(party.room.state));
+      return close(party, writer);
+    });
+    cara.comeBack();
+    const next = party.next(cara);
+    for (const work of left) comeAgain(next, work);
+    const [seen = []] = texts(next);
+    const told = next.guests.flatMap(({ givenWay }) => givenWay);
+    expect([...seen, ...told].sort()).toEqual(['B', 'C!', 'by Ada', 'by Ben']);
+  },
+);
+
 test('words that nobody had heard come back, however much others have written there before they deleted it', () => {
   const { party, ada, ben } = meet();
   ben.breakLine();

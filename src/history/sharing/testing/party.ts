@@ -13,7 +13,7 @@ import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
 import type { SavedRoom } from '../knowledge.ts';
 import type { Written } from '../replaced.ts';
-import { SharedDocument } from '../sharedDocument.ts';
+import { SharedDocument, unseenIn } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { heardBefore, Unsent } from '../unsent.ts';
 
@@ -31,7 +31,7 @@ class Room extends SharedDocument {
   }
 
   get held(): SavedRoom {
-    return { room: this.name, state: toBase64(this.state) };
+    return { room: this.name, state: toBase64(this.state), unseen: unseenIn(this.doc) };
   }
 }
 
