@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
 import { pasteSelected } from '../../model/live/clipboard/paste.ts';
 import { changeText } from '../../model/live/commands/changeText.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { writeNote } from '../../model/live/commands/formats.ts';
 import { select } from '../../model/live/testing/commands.ts';
@@ -58,6 +59,32 @@ test('a topic that somebody offline has cut and pasted elsewhere is still one, w
   select(map);
   pasteSelected(map);
   expect(texts(party)).toEqual([['A!', 'B', 'C!', 'by Ada']]);
+});
+
+test('a topic that is cut while somebody writes on it is still one when it is pasted, with these words', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic } = ben.opened;
+  ada.inHand = ada.opened.topic('A');
+  select(map, topic('A'));
+  cutSelected(map);
+  party.guests.forEach((guest) => {
+    guest.comeBack();
+  });
+  const written = ada.opened.topic('A');
+  changeText(written, 'by Ada');
+  changeText(createSubtopic(written), 'below');
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  select(map, topic('B'));
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  expect(ada.opened.topic('A').parent).toBe(ada.opened.topic('B'));
+  ben.opened.stack.undo();
+  expect(texts(party)).toEqual([['B', 'C!', 'below', 'by Ada']]);
+  ben.opened.stack.redo();
+  // A second copy is another one.
+  select(map);
+  pasteSelected(map);
+  expect(texts(party)).toEqual([['A!', 'B', 'C!', 'below', 'by Ada']]);
 });
 
 test.each(['one after the other', 'while apart'])(
