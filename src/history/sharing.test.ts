@@ -279,7 +279,7 @@ test.each(['known', 'unheard', 'heard too late'])(
     if (lineIs === 'heard too late') party.room.take(ada.document.since(party.room.state));
     ben.comeBack();
     const next = party.join();
-    next.shared.takeUp(ada.unsent);
+    next.shared.earlierWork.takeUp(ada.unsent);
     expect(next.opened.map.topics.map(({ text }) => text.getValue())).toEqual(['C', 'B', 'F', 'by Ada']);
   },
 );

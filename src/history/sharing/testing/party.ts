@@ -110,7 +110,7 @@ export class Guest {
 
   /** The browser gives it what an earlier page has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+    this.work.keep(this.shared.earlierWork.takeUp(left, heardBefore(this.#place, this.room.earlier)));
   }
 
   get #place() {
@@ -257,7 +257,8 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = this.next(saving);
-    for (const { shared, unsent } of this.guests) next.join().shared.repeatFrom(shared, unsent);
+    for (const { shared, unsent } of this.guests)
+      next.join().shared.earlierWork.repeatFrom(shared.earlierWork, unsent);
     return next;
   }
 
