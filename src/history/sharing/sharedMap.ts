@@ -148,7 +148,8 @@ export class SharedMap implements SharingChannel {
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
-    if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
+    const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
+    this.#parting.afterWayBack(new Set([...placed, ...step.returning]));
   }
 
   /** A step changes lists as they are for everybody. */
