@@ -4,7 +4,7 @@
  */
 
 import type { GuidD } from '../../foundation/guid.ts';
-import { type IMapItem, isTopic } from '../../model/live/item.ts';
+import { type IMapItem, isTopic, type MapItem } from '../../model/live/item.ts';
 import type { PTopic } from '../../model/live/items/topic.ts';
 import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
@@ -50,6 +50,8 @@ export interface Session extends Writer {
   onReplaced(text: string): void;
   /** These topics were deleted by somebody who did not know what was written there, and are back. */
   onReturned(texts: readonly string[]): void;
+  /** Others have deleted or cut what was selected here. */
+  onTakenAway(items: readonly MapItem[]): void;
 }
 
 export interface Hand {
@@ -267,6 +269,8 @@ export class SharedMap implements SharingChannel {
     // Last, when everything stands where the others see it.
     this.#parting.afterArrival(placed);
     this.#tellReturned(this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()));
+    const gone = this.#bringer.selection.takeGone();
+    if (gone.length > 0) this.session.onTakenAway(gone);
   }
 
   #tellReturned(texts: readonly string[]): void {
