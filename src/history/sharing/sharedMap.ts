@@ -120,9 +120,9 @@ export class SharedMap implements SharingChannel {
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
-    // They may have closed it long ago.
-    const back = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : step.returning;
-    this.#parting.afterWayBack(new Set(back));
+    // These come back to where others may have put theirs.
+    const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
+    this.#parting.afterWayBack(new Set([...placed, ...step.returning]));
   }
 
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
@@ -222,6 +222,8 @@ export class SharedMap implements SharingChannel {
       this.session,
       this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
     );
+    const gone = this.#bringer.selection.takeGone();
+    if (gone.length > 0) this.session.onTakenAway(gone);
   }
 
   /** When it is urgent, nobody is waited for who could bring something back. */
