@@ -6,7 +6,7 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
-import { growsLeft } from '../../model/live/clearance/growsLeft.ts';
+import { growsLeft, isLeftOf } from '../../model/live/clearance/growsLeft.ts';
 import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
@@ -62,21 +62,21 @@ export function partSides(
   { isGiven, isInHand, isMine = () => true }: Rules,
 ): Set<PTopic> {
   const pairs = coveringPairs(map, sides).filter(isMine);
-  const yielding = new Map<PTopic, RectF | undefined>();
+  const yielding = new Set<PTopic>();
+  const placed = new Set<PTopic>();
   for (const pair of pairs) {
     const free = pair.filter((topic) => !isGiven(topic));
     if (free.length < 2 && !isOneBranch(pair)) continue;
     for (const topic of free) {
-      const hasGrown = !canLeave(topic, pair);
-      if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
+      if (canLeave(topic, pair)) yielding.add(topic);
+      else for (const below of bringOut(topic)) placed.add(below);
     }
   }
-  const reordered = sidesOf(yielding.keys()).flatMap((side) =>
-    keepOrder(side.filter((topic) => !isGiven(topic))),
-  );
-  for (const topic of reordered) if (!yielding.has(topic)) yielding.set(topic, undefined);
-  const moved = new Set(reordered.flatMap(branchWithCallouts));
-  const moves = yielding.size > 0 ? makeRoom(map, yielding) : new Map<PTopic, Point>();
+  for (const side of sidesOf([...yielding, ...placed]))
+    for (const topic of keepOrder(side.filter((topic) => !isGiven(topic)))) placed.add(topic);
+  const moved = new Set([...placed].flatMap(branchWithCallouts));
+  const changed = new Map(Array.from([...yielding, ...placed], (topic) => [topic, undefined]));
+  const moves = changed.size > 0 ? makeRoom(map, changed) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
@@ -136,6 +136,27 @@ function startOf(topic: PTopic): RectF {
   const { left, right, top, height } = boxOf(topic);
   if (!topic.pTarent) return new RectF((left + right) / 2, top, 0, height);
   return new RectF(growsLeft(topic) ? right : left, top, 0, height);
+}
+
+/** Between a topic and the subtopics over which it has grown. */
+const GAP = 30;
+
+/**
+ * Brings the subtopics that others have made where the topic has grown beside it again, and gives them. Those that went
+ * aside when it grew stand there already.
+ */
+function bringOut(topic: PTopic): PTopic[] {
+  const [box, start] = [boxOf(topic), startOf(topic)];
+  return [true, false].flatMap((isLeft) => {
+    const side = topic.children.filter((child) => isLeftOf(boxOf(child), start) === isLeft);
+    const missing = (child: PTopic) =>
+      isLeft ? boxOf(child).right - box.left : box.right - boxOf(child).left;
+    const covered = side.filter((child) => missing(child) > 0);
+    const way = Math.max(...covered.map(missing)) + GAP;
+    for (const child of covered)
+      moveTo(child, child.box.center.plus(new Point(isLeft ? -way : way, 0)), PMoveTypeEnum.withCallouts);
+    return covered;
+  });
 }
 
 const nameOf = (pair: readonly PTopic[]) =>
