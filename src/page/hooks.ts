@@ -51,7 +51,7 @@ export interface PageEvents {
   onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
   /** What has happened to the map meanwhile, in words. */
   onMapNews: string;
-  /** What one's own last step did, where the map does not show it, in words. */
+  /** What one's own last step did, or what has become of the selection, where the map does not show it, in words. */
   onStepNews: string;
 
   /** A replay has begun, by a button of the page or on the map. */

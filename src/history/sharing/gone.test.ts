@@ -6,6 +6,7 @@ import { changeText } from '../../model/live/commands/changeText.ts';
 import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { writeNote } from '../../model/live/commands/formats.ts';
+import type { PTopic } from '../../model/live/items/topic.ts';
 import { select } from '../../model/live/testing/commands.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { Draw } from '../testing/draw.ts';
@@ -293,4 +294,27 @@ test('of two texts written at once, the one that gives way is told to somebody e
   cara.comeBack();
   const [seen = []] = texts(party);
   expect([...seen, ...cara.replaced]).toEqual(expect.arrayContaining([`by ${ada.name}`, `by ${ben.name}`]));
+});
+
+test('what others take away is selected again when it comes back, unless one has selected anything else meanwhile', () => {
+  const { party, ada, ben } = meet();
+  const { map, topic, stack } = ben.opened;
+  const selected = () => ada.opened.map.selectedItems.map((item) => (item as PTopic).text.getValue());
+  select(ada.opened.map, ada.opened.topic('A'), ada.opened.topic('B'));
+  select(map, topic('A'));
+  cutSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['B']);
+  expect(ada.takenAway).toHaveLength(1);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+
+  remove(ben, 'A');
+  party.settle();
+  select(ada.opened.map, ada.opened.topic('C'));
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual(['C']);
 });

@@ -9,7 +9,7 @@ import type { PMapDocument } from '../../model/live/map.ts';
 import type { NotedChanges } from '../../model/live/mapJournal.ts';
 import { isMapItem } from '../../model/live/walks.ts';
 import { takesBranches } from '../../model/properties/edits.ts';
-import type { TRMain } from '../changeRecords.ts';
+import { isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
@@ -20,7 +20,7 @@ import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
 import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
-import { ASPECT, keyOf, type SharedValues, UNCHOSEN } from './values.ts';
+import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
 
 export interface OwnStep {
   readonly kind: number;
@@ -83,7 +83,8 @@ export class OwnSteps {
       ...readItems(this.map, returning),
     ].filter(isNews);
 
-    const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft);
+    const before = propertiesBefore(records);
+    const isStale = (draft: Draft) => wayBack !== undefined && this.#isKept(draft, before.get(keyOf(draft)));
     const places = wayBack && this.#stepPlaces.wayBack(records, wayBack === 'undo');
     const isBack = wayBack ? true : undefined;
     const fresh: Draft[] = all
@@ -128,10 +129,14 @@ export class OwnSteps {
     return Array.from(neededFor(items), ({ guID }) => guID).filter((id) => this.values.isDeleted(id));
   }
 
-  /** What somebody else has changed stays theirs. Recorded views and entries of lists come and go beside those of others. */
-  #isKept(draft: Draft): boolean {
+  /**
+   * What somebody else has changed stays theirs, unless they have taken it back to how one's own step had left it `before`.
+   * Recorded views and entries of lists come and go beside those of others.
+   */
+  #isKept(draft: Draft, before?: string): boolean {
     const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
-    return value ? value.page !== this.writer.page || value.kind === UNCHOSEN : false;
+    if (!value || (value.isBack && before !== undefined && value.text === before)) return false;
+    return value.page !== this.writer.page || value.kind === UNCHOSEN;
   }
 
   /** What undo has to bring back. */
@@ -157,4 +162,15 @@ export class OwnSteps {
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
     return takesBranches(kind) && !takesBranches(value.kind);
   }
+}
+
+/** How each property stood before an undo or redo changed it here, as records tell it. */
+function propertiesBefore(records: readonly TRMain[]): ReadonlyMap<string, string | undefined> {
+  const before = new Map<string, string | undefined>();
+  for (const { actions } of records)
+    for (const { itemGuid: id = MAP_ID, value } of actions.filter(isProperty)) {
+      const key = keyOf({ id, aspect: String(value?.propertyName) });
+      if (!before.has(key)) before.set(key, value?.oldValue);
+    }
+  return before;
 }

@@ -112,14 +112,17 @@ export class SharedMap implements SharingChannel {
       // There may be a central topic of somebody else by now.
       return item && isTopic(item) && !item.isCentral;
     };
-    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && !isSettled(draft.id));
+    // What was cut and is pasted has stood elsewhere before.
+    const rounded = fresh.filter((draft) => !isFinalOnce(draft) && (isPlace(draft) || !isSettled(draft.id)));
     const changed = [...made].filter((id) => !isSettled(id)).flatMap((id) => this.#values.aspectsOf(id));
     this.#bringer.bring(kind, [...step.stale, ...rounded, ...changed], { hung, lists, moved });
     // Only now it is known where these have come to hang. In a circle, one of them will float.
     const rehung = fresh.filter(({ id, aspect }) => aspect === ASPECT.parent && !made.has(id));
     this.#outgoing.write(this.#bringer.places.tellWhereStood(rehung.map(({ id }) => id)), UNCHOSEN);
 
-    if (step.isWayBack) this.#parting.afterWayBack(new Set(changes.flatMap((each) => [...placedBy(each)])));
+    // These come back to where others may have put theirs.
+    const placed = step.isWayBack ? changes.flatMap((each) => [...placedBy(each)]) : [];
+    this.#parting.afterWayBack(new Set([...placed, ...step.returning]));
   }
 
   /** Whoever has written takes the place of words that came meanwhile: both writers are told. */
@@ -219,6 +222,8 @@ export class SharedMap implements SharingChannel {
       this.session,
       this.map.getTopicsByUID([...returned]).map(({ text }) => text.getValue()),
     );
+    const gone = this.#bringer.selection.takeGone();
+    if (gone.length > 0) this.session.onTakenAway(gone);
   }
 
   /** When it is urgent, nobody is waited for who could bring something back. */

@@ -1,5 +1,5 @@
 /** What a shared map knows of its page: who is there, what the hand does, and where words go that people must hear of. */
-import type { IMapItem } from '../../model/live/item.ts';
+import type { IMapItem, MapItem } from '../../model/live/item.ts';
 import type { IsInHand } from './bringMap.ts';
 import type { Writer } from './outgoing.ts';
 
@@ -16,6 +16,8 @@ export interface Session extends Writer {
   onReplaced(text: string): void;
   /** These topics were deleted by somebody who did not know what was written there, and are back. */
   onReturned(texts: readonly string[]): void;
+  /** Others have deleted or cut what was selected here. */
+  onTakenAway(items: readonly MapItem[]): void;
 }
 
 export interface Hand {

@@ -86,7 +86,8 @@ export function unseenText(
   seen: string | undefined,
 ): string | undefined {
   const now = values.get(draft);
-  const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen;
+  // What stands there again after an undo is nobody's words.
+  const isUnseen = seen !== undefined && now?.page !== page && now?.text !== seen && !now?.isBack;
   return isUnseen && now?.text !== draft.content.text ? now?.text : undefined;
 }
 

@@ -20,9 +20,11 @@ import type { Session } from '../../../history/sharing/thisPage.ts';
 import { heardBefore } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
+import type { MapItem } from '../../../model/live/item.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
 import { mapSchema } from '../../../model/records/mapDocument.ts';
 import { fromJsonText } from '../../../model/records/schema.ts';
+import { nameOf } from '../../spoken/itemWords.ts';
 import type { Reply } from '../service/client.ts';
 import { bringPicturesBack } from '../service/lostPictures.ts';
 import { Company } from './company.ts';
@@ -56,6 +58,7 @@ const BROUGHT_BACK = 'The server had lost some of the work on this map. It is ba
 const GIVEN_WAY = 'Somebody else has changed the same text as you, and theirs stays. You had written:';
 const REPLACED = 'Two people have changed the same text at once. This one has given way:';
 const RETURNED = 'Somebody had deleted this without knowing what was written there. It is back:';
+const TAKEN_AWAY = 'Somebody else has taken away what you had selected:';
 const ALL_LEFT = 'Everybody else has left.';
 
 export class SharingSession implements Session {
@@ -171,9 +174,14 @@ export class SharingSession implements Session {
     this.#tellWords(RETURNED, texts);
   }
 
-  #tellWords(news: string, texts: readonly string[]): void {
+  /** It may be back in a moment, so nobody has to close the message. */
+  onTakenAway(items: readonly MapItem[]): void {
+    this.#tellWords(TAKEN_AWAY, items.map(nameOf), 'onStepNews');
+  }
+
+  #tellWords(news: string, texts: readonly string[], how: 'onMapNews' | 'onStepNews' = 'onMapNews'): void {
     const quoted = texts.map((text) => `“${text}”`).join(', ');
-    this.parts.frontEnd.onBackendEvent('onMapNews', `${news} ${quoted}`);
+    this.parts.frontEnd.onBackendEvent(how, `${news} ${quoted}`);
   }
 
   /**
