@@ -572,17 +572,23 @@ test('what arrives during a drag was done without knowing what is done until the
   expectTidy(party, 3);
 });
 
-test('a deleted topic that one works on during a drag comes back to a free place', () => {
+test.each([
+  ['during a drag', true],
+  ['in a panel that stays open for long', false],
+])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
   party.settle();
-  ben.isDragging = true;
   const removed = topics[1] ?? '';
+  const { map } = ben.opened;
+  ben.isDragging = isDrag;
+  if (!isDrag) ben.inHand = itemOf(map, removed);
   select(ada.opened.map, itemOf(ada.opened.map, removed));
   deleteSelected(ada.opened.map);
   for (const guest of [ada, ben]) guest.comeBack();
-  const { map } = ben.opened;
+  // Everybody has long seen how the gap was closed.
+  if (!isDrag) party.settle();
   const colour = (itemOf(map, removed) as PTopic).fillColor;
   edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
   party.settle();

@@ -13,9 +13,11 @@ import { isProperty, type TRMain } from '../changeRecords.ts';
 import { idsOf } from './apart.ts';
 import type { MapBringer } from './bringMap.ts';
 import { isWork } from './earlierCopy.ts';
-import { isList } from './lists.ts';
+import { afterStep, isList } from './lists.ts';
 import { neededFor } from './needed.ts';
+import type { Writer } from './outgoing.ts';
 import { type Draft, readItems, readPictures, readSteps } from './readStep.ts';
+import { listOfReplaced, readReplaced } from './replaced.ts';
 import type { ToldPlace } from './shownPlaces.ts';
 import { type Exchange, StepPlaces, type WayBack } from './stepPlaces.ts';
 import { ASPECT, keyOf, MAP_ID, type SharedValues, UNCHOSEN } from './values.ts';
@@ -45,7 +47,7 @@ export class OwnSteps {
     private readonly map: PMapDocument,
     private readonly values: SharedValues,
     private readonly bringer: MapBringer,
-    private readonly page: string,
+    private readonly writer: Pick<Writer, 'page' | 'now'>,
   ) {}
 
   /** The journal and the history tell of a step one after the other. False as long as the second one is missing. */
@@ -103,7 +105,19 @@ export class OwnSteps {
         ...told.map((draft) => (this.#isChosen(draft, kind) ? draft : { ...draft, kind: UNCHOSEN })),
       );
     }
-    return { kind, isWayBack: wayBack !== undefined, changes, records, fresh, stale, moved, hung, returning };
+    const isWayBack = wayBack !== undefined;
+    const told = this.#onLists(fresh, changes);
+    return { kind, isWayBack, changes, records, fresh: told, stale, moved, hung, returning };
+  }
+
+  /** A step changes lists as they are for everybody. */
+  #onLists(fresh: readonly Draft[], changes: readonly NotedChanges[]): readonly Draft[] {
+    const lists = fresh.filter(isList);
+    if (lists.length === 0) return fresh;
+    const before = readReplaced(this.map, changes, lists);
+    const time = this.values.nextTime(this.writer.now());
+    const stoodThere = (draft: Draft) => listOfReplaced(before.get(keyOf(draft)));
+    return fresh.map((draft) => afterStep(draft, this.values.get(draft), stoodThere(draft), time));
   }
 
   /** Somebody has deleted an item while one worked on it here: that brings it back, as `back` does. */
@@ -122,7 +136,7 @@ export class OwnSteps {
   #isKept(draft: Draft, before?: string): boolean {
     const value = draft.aspect !== ASPECT.view && !isList(draft) && this.values.get(draft);
     if (!value || (value.isBack && before !== undefined && value.text === before)) return false;
-    return value.page !== this.page || value.kind === UNCHOSEN;
+    return value.page !== this.writer.page || value.kind === UNCHOSEN;
   }
 
   /** What undo has to bring back. */
@@ -144,7 +158,7 @@ export class OwnSteps {
   #mayGoBack({ to, from }: WayBack, kind: number): boolean {
     const value = this.values.get(to);
     if (!value) return true;
-    if (value.page === this.page && (from === undefined || value.text === from)) return true;
+    if (value.page === this.writer.page && (from === undefined || value.text === from)) return true;
     // What a hand has moved goes back, although it may have made room since: that is made there anew.
     return takesBranches(kind) && !takesBranches(value.kind);
   }

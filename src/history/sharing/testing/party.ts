@@ -13,7 +13,7 @@ import type { Draw } from '../../testing/draw.ts';
 import { type MapWithHistory, openWithHistory } from '../../testing/openWithHistory.ts';
 import type { SavedRoom } from '../knowledge.ts';
 import type { Written } from '../replaced.ts';
-import { SharedDocument } from '../sharedDocument.ts';
+import { SharedDocument, unseenIn } from '../sharedDocument.ts';
 import { SharedMap } from '../sharedMap.ts';
 import { heardBefore, Unsent } from '../unsent.ts';
 
@@ -31,7 +31,7 @@ class Room extends SharedDocument {
   }
 
   get held(): SavedRoom {
-    return { room: this.name, state: toBase64(this.state) };
+    return { room: this.name, state: toBase64(this.state), unseen: unseenIn(this.doc) };
   }
 }
 
@@ -113,7 +113,7 @@ export class Guest {
 
   /** The browser gives it what an earlier page has left behind. */
   takeUp(left: ReadonlyMap<string, Written>): void {
-    this.work.keep(this.shared.takeUp(left, heardBefore(this.#place, this.room.earlier)));
+    this.work.keep(this.shared.earlierWork.takeUp(left, heardBefore(this.#place, this.room.earlier)));
   }
 
   get #place() {
@@ -260,7 +260,8 @@ export class Party {
     saving.shared.settle();
     saving.comeBack();
     const next = this.next(saving);
-    for (const { shared, unsent } of this.guests) next.join().shared.repeatFrom(shared, unsent);
+    for (const { shared, unsent } of this.guests)
+      next.join().shared.earlierWork.repeatFrom(shared.earlierWork, unsent);
     return next;
   }
 

@@ -15,7 +15,8 @@ import {
 } from '../../../history/sharing/knowledge.ts';
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
-import { type Session, SharedMap } from '../../../history/sharing/sharedMap.ts';
+import { SharedMap } from '../../../history/sharing/sharedMap.ts';
+import type { Session } from '../../../history/sharing/thisPage.ts';
 import { heardBefore } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
@@ -273,7 +274,7 @@ export class SharingSession implements Session {
     const { hand, handNotice } = this.parts;
     await handNotice.until(() => !hand.isBusy());
     const wasHeard = heardBefore(this.#place, readRooms(this.#beginning?.opened));
-    await this.#leftBehind?.takeUp((left) => this.#shared.takeUp(left, wasHeard));
+    await this.#leftBehind?.takeUp((left) => this.#shared.earlierWork.takeUp(left, wasHeard));
   }
 
   /** Others start from what has just been stored for the first time. */
@@ -284,7 +285,11 @@ export class SharingSession implements Session {
   /** Brings along what the stored map lacks of an earlier room. */
   repeatFrom(earlier: SharingSession): void {
     if (!this.readOnly) earlier.#noteLost(new Map(this.#document.values));
-    this.#shared.repeatFrom(earlier.#shared, earlier.unsent, earlier.#remains.isOlder);
+    this.#shared.earlierWork.repeatFrom(
+      earlier.#shared.earlierWork,
+      earlier.unsent,
+      earlier.#remains.isOlder,
+    );
     // Or it would also come as if that page had closed.
     earlier.giveUp();
   }
