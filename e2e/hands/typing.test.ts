@@ -273,9 +273,13 @@ test.each([
       await call(page, 'function', 'selectCentralTopic', '');
       await call(page, 'addTopic');
     }
-    await page.keyboard.type('Call the plumber');
     const boxNow = async () =>
       (await page.locator('#userInput').boundingBox()) ?? { x: Number.NaN, width: 0, height: 0 };
+    await page.keyboard.type('C');
+    const old = await call<{ w: number }>(page, 'function', 'getSelectedItemGeometry', '');
+    // Of the text that is being replaced, nothing shows beside the box.
+    expect((await boxNow()).width).toBeGreaterThan(old.w - 1);
+    await page.keyboard.type('all the plumber');
     const distance = async () => {
       const topic = await call<{ x: number; w: number }>(page, 'function', 'getSelectedItemGeometry', '');
       const { x, width } = await boxNow();
