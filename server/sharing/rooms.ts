@@ -127,14 +127,18 @@ export class Rooms {
     return this.#fill(key, { id: randomUUID(), updates: [salvage(updates, savedRooms(latest))] }, latest);
   }
 
-  /** The room that has these files, if it can go on. */
+  /**
+   * The room that has these files, if it can go on. Where no whole map is left it cannot: the pages that were there bring
+   * theirs when they find it gone.
+   */
   #roomIn(key: string, { map, beginning, room: stored, versions }: Remains) {
     const { id, updates = [] } = stored ?? {};
     const [saved, earlier] = [savedRooms(map), savedRooms(beginning)];
     const isOver = [saved, earlier].some((rooms) => rooms.slice(0, -1).some(({ room }) => room === id));
     const others = saved.filter(({ room }) => room !== id);
     const begun = beginning && holds(earlier, others.at(-1)) ? beginning : (map ?? beginning);
-    if (!id || !begun || isOver) return undefined;
+    const isMapLost = !map && !versions.beginning;
+    if (!id || !begun || isOver || isMapLost) return undefined;
     const file = new RoomFile(this.maps, key, begun, versions);
     const room = new Room(file, { id, updates });
     const known = saved.find(({ room }) => room === id)?.state ?? '';
