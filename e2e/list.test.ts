@@ -88,7 +88,7 @@ test.each([true, false])(
     const page = await context?.newPage();
     if (!page) throw new Error('No page');
     await page.goto('/');
-    const name = `Oldest (${javaScriptEnabled})`;
+    const name = `Oldest <R&D> (${javaScriptEnabled})`;
     const oldest = `Map 0 of ${javaScriptEnabled}`;
     await page.getByLabel(`Rename or delete ${oldest}`).click();
     await page.getByLabel('Name of the map').fill(name);
@@ -96,7 +96,7 @@ test.each([true, false])(
     const renamed = page.getByRole('link', { name });
     await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
     if (javaScriptEnabled) {
-      await page.getByRole('searchbox').fill(' oldest');
+      await page.getByRole('searchbox').fill(' <r&d');
       await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
       await page.getByRole('link', { name: 'Map 1 of' }).waitFor();
