@@ -67,6 +67,8 @@ export class SharingSession implements Session {
   readonly #shared: SharedMap;
   #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
+  /** Written while the service was being given the map. */
+  readonly #early: Parameters<Session['send']>[] = [];
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
   /** With what the page began, and whose work that held. */
@@ -189,6 +191,7 @@ export class SharingSession implements Session {
     this.#hearClock(now);
     // It may have to bring something back at once.
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
+    for (const sent of this.#early.splice(0)) this.#leftBehind?.note(...sent, this.#place);
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
     this.#exchange = new RoomExchange({
@@ -290,8 +293,12 @@ export class SharingSession implements Session {
   send(values: ReadonlyMap<string, string>, replaced: ReadonlyMap<string, Replaced>): void {
     if (this.readOnly) return;
     this.#document.write(values);
-    if (this.#leftBehind) this.#leftBehind.note(values, replaced, this.#place);
-    else this.parts.onUnknown();
+    if (this.#leftBehind) {
+      this.#leftBehind.note(values, replaced, this.#place);
+      return;
+    }
+    this.#early.push([values, replaced]);
+    this.parts.onUnknown();
   }
 
   /** The stored map holds this much of the values. */
