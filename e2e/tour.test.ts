@@ -10,7 +10,7 @@ import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
 
-type Hand = Pick<Finger, 'press' | 'moveTo' | 'lift' | 'tap'>;
+type Hand = Pick<Finger, 'press' | 'moveTo' | 'lift' | 'tap' | 'doubleTap'>;
 
 const mouseOn = ({ mouse }: Page): Hand => ({
   async press({ x, y }) {
@@ -20,6 +20,7 @@ const mouseOn = ({ mouse }: Page): Hand => ({
   moveTo: ({ x, y }) => mouse.move(x, y, { steps: 8 }),
   lift: () => mouse.up(),
   tap: ({ x, y }) => mouse.click(x, y),
+  doubleTap: ({ x, y }) => mouse.dblclick(x, y),
 });
 
 /** Pauses are for reading. */
@@ -88,10 +89,8 @@ async function follow(page: Page, hand: Hand, step: QTOneStateModel): Promise<vo
     await hand.lift();
   } else if (commandName === 'hovermove') await page.mouse.move(middle.x + 4, middle.y, { steps: 5 });
   else if (commandName === 'touch') await hand.press(middle);
-  else if (commandName === 'doubletap') {
-    await hand.tap(middle);
-    await hand.tap(middle);
-  } else if (commandSelector.startsWith('@')) {
+  else if (commandName === 'doubletap') await hand.doubleTap(middle);
+  else if (commandSelector.startsWith('@')) {
     const boxes = await page.locator(`.${commandSelector.slice(1)}:visible`).evaluateAll((elements) =>
       elements.map((element) => {
         const { x, y, width, height } = element.getBoundingClientRect();
