@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { call, openNewMap, ready, topicTexts } from './testing/editor.ts';
+import { call, closeWindow, openNewMap, ready, topicTexts } from './testing/editor.ts';
 import { hindrances } from './testing/hindrances.ts';
 import { useProduct } from './testing/service.ts';
 
@@ -135,9 +135,7 @@ test('a deleted map for which the browser still has work is told of once, and co
   await call(page, 'addTopic');
   await page.keyboard.type('written alone');
   const next = await context.newPage();
-  const closed = page.waitForEvent('close');
-  await page.close({ runBeforeUnload: true });
-  await closed;
+  await closeWindow(page);
   const remove = () =>
     fetch(`${service.address}/UserSpace/Delete`, {
       method: 'POST',

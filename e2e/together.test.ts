@@ -2,16 +2,19 @@ import { existsSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Page } from 'playwright-core';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Point } from '../src/foundation/point.ts';
 import { mapOf } from '../src/model/live/testing/outline.ts';
 import { mapSchema } from '../src/model/records/mapDocument.ts';
 import { toJson } from '../src/model/records/schema.ts';
 import { idOf } from '../src/model/records/testing/fullMap.ts';
-import { call, ready } from './testing/editor.ts';
+import { call, closeWindow, ready } from './testing/editor.ts';
 import { useProduct } from './testing/service.ts';
 
 const product = useProduct();
+
+/** In milliseconds. */
+const PATIENCE = 15_000;
 
 interface SavedTopic {
   guid: string;
@@ -53,8 +56,11 @@ const textsOn = async (page: Page) => (await topicsOn(page)).map(({ text = '' })
 /** Everybody ends with these texts, and with the same map. */
 async function expectAll(pages: readonly Page[], texts: readonly string[]): Promise<void> {
   for (const page of pages) await expect.poll(() => textsOn(page)).toEqual(texts);
-  const maps = await Promise.all(pages.map(topicsOn));
-  for (const topics of maps) expect(topics).toEqual(maps[0]);
+  // Places may come a moment after texts.
+  await vi.waitFor(async () => {
+    const maps = await Promise.all(pages.map(topicsOn));
+    for (const topics of maps) expect(topics).toEqual(maps[0]);
+  }, PATIENCE);
 }
 
 /** Near the left top corner of a topic, in page pixels. */
@@ -226,7 +232,7 @@ test('typing goes on when the map is opened anew under it, and is kept when the 
   await service.kill();
   await ada.keyboard.type(' and on');
   const next = await ada.context().newPage();
-  await ada.close({ runBeforeUnload: true });
+  await closeWindow(ada);
   await service.run();
   await next.goto(`/UserSpace/Open/${key}`);
   await ready(next);

@@ -35,6 +35,13 @@ export async function topicTexts(page: Page): Promise<(string | undefined)[]> {
 export const wouldAsk = (page: Page): Promise<boolean> =>
   page.evaluate(() => !window.dispatchEvent(new Event('beforeunload', { cancelable: true })));
 
+/** Closes the window as its user does, and waits until it is gone, with all that it does at the end. */
+export async function closeWindow(page: Page): Promise<void> {
+  const closed = page.waitForEvent('close');
+  await page.close({ runBeforeUnload: true });
+  await closed;
+}
+
 /** Motion on the map stands still from here on, so that nothing ends while a slow machine does the rest. */
 export const stopTime = (page: Page) =>
   page.evaluate(() => {

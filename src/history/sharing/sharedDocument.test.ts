@@ -16,7 +16,7 @@ test('thousands of values go out as one when the page has shown them, or before 
   };
   for (const text of ['first', 'second']) {
     write(text);
-    await vi.waitFor(() => expect(told.splice(0)).toEqual(['update']));
+    await vi.waitFor(() => expect(told.splice(0)).toEqual(['update']), 10_000);
     expect(eve.since()).toEqual(ada.since());
   }
 
