@@ -32,11 +32,7 @@ async function store(outline: string): Promise<string> {
 
 /** Somebody with a browser of their own opens the map. */
 async function join(key: string, name: string): Promise<Page> {
-  const browser = product.context.browser();
-  if (!browser) throw new Error('The page belongs to no browser');
-  const context = await browser.newContext({ baseURL: product.service.address });
-  product.context.once('close', () => void context.close());
-  const page = await context.newPage();
+  const page = await (await product.newContext()).newPage();
   await page.goto('/UserSpace/Index');
   await page.getByText('You are').click();
   await page.getByLabel('Your name').fill(name);
@@ -171,10 +167,7 @@ test('nothing is lost when the service is killed, when the line breaks, and when
   await ada.getByText('working alone').waitFor();
   await service.run();
   await expectAll([ada, ben], ['C', 'one', 'two']);
-  await ada
-    .getByText('working alone')
-    .waitFor({ state: 'detached' })
-    .catch(() => undefined);
+  await ada.getByText('working alone').waitFor({ state: 'detached' });
 
   await ben.context().setOffline(true);
   await write(ben, 'B', 'three');

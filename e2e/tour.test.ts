@@ -113,38 +113,26 @@ test.each<[string, BrowserContextOptions]>([
   ['a desktop', { viewport: { width: 1440, height: 900 } }],
   ['a tablet', { viewport: { width: 820, height: 1180 }, hasTouch: true, isMobile: true }],
   ['a phone', { viewport: { width: 360, height: 740 }, hasTouch: true, isMobile: true }],
-])(
-  'the guided tour can be followed to its end on %s',
-  async (_, device) => {
-    const context = await product.context
-      .browser()
-      ?.newContext({ ...device, baseURL: product.service.address });
-    if (!context) throw new Error('The browser is gone');
-    const page = await context.newPage();
-    page.on('pageerror', (error) => product.errors.push(error));
-    await beginTour(page);
-    const hand = device.hasTouch ? await Finger.on(page) : mouseOn(page);
-    const told = page.locator('#spoken');
-    for (const step of TOUR_STEPS) {
-      if (device.hasTouch && step.mouseOnly) continue;
-      const text = (step.description ?? '').replaceAll(';', ' ');
-      await expect.poll(() => told.textContent(), { interval: 15 }).toContain(text);
-      await follow(page, hand, step);
-    }
-    await expect
-      .poll(() => page.evaluate(() => localStorage.getItem('tessaly-QuickTour-state')))
-      .toBe('ended');
-    const { topics, relationships, boundaries } = await call<Record<string, unknown[]>>(
-      page,
-      'coreSaveMapJSON',
-    );
-    expect([topics, relationships, boundaries].map((items) => items?.length)).toEqual([4, 1, 1]);
-    await page.goto('/UserSpace/Index');
-    expect(await offerOn(page).isVisible()).toBe(false);
-    await context.close();
-  },
-  90_000,
-);
+])('the guided tour can be followed to its end on %s', async (_, device) => {
+  const page = await (await product.newContext(device)).newPage();
+  await beginTour(page);
+  const hand = device.hasTouch ? await Finger.on(page) : mouseOn(page);
+  const told = page.locator('#spoken');
+  for (const step of TOUR_STEPS) {
+    if (device.hasTouch && step.mouseOnly) continue;
+    const text = (step.description ?? '').replaceAll(';', ' ');
+    await expect.poll(() => told.textContent(), { interval: 15 }).toContain(text);
+    await follow(page, hand, step);
+  }
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('tessaly-QuickTour-state'))).toBe('ended');
+  const { topics, relationships, boundaries } = await call<Record<string, unknown[]>>(
+    page,
+    'coreSaveMapJSON',
+  );
+  expect([topics, relationships, boundaries].map((items) => items?.length)).toEqual([4, 1, 1]);
+  await page.goto('/UserSpace/Index');
+  expect(await offerOn(page).isVisible()).toBe(false);
+});
 
 test('the menu leads back to the guided tour, in a map of its own', async () => {
   const { page, context } = product;
