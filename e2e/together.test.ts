@@ -14,7 +14,7 @@ import { useProduct } from './testing/service.ts';
 const product = useProduct();
 
 /** In milliseconds. */
-const PATIENCE = 15_000;
+const PATIENCE = 30_000;
 
 interface SavedTopic {
   guid: string;

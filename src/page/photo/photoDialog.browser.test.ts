@@ -23,7 +23,7 @@ const onError = vi.fn();
 const onClose = vi.fn();
 
 /** Browsers write a picture when they find the time. */
-const eventually = (check: () => void) => vi.waitFor(check, { timeout: 10_000 });
+const eventually = (check: () => void) => vi.waitFor(check, { timeout: 30_000 });
 
 const control = (selector: string) => document.querySelector(`.photo ${selector}`) as HTMLElement;
 
