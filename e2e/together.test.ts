@@ -147,14 +147,16 @@ test('whoever writes is not disturbed by somebody who names a line, deletes what
   await expect.poll(() => topicsOn(ben)).toHaveLength(4);
   await select(ben, 'A');
   await ben.keyboard.press('Space');
-  await ada.waitForTimeout(500);
+  await write(ben, 'B', 'Bees');
+  // What was done before has come with it.
+  await expect.poll(() => textsOn(ada)).toContain('Bees');
   for (const key of ['Enter', 'Enter', 'H', 'a', 'y', 'Enter']) await ada.keyboard.press(key);
-  await expectAll([ada, ben], ['B', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
+  await expectAll([ada, ben], ['Bees', 'C', 'Hay', 'Loft', 'The old barn by the lake']);
   // Arrows lead only to what can be seen.
   await ada.keyboard.press('ArrowUp');
   await ada.keyboard.type('Attic');
   await ada.keyboard.press('Enter');
-  await expectAll([ada, ben], ['Attic', 'B', 'C', 'Hay', 'The old barn by the lake']);
+  await expectAll([ada, ben], ['Attic', 'Bees', 'C', 'Hay', 'The old barn by the lake']);
 });
 
 test('nothing is lost when the service is killed, when the line breaks, and when everybody goes', async () => {
