@@ -16,7 +16,7 @@ import {
 import type { Replaced } from '../../../history/sharing/replaced.ts';
 import { SharedDocument, valuesSince, writersOf } from '../../../history/sharing/sharedDocument.ts';
 import { type Session, SharedMap } from '../../../history/sharing/sharedMap.ts';
-import { heardBefore } from '../../../history/sharing/unsent.ts';
+import { heardBefore, Unsent } from '../../../history/sharing/unsent.ts';
 import { timeOf } from '../../../history/sharing/values.ts';
 import { SHARING_VERSION as version } from '../../../history/sharing/version.ts';
 import type { PMapDocument } from '../../../model/live/map.ts';
@@ -68,7 +68,7 @@ export class SharingSession implements Session {
   #exchange: RoomExchange | undefined;
   #leftBehind: LeftBehind | undefined;
   /** Written while the service was being given the map. */
-  readonly #early: Parameters<Session['send']>[] = [];
+  readonly #early = new Unsent();
   readonly life = new Life((now, before) => this.#turn(now, before));
   #room = '';
   /** With what the page began, and whose work that held. */
@@ -191,7 +191,7 @@ export class SharingSession implements Session {
     this.#hearClock(now);
     // It may have to bring something back at once.
     if (!this.readOnly) this.#leftBehind = new LeftBehind(this.parts.browser, mapKey, this.page);
-    for (const sent of this.#early.splice(0)) this.#leftBehind?.note(...sent, this.#place);
+    this.#noteEarly();
     this.#document.take(fromBase64(values));
     this.#knowSaved(readState(saved));
     this.#exchange = new RoomExchange({
@@ -205,6 +205,16 @@ export class SharingSession implements Session {
       onClock: (now) => this.#hearClock(now),
     });
     this.life.meet('enter');
+  }
+
+  /** The room has none of it yet. */
+  #noteEarly(): void {
+    const replaced = new Map<string, Replaced>();
+    for (const [key, written] of this.#early.all)
+      if (written.replaced !== undefined) replaced.set(key, written.replaced);
+    const texts = Array.from(this.#early.all, ([key, { text }]) => [key, text] as const);
+    this.#leftBehind?.note(new Map(texts), replaced, this.#place);
+    this.#early.clear();
   }
 
   #hearClock(showed: number): void {
@@ -297,7 +307,7 @@ export class SharingSession implements Session {
       this.#leftBehind.note(values, replaced, this.#place);
       return;
     }
-    this.#early.push([values, replaced]);
+    this.#early.note(values, replaced);
     this.parts.onUnknown();
   }
 
