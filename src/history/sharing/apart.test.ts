@@ -128,6 +128,24 @@ test('a topic that comes back for its words finds room where others have closed 
   expectTidy(party, 12);
 });
 
+test('a topic that somebody deletes while another one works on it finds room when it stays after all', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  add(ada, 'Route');
+  const packing = add(ada, 'Packing');
+  add(ada, 'Budget');
+  party.settle();
+  const topic = itemOf(ben.opened.map, packing.guID) as PTopic;
+  ben.inHand = topic;
+  select(ada.opened.map, packing);
+  deleteSelected(ada.opened.map);
+  party.settle();
+  changeText(topic, 'Packing by Ben');
+  ben.inHand = undefined;
+  party.settle();
+  expectTidy(party, 4);
+});
+
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
@@ -554,17 +572,23 @@ test('what arrives during a drag was done without knowing what is done until the
   expectTidy(party, 3);
 });
 
-test('a deleted topic that one works on during a drag comes back to a free place', () => {
+test.each([
+  ['during a drag', true],
+  ['in a panel that stays open for long', false],
+])('a deleted topic that one works on %s comes back to a free place', (_, isDrag) => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topics = ['Route', 'Packing', 'Budget', 'Guests'].map((text) => add(ada, text).guID);
   party.settle();
-  ben.isDragging = true;
   const removed = topics[1] ?? '';
+  const { map } = ben.opened;
+  ben.isDragging = isDrag;
+  if (!isDrag) ben.inHand = itemOf(map, removed);
   select(ada.opened.map, itemOf(ada.opened.map, removed));
   deleteSelected(ada.opened.map);
   for (const guest of [ada, ben]) guest.comeBack();
-  const { map } = ben.opened;
+  // Everybody has long seen how the gap was closed.
+  if (!isDrag) party.settle();
   const colour = (itemOf(map, removed) as PTopic).fillColor;
   edit(map, Kinds.property_Change_Topic_fillColor, () => colour.changeValue('0xffcc00'));
   party.settle();

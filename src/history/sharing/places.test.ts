@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest';
 import { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
+import { cutSelected } from '../../model/live/clipboard/copyTree.ts';
+import { pasteSelected } from '../../model/live/clipboard/paste.ts';
+import { createSubtopic } from '../../model/live/commands/createTopics.ts';
 import { deleteSelected } from '../../model/live/commands/deleteSelected.ts';
 import { full_Switch_Topic_Parent } from '../../model/live/commands/reparent.ts';
 import { shiftSelected } from '../../model/live/commands/shiftSelected.ts';
@@ -9,6 +12,8 @@ import { select } from '../../model/live/testing/commands.ts';
 import { openTestMap } from '../../model/live/testing/openTestMap.ts';
 import { mapOf } from '../../model/live/testing/outline.ts';
 import { pictureLibraries } from '../../model/properties/library/libraries.ts';
+import { differences, stateOf } from '../testing/mapState.ts';
+import { styledMap } from '../testing/maps.ts';
 import type { MapWithHistory } from '../testing/openWithHistory.ts';
 import { cornerAt, follow, ORIGIN, readCorner, readWay, textOfWay, wayBetween } from './places.ts';
 import { type Guest, Party } from './testing/party.ts';
@@ -147,6 +152,20 @@ test('a branch tells one place when it is taken elsewhere', () => {
   const host = ada.opened.topic('C').guID;
   const places = [...ada.unsent.keys()].filter((key) => isPlace(readKey(key) ?? { aspect: '' }));
   expect(places).toEqual([keyOf({ id: guID, aspect: placeBeside(host) })]);
+});
+
+test('a branch that was cut and pasted elsewhere, where its topics are of other sizes, looks the same for everybody', () => {
+  const party = new Party(styledMap(0));
+  const [ada, ben] = [party.join(), party.join()];
+  const { map, topic } = ben.opened;
+  const branch = createSubtopic(topic('C'));
+  createSubtopic(branch);
+  select(map, branch);
+  cutSelected(map);
+  select(map, topic('B'));
+  pasteSelected(map);
+  party.settle();
+  expect(differences(stateOf(ada.opened.map), stateOf(map))).toEqual([]);
 });
 
 test('a topic on the left stands at the same place also where its picture has not come yet', async () => {

@@ -11,7 +11,8 @@ import {
 } from 'yjs';
 import type { State } from './knowledge.ts';
 import { VALUES_NAME } from './messages.ts';
-import { readValue } from './values.ts';
+import { readKey, readValue } from './values.ts';
+import { isWritten } from './words.ts';
 
 /** What was written into a key without knowing the value that holds now, nor known to its writer, when either is news. */
 export type Outdone = (key: string) => unknown[];
@@ -35,6 +36,20 @@ function outdoneIn(event: YMapEvent<unknown>, key: string): unknown[] {
     if (event.adds(item) || event.adds(left)) outdone.push(...left.content.getContent());
   }
   return outdone;
+}
+
+export const textOfPlace = ({ client, clock }: Place): string => `${client} ${clock}`;
+
+/** Where the words stand that others have replaced without knowing them. */
+export function unseenIn(doc: Doc): string[] {
+  const unseen: string[] = [];
+  for (const [key, last] of doc.getMap(VALUES_NAME)._map) {
+    const thing = readKey(key);
+    if (!thing || !isWritten(thing)) continue;
+    for (let item = last; item.left; item = item.left)
+      if (!wasKnown(item, item.left)) unseen.push(textOfPlace(item.left.lastId));
+  }
+  return unseen;
 }
 
 /** The engine takes a while for more values than this, and a page has to show first what has changed. */

@@ -1,5 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { Point } from '../../foundation/point.ts';
+import { removeItem } from '../../history/removeItem.ts';
 import { createBoundary, createRelation } from '../../model/live/commands/createLines.ts';
 import { selectionClear, selectOnly } from '../../model/live/selection.ts';
 import { PIndicatorTypeEnum } from '../../model/properties/viewEnums.ts';
@@ -247,6 +248,15 @@ it('a finger beside everything takes away the menu that the mouse has brought up
   hover(corner.x + 10, corner.y - 5);
   expect(isMenuShown(hands)).toBe(true);
   gesture('touch', NOWHERE.x, NOWHERE.y, FINGER);
+  expect(isMenuShown(hands)).toBe(false);
+});
+
+it('the menus of a topic go with it when somebody deletes it', () => {
+  const hands = open();
+  const { click, topic, map } = hands;
+  click('F', FINGER);
+  expect(isMenuShown(hands)).toBe(true);
+  map.journal.during(0, 'others', () => removeItem(topic('F')));
   expect(isMenuShown(hands)).toBe(false);
 });
 

@@ -1,9 +1,10 @@
 import type { SurfacePoint } from '../../foundation/point.ts';
 import { pageClock } from '../../foundation/timers.ts';
-import type { IBalloonable, MapItem } from '../../model/live/item.ts';
+import { type IBalloonable, isAlive, type MapItem } from '../../model/live/item.ts';
 import { PRelationship } from '../../model/live/items/relationship.ts';
 import { PTopic } from '../../model/live/items/topic.ts';
 import { selectionAdd, selectOnly } from '../../model/live/selection.ts';
+import { isMapItem } from '../../model/live/walks.ts';
 import {
   PAlternateMenuActionEnum,
   PIndicatorTypeEnum,
@@ -36,6 +37,13 @@ export class IdleState extends IdleBaseState {
     const offerSearch = () => this.mapVC.maybePositionAlternateMenu(PAlternateMenuActionEnum.none);
     offerSearch();
     this.signal.addEventListener('abort', this.mapVC.onSelectionChanged(offerSearch));
+    this.whenChanged(() => this.#hideMenusOfDeleted());
+  }
+
+  /** What is made from a menu must not hang on an item that somebody has deleted. */
+  #hideMenusOfDeleted(): void {
+    if (isMapItem(this.#menuItem) && !isAlive(this.#menuItem)) this.#hideQuickMenu();
+    if (this.#tieTopic && !isAlive(this.#tieTopic)) this.#hideTieMenu();
   }
 
   protected override hideMenus(withQuickMenu: boolean): void {
