@@ -398,7 +398,7 @@ test('while the disk takes nothing, pages know that nothing is kept, nor saved; 
   expect(await ada.save('second')).not.toMatchObject({ error: 0 });
   await rm(file, { recursive: true });
   await rename(`${file}.aside`, file);
-  await expect.poll(() => [ada.isKept, ben.isKept], { timeout: 5000 }).toEqual([true, true]);
+  await expect.poll(() => [ada.isKept, ben.isKept]).toEqual([true, true]);
   await restartAfterCrash();
   expect(await opened(ids)).toMatchObject({ text: 'first', value: textFor('while it was full') });
 });
