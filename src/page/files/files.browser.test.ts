@@ -70,14 +70,12 @@ test('unsaved changes are saved before a file takes their place, and a failed sa
   await click('btnOK');
   frontEnd.onProgressFinishing('saving', false);
   await lastCall('coreImport opml key Plan <opml/>');
-});
 
-test('nobody is asked whether to discard what is edited together before a file takes its place', async () => {
-  core.values.unsaved = 'yes';
-  vi.stubGlobal('orvella', { global_CollaborationOngoing: true });
+  // Nothing can be discarded that others work on.
+  Reflect.set(window, 'orvella', { global_CollaborationOngoing: true });
   choose('emImportFile', 'Plan.opml', '<opml/>');
   await lastCall('webSaveMap false');
-  vi.unstubAllGlobals();
+  expect(overlay('closeFrame')).toBeNull();
 });
 
 test('a save without a connection stops nobody whose changes are kept', async () => {

@@ -2,12 +2,10 @@ import { backend } from '../backend.ts';
 import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 import { saveMapAnonymous } from './saving.ts';
-import { isEditedTogether } from './together.ts';
 
 /** Whether a file may take the place of the open map: what is unsaved there is saved first, or given up knowingly. */
 export async function mayReplaceMap(page: Page): Promise<boolean> {
   if (!page.hasUnsavedChanges()) return true;
-  if (isEditedTogether()) return page.saveMap();
   const answer = await confirmSave();
   if (answer === 'save') return backend.isAnonymousUser() ? saveMapAnonymous(page, false) : page.saveMap();
   return answer === 'discard';

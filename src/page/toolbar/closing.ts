@@ -1,7 +1,6 @@
 /** The ways to close the map, for each kind of user and host. */
 import { backend } from '../backend.ts';
 import { discardMapAnonymous, saveMapAnonymous, saveStyle } from '../files/saving.ts';
-import { endTogether, isEditedTogether } from '../files/together.ts';
 import { confirmSave } from '../overlays/confirmSave.ts';
 import type { Page } from '../page.ts';
 
@@ -33,10 +32,7 @@ export function closeMap(page: Page): void {
   backend.machinaQuit();
   if (!page.settings.web && !backend.isAnonymousUser()) goBackToHost(page);
   else if (!page.hasUnsavedChanges()) discard(page);
-  else if (isEditedTogether()) {
-    endTogether();
-    backend.webSaveMap('true');
-  } else void ask(page);
+  else void ask(page);
 }
 
 /** Never asks: what is unsaved is saved. */
