@@ -81,7 +81,7 @@ test('topics that two people have made while apart are both seen, also after und
   expect(ben.opened.stack.reach.canUndo).toBe(false);
 });
 
-test('when a topic has grown, its subtopics stand in one column beside it, also those that others were just making', () => {
+test('when a text has grown, its subtopics stand in one column beside it, also those that others were just making, and after undo', () => {
   const party = new Party(mapOf('C'));
   const [ada, ben] = [party.join(), party.join()];
   const topic = add(ada, 'Route');
@@ -99,9 +99,17 @@ test('when a topic has grown, its subtopics stand in one column beside it, also 
   if (same) changeText(createSubtopic(same), 'four');
   party.settle();
   expectTidy(party, 12);
-  const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
-  expect(Math.min(...gaps)).toBeGreaterThan(0);
-  expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  const expectColumn = () => {
+    const gaps = topic.children.map(({ box }) => box.rect.left - topic.box.rect.right);
+    expect(Math.min(...gaps)).toBeGreaterThan(0);
+    expect(Math.max(...gaps)).toBeLessThan(80);
+    expect(Math.max(...gaps) - Math.min(...gaps)).toBeLessThan(2);
+  };
+  expectColumn();
+  ada.opened.stack.undo();
+  party.settle();
+  expectTidy(party, 12);
+  expectColumn();
 });
 
 test('a topic that comes back for its words finds room where others have closed the gap', () => {
