@@ -45,7 +45,7 @@ export interface PageEvents {
 
   /** Whether this user may share maps. */
   canSocial: boolean;
-  /** The address of the map that was shared. */
+  /** The address of the copy that was shared; empty when this page, a changed copy, cannot be shared from here. */
   onShared: string;
   /** Whether the connection to the others who edit the map is lost, the service takes nothing from here, or has been updated. */
   onWorkingAlone: boolean | 'slow' | 'refused' | 'unkept' | 'outdated';
