@@ -374,6 +374,19 @@ test.each<{ name: string; below: number; apart(hall: PTopic, ben: Guest): PTopic
   expect(torn).toEqual([]);
 });
 
+test('whoever has taken a branch elsewhere finds room there for what others have made on it meanwhile', () => {
+  const party = new Party(mapOf('C\n  A\n    A1\n    A2\n  B\n    B1'));
+  const [ada, ben] = [party.join(), party.join()];
+  ada.breakLine();
+  const made = createSubtopic(ben.opened.topic('A'));
+  for (let i = 0; i < 2; i++) ben.comeBack();
+  const place = made.box.position.plus(new Point(0, 8));
+  take(ada, ada.opened.topic('A'), ada.opened.topic('B1').box.position.minus(place));
+  expect(coveredTopics(ada.opened.map)).toEqual([]);
+  party.settle();
+  expectTidy(party, 7);
+});
+
 test('a topic that one drags while somebody takes its branch elsewhere goes there, too', () => {
   const party = new Party(mapOf('C\n  A\n    A1\n    A2'));
   const [ada, ben] = [party.join(), party.join()];
