@@ -128,6 +128,27 @@ test('a topic that comes back for its words finds room where others have closed 
   expectTidy(party, 12);
 });
 
+test('subtopics to which two people add at the same time stay level with their topic, also when they go on', () => {
+  const party = new Party(mapOf('C'));
+  const [ada, ben] = [party.join(), party.join()];
+  const host = add(ada, 'Route');
+  const addBelow = ({ opened: { map } }: Guest, text: string) => {
+    select(map, itemOf(map, host.guID));
+    const topic = createTopicByUser(map, PUserWantedTopicType.child);
+    if (topic) changeText(topic, text);
+  };
+  addBelow(ada, 'old');
+  party.settle();
+  for (const guest of party.guests) guest.breakLine();
+  addBelow(ada, 'by Ada');
+  addBelow(ben, 'by Ben');
+  party.settle();
+  addBelow(ben, 'later');
+  party.settle();
+  const heights = host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y));
+  expect(heights).toEqual([-60, -20, 20, 60]);
+});
+
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {

@@ -63,18 +63,24 @@ export function partSides(
 ): Set<PTopic> {
   const pairs = coveringPairs(map, sides).filter(isMine);
   const yielding = new Map<PTopic, RectF | undefined>();
+  /** Of two subtopics of the same topic, the first. */
+  const first = new Set<PTopic>();
   for (const pair of pairs) {
     const free = pair.filter((topic) => !isGiven(topic));
     if (free.length < 2 && !isOneBranch(pair)) continue;
     for (const topic of free) {
       const hasGrown = !canLeave(topic, pair);
       if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
+      if (isFirst(topic, free)) first.add(topic);
     }
   }
   const reordered = sidesOf(yielding.keys()).flatMap((side) =>
     keepOrder(side.filter((topic) => !isGiven(topic))),
   );
   for (const topic of reordered) if (!yielding.has(topic)) yielding.set(topic, undefined);
+  // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
+  if (!reordered.some((topic) => first.has(topic)))
+    for (const topic of first) yielding.set(topic, yielding.get(topic) ?? boxOf(topic));
   const moved = new Set(reordered.flatMap(branchWithCallouts));
   const moves = yielding.size > 0 ? makeRoom(map, yielding) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
@@ -93,6 +99,11 @@ export function partSides(
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
+}
+
+function isFirst(topic: PTopic, pair: readonly PTopic[]): boolean {
+  const siblings = topic.pTarent?.children.filter((each) => pair.includes(each)) ?? [];
+  return siblings.length > 1 && siblings[0] === topic;
 }
 
 /** The topics of the same side come together, once. */
