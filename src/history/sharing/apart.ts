@@ -63,15 +63,12 @@ export function partSides(
 ): Set<PTopic> {
   const pairs = coveringPairs(map, sides).filter(isMine);
   const yielding = new Map<PTopic, RectF | undefined>();
-  /** Of two subtopics of the same topic, the first. */
-  const first = new Set<PTopic>();
   for (const pair of pairs) {
     const free = pair.filter((topic) => !isGiven(topic));
     if (free.length < 2 && !isOneBranch(pair)) continue;
     for (const topic of free) {
       const hasGrown = !canLeave(topic, pair);
       if (hasGrown || !yielding.has(topic)) yielding.set(topic, hasGrown ? startOf(topic) : undefined);
-      if (isFirst(topic, free)) first.add(topic);
     }
   }
   const reordered = sidesOf(yielding.keys()).flatMap((side) =>
@@ -79,6 +76,7 @@ export function partSides(
   );
   for (const topic of reordered) if (!yielding.has(topic)) yielding.set(topic, undefined);
   // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
+  const first = firstSiblings(pairs.filter((pair) => !pair.some(isGiven)));
   if (!reordered.some((topic) => first.has(topic)))
     for (const topic of first) yielding.set(topic, yielding.get(topic) ?? boxOf(topic));
   const moved = new Set(reordered.flatMap(branchWithCallouts));
@@ -101,9 +99,18 @@ export function partSides(
   return moved;
 }
 
-function isFirst(topic: PTopic, pair: readonly PTopic[]): boolean {
-  const siblings = topic.pTarent?.children.filter((each) => pair.includes(each)) ?? [];
-  return siblings.length > 1 && siblings[0] === topic;
+/** Of subtopics that lie on each other, those that come before the others. */
+function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
+  const first = new Set<PTopic>();
+  const later = new Set<PTopic>();
+  for (const pair of pairs) {
+    const siblings = pair[0].pTarent?.children.filter((each) => pair.includes(each)) ?? [];
+    const [one, other] = siblings;
+    if (!one || !other) continue;
+    first.add(one);
+    later.add(other);
+  }
+  return new Set([...first].filter((topic) => !later.has(topic)));
 }
 
 /** The topics of the same side come together, once. */
@@ -137,8 +144,11 @@ function keepOrder(side: readonly PTopic[]): PTopic[] {
     const { x, y } = topic.box.center;
     // Of two at the same height it would be open which one is the upper one.
     last = Math.max(heights[place] ?? y, last + 1);
-    if (last !== y) moveTo(topic, new Point(x, last), PMoveTypeEnum.withCallouts);
-    return last !== y;
+    // Nobody sees less than that.
+    const mustMove = Math.abs(last - y) >= 0.5;
+    if (mustMove) moveTo(topic, new Point(x, last), PMoveTypeEnum.withCallouts);
+    else last = y;
+    return mustMove;
   });
 }
 
