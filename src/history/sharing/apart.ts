@@ -47,7 +47,7 @@ export interface Sides {
 export type Pair = readonly [PTopic, PTopic];
 
 interface Rules {
-  /** What is in somebody's hand, or was put there by it, stays. */
+  /** What a hand has put there stays. */
   isGiven(topic: PTopic): boolean;
   /** This one stays even when hands have put both topics there. */
   isInHand: IsInHand;
