@@ -327,6 +327,15 @@ test('what others take away is selected again when it comes back, unless one has
   stack.undo();
   party.settle();
   expect(selected()).toEqual(['C']);
+
+  // As by a panel for the map.
+  select(ada.opened.map, ada.opened.topic('B'));
+  remove(ben, 'B');
+  party.settle();
+  ada.inHand = ada.opened.map;
+  stack.undo();
+  party.settle();
+  expect(selected()).toEqual([]);
 });
 
 test.each(['paste', 'undo'])(
