@@ -140,6 +140,37 @@ test('a topic that comes back for its words finds room where others have closed 
   expectTidy(party, 12);
 });
 
+test.each([false, true])(
+  'subtopics that two people add at the same time stay in order, and level with their topic; still typing: %s',
+  (isTyping) => {
+    const party = new Party(mapOf('C'));
+    const [ada, ben] = [party.join(), party.join()];
+    const host = add(ada, 'Route');
+    party.settle();
+    const addBelow = ({ opened: { map } }: Guest) => {
+      select(map, itemOf(map, host.guID));
+      const topic = createTopicByUser(map, PUserWantedTopicType.child);
+      if (!topic) throw new Error('No topic');
+      return topic;
+    };
+    changeText(addBelow(ada), 'old');
+    party.settle();
+    for (const round of ['first', 'second']) {
+      for (const guest of party.guests) guest.breakLine();
+      const added = [ada, ben].map((guest) => ({ guest, topic: addBelow(guest) }));
+      for (const { guest, topic } of added) guest.inHand = isTyping ? topic : undefined;
+      if (isTyping) party.settle();
+      for (const { guest, topic } of added) {
+        changeText(topic, `${round} by ${guest.name}`);
+        guest.inHand = undefined;
+      }
+      party.settle();
+    }
+    const heights = host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y));
+    expect(heights).toEqual([-80, -40, 0, 40, 80]);
+  },
+);
+
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {
