@@ -32,21 +32,23 @@ export async function load(call: Call): Promise<unknown> {
   const isShared = call.query('share') === 'true';
   if (isShared && call.isOutdated) return OUTDATED;
   const key = readId(call.query('mapKey'));
-  const head = key && (await service.maps.head(key));
   if (!key) return NOT_THERE;
-  if (!head) return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
+  if (!(await service.maps.head(key)))
+    return { ...NOT_THERE, isDeleted: (await service.maps.deletedName(key)) !== undefined };
   const id = call.query('mapInstanceId');
   return service.turns.take(key, async () => {
     const room = isShared ? await openShared(service, key) : undefined;
     if (!room && (isShared || !(await holdAlone(service, key, id)))) return HELD_ELSEWHERE;
     const record = await service.rooms.beginning(key);
-    if (!record) return NOT_THERE;
-    const _metadata_ = JSON.stringify(metaFor(call.person, key, id, head.name));
+    // Not before: until it is opened, another map's file may lie there.
+    const name = (await service.maps.head(key))?.name;
+    if (!record || name === undefined) return NOT_THERE;
+    const _metadata_ = JSON.stringify(metaFor(call.person, key, id, name));
     const extras = JSON.stringify({ error: 0, _import_: 0, _metadata_, _room_: room });
     call.reply.type('application/json; charset=utf-8');
     // Both are JSON objects with members; joining their texts spares reading a large map. The last name counts: people may
     // come back to work from before the map was renamed.
-    return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(head.name)}}`;
+    return `${extras.slice(0, -1)},${record.slice(1, -1)},"name":${JSON.stringify(name)}}`;
   });
 }
 
@@ -133,7 +135,7 @@ export async function save(call: Call): Promise<unknown> {
   const id = call.query('mapInstanceId');
   // Old windows have no room: what they save is news to everybody else.
   const saved = { room: call.query('room') || randomUUID(), state: call.query('state') };
-  const read = async () => {
+  const read = async (unseen?: readonly string[]) => {
     const before = await maps.head(key);
     const oldNames = before?.oldNames ?? [];
     const isNew = (name: string) => givenName(name) !== '' && !oldNames.includes(name);
@@ -143,7 +145,7 @@ export async function save(call: Call): Promise<unknown> {
     return {
       ...map,
       oldNames: before ? oldNamesOf(before, map.name) : [],
-      shared: withRoom(before, saved),
+      shared: withRoom(before, { ...saved, unseen }),
     };
   };
   return turns.take(key, async () => {
@@ -162,7 +164,7 @@ async function saveShared(
   { maps, rooms }: Service,
   key: string,
   save: SavedRoom,
-  read: () => Promise<MapText>,
+  read: (unseen: readonly string[]) => Promise<MapText>,
 ): Promise<unknown> {
   const room = await rooms.find(key);
   const state = readState(save.state);
@@ -171,7 +173,7 @@ async function saveShared(
   if (!knows(state, saved)) return knows(saved, state) ? DONE : NOT_YET;
   // This also puts a damaged file right, which is read next.
   await rooms.keepBeginning(key);
-  const text = await read();
+  const text = await read(room.unseen);
   await maps.replace(key, text);
   return DONE;
 }

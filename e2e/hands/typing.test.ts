@@ -176,7 +176,7 @@ test('a tool and a row of its panel that are clicked twice do their work once, a
   const { page } = product;
   await openNewMap(page);
   await page.getByRole('button', { name: 'Insert' }).dblclick();
-  await page.getByRole('button', { name: 'Sub Topic' }).dblclick({ delay: 20 });
+  await page.getByRole('button', { name: 'Sub Topic' }).dblclick();
   await page.keyboard.type('Shoes');
   await page.keyboard.press('Enter');
   expect(await topicTexts(page)).toEqual(['Plan', 'Shoes']);

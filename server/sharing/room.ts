@@ -19,12 +19,13 @@ import {
   clock,
   keeping,
   type Message,
+  news,
   people,
   question,
   readMessage,
   update,
 } from '../../src/history/sharing/messages.ts';
-import { writersOf } from '../../src/history/sharing/sharedDocument.ts';
+import { unseenIn, writersOf } from '../../src/history/sharing/sharedDocument.ts';
 import { Gate } from './gate.ts';
 import { Keeper } from './keeper.ts';
 import type { RoomFile } from './roomFile.ts';
@@ -48,6 +49,9 @@ interface Change {
   readonly updated: readonly number[];
   readonly removed: readonly number[];
 }
+
+export const OVERRULED =
+  'Somebody had put an earlier copy of this map on the server. The map has all later work, and the copy is kept beside it.';
 
 /** Bytes; a name and a colour need far less. */
 const MOST_ABOUT_PEOPLE = 64 * 1024;
@@ -76,6 +80,9 @@ export class Room {
       all: () => ({ id, updates: [this.values] }),
       onChange: (isKept) => {
         for (const member of this.#members.keys()) member.send(keeping(isKept));
+      },
+      onOverruled: () => {
+        for (const member of this.#members.keys()) member.send(news(OVERRULED));
       },
       onRetry: () => void this.keep().catch(() => {}),
     });
@@ -113,6 +120,11 @@ export class Room {
 
   get state(): State {
     return readState(encodeStateVector(this.#doc));
+  }
+
+  /** Words that have given way unseen. */
+  get unseen(): readonly string[] {
+    return unseenIn(this.#doc);
   }
 
   /** Some of the stored values build on others that are missing. */
@@ -184,8 +196,8 @@ export class Room {
       if (this.#members.has(member)) applyAwarenessUpdate(this.#people, message.update, member);
       return true;
     }
-    // Only rooms say how they keep things, and what time it is.
-    if (member.readOnly || message.kind === 'keeping' || message.kind === 'clock') return true;
+    // Only rooms say anything else.
+    if (member.readOnly || (message.kind !== 'answer' && message.kind !== 'update')) return true;
     // Whoever comes in tells all that the room may lack, which is mostly nothing: that is no work on the map.
     if (snapshotContainsUpdate(snapshot(this.#doc), message.update)) return true;
     const verdict = this.#gate.judge(message.update);
