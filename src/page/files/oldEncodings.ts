@@ -3,12 +3,15 @@
 /** Japanese has these syllables between its signs, whatever it is about. */
 const KANA = /[ぁ-んァ-ヴ]/g;
 /** In the wrong one of its encodings, small letters are large ones or signs. */
-const SMALL_CYRILLIC = /[а-яё]/g;
+const SMALL_CYRILLIC = /[а-яёіїєґ]/g;
 /** Whole words of such letters; Western ones have them one by one. */
 const WORDS = /[\x80-\xFF]{3,}/g;
 
 const JAPANESE = ['shift_jis', 'euc-jp'];
-const CYRILLIC = ['windows-1251', 'koi8-r', 'ibm866'];
+const CYRILLIC = ['windows-1251', 'koi8-u', 'ibm866', 'iso-8859-5'];
+
+/** Old mail programs switch to Japanese signs by this, and then write them in plain letters. */
+export const isJapaneseMail = (text: string): boolean => text.includes('\x1B$B') || text.includes('\x1B$@');
 
 /** So many bytes are enough to tell. */
 const LOOKED_AT = 20_000;
