@@ -352,6 +352,14 @@ test.each([
   ],
   ['half an update', ({ mapKey }: Ids) => appendFile(roomFileOf(mapKey), Buffer.from([99, 0, 0, 0, 1, 2]))],
   ['zeros after a power cut', ({ mapKey }: Ids) => appendFile(roomFileOf(mapKey), Buffer.alloc(64))],
+  [
+    'an update that ends in zeros',
+    async (ids: Ids) => {
+      await new Visitor(ids).write(KEY, 'lost');
+      const bytes = await readFile(roomFileOf(ids.mapKey));
+      await writeFile(roomFileOf(ids.mapKey), bytes.fill(0, bytes.length - 20));
+    },
+  ],
 ])('%s on the disk costs nothing that was shared before or after it', async (_what, spoil) => {
   const ids = await create();
   const write = async (text: string) => {
