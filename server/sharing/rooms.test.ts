@@ -476,6 +476,16 @@ test('an old copy that is put back when all have left, with work that nobody has
   expect(await readFile(join(file, '..', files[0] ?? ''))).toEqual(old);
 });
 
+test('who saves a map in whose place somebody has put another copy meanwhile reads that it is kept', async () => {
+  const ids = await create();
+  const file = join(service.dataFolder, 'maps', ids.mapKey, 'map.jsonl');
+  const ada = new Visitor(ids);
+  await ada.write(KEY, 'new');
+  await writeFile(file, (await readFile(file, 'utf8')).replaceAll('first', 'repaired'));
+  expect(await ada.save('second')).toEqual({ error: 0 });
+  await expect.poll(() => ada.told).toContain('is kept beside');
+});
+
 test('the file of an earlier room that is put back brings no older work', async () => {
   const before = await create();
   const ada = new Visitor(before);
