@@ -36,6 +36,23 @@ test.each<[string, Uint8Array<ArrayBuffer>, string]>([
     '買い物リスト\nりんごとパン',
   ],
   [
+    'of an old program for Windows in Greek',
+    latin(
+      '\xd4\xe1\xee\xdf\xe4\xe9 \xf3\xf4\xe7\xed \xc1\xe8\xde\xed\xe1\n\xee\xe5\xed\xef\xe4\xef\xf7\xe5\xdf\xef',
+    ),
+    'Ταξίδι στην Αθήνα\nξενοδοχείο',
+  ],
+  [
+    'of an old program in Chinese',
+    latin('\xce\xd2\xc3\xc7\xb5\xc4\xbb\xa8\xd4\xb0\n\xb4\xba\xcc\xec\xa3\xac\xcf\xc4\xcc\xec'),
+    '我们的花园\n春天，夏天',
+  ],
+  [
+    'of an old program in the Chinese of Taiwan',
+    latin('\xbe\xc7\xb2\xdf\xadp\xb5e\xa1G\xbc\xc6\xbe\xc7\xa1B\xaa\xab\xb2z\n\xae\xc8\xa6\xe6'),
+    '學習計畫：數學、物理\n旅行',
+  ],
+  [
     'of an old program for Unix in Japanese',
     hex('c7e3a4a4caaaa5eaa5b9a5c80aa4eaa4f3a4b4a4c8a5d1a5f3'),
     '買い物リスト\nりんごとパン',
