@@ -83,7 +83,7 @@ test.each([true, false])(
     }
     const page = await (await product.newContext({ javaScriptEnabled })).newPage();
     await page.goto('/');
-    const name = `Oldest (${javaScriptEnabled})`;
+    const name = `Oldest <R&D> (${javaScriptEnabled})`;
     const oldest = `Map 0 of ${javaScriptEnabled}`;
     await page.getByLabel(`Rename or delete ${oldest}`).click();
     await page.getByLabel('Name of the map').fill(name);
@@ -91,7 +91,7 @@ test.each([true, false])(
     const renamed = page.getByRole('link', { name });
     await expect.poll(async () => (await renamed.boundingBox())?.y).toBeLessThan(700);
     if (javaScriptEnabled) {
-      await page.getByRole('searchbox').fill(' oldest');
+      await page.getByRole('searchbox').fill(' <r&d');
       await page.getByText('1 map', { exact: true }).waitFor();
       await page.getByRole('searchbox').fill('');
       await page.getByRole('link', { name: 'Map 1 of' }).waitFor();

@@ -36,6 +36,7 @@ test('what the room has asked for while it was asked itself has arrived only aft
     onAsk: () => () => {},
     onPeople: () => {},
     onClock: () => {},
+    onNews: () => {},
   });
   const hear = (bytes: Uint8Array) => line?.onmessage?.({ data: bytes } as MessageEvent);
   life.meet('enter');

@@ -212,6 +212,7 @@ export class SharingSession implements Session {
       onAsk: () => this.#shared.ask(),
       onPeople: (states) => this.#company.hear(states),
       onClock: (now) => this.#hearClock(now),
+      onNews: (text) => this.parts.frontEnd.onBackendEvent('onMapNews', text),
     });
     this.life.meet('enter');
   }
