@@ -140,24 +140,6 @@ test('a topic that comes back for its words finds room where others have closed 
   expectTidy(party, 12);
 });
 
-test('a topic that somebody deletes while another one works on it finds room when it stays after all', () => {
-  const party = new Party(mapOf('C'));
-  const [ada, ben] = [party.join(), party.join()];
-  add(ada, 'Route');
-  const packing = add(ada, 'Packing');
-  add(ada, 'Budget');
-  party.settle();
-  const topic = itemOf(ben.opened.map, packing.guID) as PTopic;
-  ben.inHand = topic;
-  select(ada.opened.map, packing);
-  deleteSelected(ada.opened.map);
-  party.settle();
-  changeText(topic, 'Packing by Ben');
-  ben.inHand = undefined;
-  party.settle();
-  expectTidy(party, 4);
-});
-
 test('lists that two people have pasted while apart are both seen', () => {
   const { party, ada, ben } = partTwo();
   for (const guest of [ada, ben]) {

@@ -311,6 +311,15 @@ test('what others take away is selected again when it comes back, unless one has
   party.settle();
   expect(selected()).toEqual(['A', 'B']);
 
+  // Both at once.
+  select(map, topic('A'));
+  cutSelected(map);
+  select(map, topic('C'));
+  pasteSelected(map);
+  party.settle();
+  expect(selected()).toEqual(['A', 'B']);
+  expect(ada.takenAway).toHaveLength(1);
+
   remove(ben, 'A');
   party.settle();
   select(ada.opened.map, ada.opened.topic('C'));

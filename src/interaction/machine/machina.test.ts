@@ -191,6 +191,13 @@ describe('Machina', () => {
       false,
       false,
     ]);
+    machina.unblock();
+    // Others let the map go on answering.
+    machina.isSelectionInPanel = true;
+    expect(machina.holds(topic('A'))).toBe(true);
+    expect(machina.holds()).toBe(false);
+    machina.isSelectionInPanel = false;
+    expect(machina.holds(topic('A'))).toBe(false);
   });
 
   it('returns to rest when a press is taken away', () => {

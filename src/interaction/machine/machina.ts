@@ -35,6 +35,7 @@ export class Machina {
   #gate: Gate | undefined;
   #current: SoundState | undefined;
   #blocks = 0;
+  #isSelectionInPanel = false;
 
   constructor(parts: MachinaParts) {
     this.parts = parts;
@@ -130,7 +131,13 @@ export class Machina {
 
   /** Whether the user works on an item, or moves anything, so that others have to wait. */
   holds(item?: IMapItem): boolean {
-    return this.#current?.holds(item) ?? false;
+    return this.#current?.holds(item) || (this.#isSelectionInPanel && item?.isSelected === true);
+  }
+
+  /** A panel that changes what is selected has opened or closed. The map goes on answering meanwhile. */
+  set isSelectionInPanel(isOpen: boolean) {
+    this.#isSelectionInPanel = isOpen;
+    if (!isOpen) this.parts.handNotice.tellSoon();
   }
 
   /** With which text somebody has begun to write on an item, and may have missed what others wrote since. */
