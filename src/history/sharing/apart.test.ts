@@ -140,11 +140,19 @@ test('a topic that comes back for its words finds room where others have closed 
   expectTidy(party, 12);
 });
 
-test.each([false, true])(
-  'subtopics that two people add at the same time stay in order, and level with their topic; still typing: %s',
-  (isTyping) => {
+const LONG = ', with the cherry trees and a view over the whole valley as far as the lake';
+
+test.each([
+  { isTyping: false, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: true, more: '', heights: [-80, -40, 0, 40, 80] },
+  { isTyping: true, more: LONG, heights: [-140, -82, -8, 66, 140] },
+])(
+  'subtopics that two people add at the same time stay in order, and level with their topic: %o',
+  ({ isTyping, more, heights }) => {
     const party = new Party(mapOf('C'));
     const [ada, ben] = [party.join(), party.join()];
+    // Hers are the places that hold.
+    for (const [at, { document }] of [ben, ada].entries()) document.doc.clientID = at + 1;
     const host = add(ada, 'Route');
     party.settle();
     const addBelow = ({ opened: { map } }: Guest) => {
@@ -161,13 +169,12 @@ test.each([false, true])(
       for (const { guest, topic } of added) guest.inHand = isTyping ? topic : undefined;
       if (isTyping) party.settle();
       for (const { guest, topic } of added) {
-        changeText(topic, `${round} by ${guest.name}`);
+        changeText(topic, `${round} by ${guest.name}${more}`);
         guest.inHand = undefined;
       }
       party.settle();
     }
-    const heights = host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y));
-    expect(heights).toEqual([-80, -40, 0, 40, 80]);
+    expect(host.children.map(({ box }) => Math.round(box.center.y - host.box.center.y))).toEqual(heights);
   },
 );
 

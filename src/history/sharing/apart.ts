@@ -6,7 +6,8 @@ import type { GuidD } from '../../foundation/guid.ts';
 import { Point } from '../../foundation/point.ts';
 import type { RectF } from '../../foundation/rect.ts';
 import { boxOf } from '../../model/live/clearance/boxOf.ts';
-import { makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { type Level, makeRoom } from '../../model/live/clearance/makeRoom.ts';
+import { isSideLevel } from '../../model/live/clearance/past.ts';
 import { wayOffOthers } from '../../model/live/clearance/wayOffOthers.ts';
 import { sideOf } from '../../model/live/commands/followHeights.ts';
 import { moveTo } from '../../model/live/commands/moveBranch.ts';
@@ -53,16 +54,20 @@ interface Rules {
   isInHand: IsInHand;
   /** Other pairs are left to others. */
   isMine?(pair: Pair): boolean;
+  /** Where nobody has put anything by hand, their columns become level again. */
+  readonly level?: Level;
 }
 
 /** Parts what the two sides have put on each other. */
 export function partSides(
   map: PMapDocument,
   sides: Sides,
-  { isGiven, isInHand, isMine = () => true }: Rules,
+  { isGiven, isInHand, isMine = () => true, level = new Set() }: Rules,
 ): Set<PTopic> {
   const strays = strayPairs(map, sides).filter(([, below]) => !isGiven(below));
-  const pairs = [...coveringPairs(map, sides), ...strays].filter(isMine);
+  const columns = sidesOf(level).filter((side) => !side.some(isGiven));
+  const uneven = columns.flatMap((column) => unevenPair(column, sides));
+  const pairs = [...coveringPairs(map, sides), ...strays, ...uneven].filter(isMine);
   const yielding = new Set<PTopic>();
   const placed = new Set<PTopic>();
   for (const pair of pairs) {
@@ -77,11 +82,8 @@ export function partSides(
   const changed = new Map<PTopic, RectF | undefined>(
     Array.from([...yielding, ...placed], (topic) => [topic, undefined]),
   );
-  // They count as if they had stood there before: so the column stays level with its topic, also when it goes on.
-  const first = firstSiblings(pairs.filter((pair) => !pair.some(isGiven)));
-  if (![...first].some((topic) => placed.has(topic)))
-    for (const topic of first) changed.set(topic, boxOf(topic));
-  const moves = changed.size > 0 ? makeRoom(map, changed) : new Map<PTopic, Point>();
+  const moves =
+    changed.size > 0 ? makeRoom(map, changed, new Map(), new Set(columns.flat())) : new Map<PTopic, Point>();
   for (const topic of moves.keys()) moved.add(topic);
   const ids = idsOf(moved);
   const reach = { mine: new Set([...sides.mine, ...ids]), theirs: new Set([...sides.theirs, ...ids]) };
@@ -98,20 +100,6 @@ export function partSides(
     if (topic) for (const each of goAside(topic)) moved.add(each);
   }
   return moved;
-}
-
-/** Of subtopics that lie on each other, those that come before the others. */
-function firstSiblings(pairs: readonly Pair[]): ReadonlySet<PTopic> {
-  const first = new Set<PTopic>();
-  const later = new Set<PTopic>();
-  for (const pair of pairs) {
-    const siblings = pair[0].pTarent?.children.filter((each) => pair.includes(each)) ?? [];
-    const [one, other] = siblings;
-    if (!one || !other) continue;
-    first.add(one);
-    later.add(other);
-  }
-  return new Set([...first].filter((topic) => !later.has(topic)));
 }
 
 /** The topics of the same side come together, once. */
@@ -159,6 +147,15 @@ const strayPairs = ({ topics }: PMapDocument, sides: Sides): Pair[] =>
     .filter(({ guID, isVisible, isFolded }) => isVisible && !isFolded && isConcerned(sides, guID))
     .flatMap((topic) => straysOf(topic).map((stray): Pair => [topic, stray]))
     .filter((pair) => areApart(sides, pair));
+
+/** Both sides have kept the column level, each with what it knew. */
+function unevenPair(column: readonly PTopic[], { mine, theirs }: Sides): Pair[] {
+  const host = column[0]?.pTarent;
+  if (!host || isSideLevel(host, boxOf(host), column.map(boxOf))) return [];
+  const one = column.find(({ guID }) => mine.has(guID));
+  const other = column.find((topic) => topic !== one && theirs.has(topic.guID));
+  return one && other ? [[one, other]] : [];
+}
 
 const nameOf = (pair: readonly PTopic[]) =>
   pair
